@@ -17,7 +17,7 @@ import { REGIONS, type Region, type RegionSetup, type Service } from './region.t
 import { restService } from './rest/rest.ts';
 import { storageService } from './storage/storage.ts';
 
-/** Host and port, such as "au.localhost:4600", and who answers there. */
+/** The services by host and port, such as "au.localhost:4600". */
 export type Hosts = Record<string, Service>;
 
 export interface Backend {
@@ -25,9 +25,9 @@ export interface Backend {
   /** All but the app itself, which the caller serves. */
   hosts: Hosts;
   faults: Faults;
-  /** Forgets all planned faults, and waits until nobody asks for anything any more. */
+  /** Drops all planned faults, and waits until no request is running. */
   settle(): Promise<void>;
-  /** Once the last requests have ended. */
+  /** Waits until the last requests have ended. */
   close(): Promise<void>;
 }
 
@@ -90,7 +90,7 @@ export function openBackend({ server, databases, keys, filesDir }: BackendOption
   );
   async function settle() {
     faults.reset();
-    // Who got an answer may ask for more a moment later.
+    // A client that just got an answer may send its next request a moment later.
     for (let quiet = 0; quiet < QUIET_LOOKS; quiet++) {
       if (running.size) quiet = 0;
       await Promise.allSettled([...running, backgroundWork()]);
@@ -103,7 +103,7 @@ export function openBackend({ server, databases, keys, filesDir }: BackendOption
     faults,
     settle,
     async close() {
-      // Such as the diagnostics, which the app sends by itself: they would find the databases gone.
+      // The app sends some requests by itself, such as diagnostics: they would find the databases gone.
       await settle();
       isClosed = true;
       await Promise.all(REGIONS.map((region) => regions[region].db.end()));
@@ -129,7 +129,7 @@ function regionService(setup: RegionSetup): Service {
   };
 }
 
-/** A fault of ours is an answer too: without one, browsers would report a dead network. */
+/** Answers our own errors with status 500: without an answer, browsers would report a dead network. */
 function answerFailures(service: Service): Service {
   return async (request) => {
     try {

@@ -10,12 +10,12 @@ const MINUTE_MS = 60_000;
 let progress = '';
 let toldAt = performance.now();
 
-/** Prints it above the line that tells how far the tests are. */
+/** Prints the text above the progress line. */
 function say(text: string): void {
   process.stdout.write(process.stdout.isTTY ? `\r\x1B[K${text}\n${progress}` : `${text}\n`);
 }
 
-/** In a terminal it stays the last line. In a log it is told once a minute. */
+/** In a terminal the progress stays the last line. In a log it is printed once a minute. */
 export function showProgress(text: string): void {
   if (process.stdout.isTTY) {
     progress = text;
@@ -26,14 +26,14 @@ export function showProgress(text: string): void {
   }
 }
 
-/** What takes less than a minute. */
+/** The checks that take less than a minute. */
 export const checkCode = (): Promise<Tally>[] => [
   check('Formatting', runTool('oxfmt', ['--check'])),
   check('Lint', runTool('oxlint', ['--type-aware', '--format=unix'])),
   check('Types', runTool('tsc', ['--noEmit'])),
 ];
 
-/** One line for what went well, and all its output for what did not. */
+/** Prints one line for a check that passed, and all output of one that failed. */
 export async function check(
   name: string,
   work: Promise<Outcome>,
@@ -48,7 +48,7 @@ export async function check(
   return tally;
 }
 
-/** Prints the sums. Answers the command's exit code. */
+/** Prints the sums, and returns the command's exit code. */
 export function total(tallies: Tally[]): number {
   const sum = (key: keyof Tally) => tallies.reduce((all, tally) => all + tally[key], 0);
   say(`\n${sum('passed')} passed, ${sum('failed')} failed`);

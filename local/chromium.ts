@@ -32,7 +32,7 @@ function isProgram(file: string): boolean {
   }
 }
 
-/** Installs the headless shell where the system offers it, and a whole browser where there still is none. */
+/** Installs the headless shell if the system offers it, else a browser if there is none. */
 export async function ensureBrowser(): Promise<Outcome> {
   if (!process.env.CHROME_PATH && !findShell() && isRootOnDebian()) {
     console.log('Fetching a headless Chromium for the journeys, which takes about a minute.');

@@ -22,7 +22,7 @@ async function withClient<T>(
   work: (client: pg.Client) => Promise<T>,
 ) {
   const client = new pg.Client(loginTo(server, database, user));
-  client.on('error', () => {}); // a server that is stopped; the query at work fails too
+  client.on('error', () => {}); // the server was stopped; the running query fails too
   await client.connect();
   try {
     return await work(client);
@@ -32,8 +32,8 @@ async function withClient<T>(
 }
 
 /**
- * Opens the database with all migrations run, and makes it if it is missing. One that ran another text of a
- * migration is set aside: it comes back when the migrations are again as they were. Returns what to tell of that.
+ * Opens the database with all migrations run; creates it if it is missing. If a migration has changed since it ran, the
+ * database is set aside until that is undone. Returns a notice about this.
  */
 export async function openDatabase(
   server: Reach,
@@ -58,16 +58,16 @@ async function replaceDatabase(
   const [aside, draft] = [`${name}_aside`, `${name}_draft`];
   const asideChange = await findChange(server, aside, migrations);
   if (!asideChange) {
-    // A migration that failed has left one.
+    // Left by a migration that failed.
     await dropDatabase(server, draft);
     await rename(server, [name, draft], [aside, name], [draft, aside]);
     return `${changed} is again as it was, and so is the data on this machine.`;
   }
 
-  // A migration that fails ends this here, with the old database in its place.
+  // If a migration fails, this throws, and the old database stays in its place.
   await createDatabase(server, draft);
   await migrate(server, draft, migrations);
-  // While a migration is being written, one database of the demo follows the other.
+  // Writing a migration makes many databases with only the demo. They don't replace one with other accounts.
   const keepsAside =
     asideChange !== 'missing' &&
     (await hasOwnAccounts(server, aside)) &&
@@ -89,7 +89,7 @@ async function findChange(
   name: string,
   migrations: readonly Migration[],
 ): Promise<string | undefined> {
-  // The comment is written last: without it, the start that made the database was killed.
+  // The comment is written last: without it, the creation was interrupted.
   const made = await withClient(server, 'template1', 'supabase_admin', async (client) => {
     const { rows } = await client.query<{ version: string | null }>(
       `select shobj_description(oid, 'pg_database') as version from pg_database where datname = $1`,
@@ -115,7 +115,7 @@ async function createDatabase(server: Reach, name: string): Promise<void> {
   });
 }
 
-/** All at once, or none. Nobody may be connected to them. */
+/** Renames all databases or none. Nobody may be connected to them. */
 async function rename(server: Reach, ...names: (readonly [from: string, to: string])[]): Promise<void> {
   await withClient(server, 'template1', 'supabase_admin', (client) =>
     client.query(
@@ -166,7 +166,7 @@ const migrate = (server: Reach, database: string, migrations: readonly Migration
       if (applied.has(version)) continue;
       await client.query('begin');
       try {
-        // Under another name it has run already.
+        // The migration has run already, under another name.
         if (!texts.has(sql)) await client.query(sql);
         await client.query('insert into supabase_migrations.schema_migrations values ($1, $2, $3)', [
           version,

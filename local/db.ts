@@ -2,8 +2,8 @@ import type { Pool, PoolClient } from 'pg';
 import type { Claims } from './keys.ts';
 
 /**
- * Runs `work` in one transaction with the caller's role, claims and headers, so that row security decides.
- * A statement that takes longer than the role may is ended. An error rolls everything back.
+ * Runs `work` in one transaction with the caller's role, claims and headers, so that row security decides. A statement
+ * ends at the role's time limit. An error rolls everything back.
  */
 export async function asCaller<T>(
   db: Pool,

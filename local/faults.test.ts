@@ -43,7 +43,7 @@ describe.each(['over the network', 'inside this process'])('%s', (road) => {
     [{ status: 503, body: { message: 'busy' } }, '503 {"message":"busy"}', 0],
     [{ status: 429 }, '429 ', 0],
   ])('%j hits one request, the next is well', async (fault, outcome, timesServed) => {
-    await send(address); // so that the connection is one that was used before
+    await send(address); // so that the next request reuses a connection
     served.length = 0;
     faults.next(jobs, fault);
     expect(await send(address).catch((error: Error) => error.message)).toBe(outcome);
@@ -57,7 +57,7 @@ describe.each(['over the network', 'inside this process'])('%s', (road) => {
   ] as const)('%s waits for the release', async (fault, servedMeanwhile) => {
     const held = faults.next(jobs, fault);
     const answer = send(address);
-    // A second request that is answered shows that the first had its time.
+    // Once a second request is answered, the first has had enough time.
     await expect.poll(() => faults.requests(jobs)).toHaveLength(1);
     expect(await send(address, 'second')).toBe('200 done');
     expect(served.filter((body) => body !== 'second')).toHaveLength(servedMeanwhile);

@@ -6,10 +6,10 @@ import type { Service } from './region.ts';
 /** A service raises this to end the connection without an answer. */
 export class ConnectionCut extends Error {}
 
-/** Which requests are meant. What is left out may be anything. */
+/** Which requests are meant. A missing field fits any request. */
 export interface Match {
   method?: string;
-  /** Who is asked: a region or the outside services. */
+  /** The region that is called, or the outside services. */
   at?: Place;
   /** The whole path, such as "/rest/v1/jobs", or a pattern. */
   path?: string | RegExp;
@@ -32,9 +32,9 @@ export type Fault =
   | { status: number; body?: unknown; headers?: Record<string, string> };
 
 interface FaultOptions {
-  /** The first matching request that is hit, counted from 1. */
+  /** Which matching request is the first to fail, counted from 1. */
   nth?: number;
-  /** How many are hit; `Infinity` for all until the release. */
+  /** How many requests fail; `Infinity` for all until the release. */
   times?: number;
   /** How long `stall` and `late-answer` wait. Without it they wait for the release, or until the client gives up. */
   ms?: number;
@@ -46,7 +46,7 @@ interface SeenRequest {
   path: string;
   /** With its question mark; empty without a query. */
   query: string;
-  /** What the client was answered; missing while it waits, and for good when it got no answer. */
+  /** The answer's status. Missing while the client waits, and if it got no answer. */
   status?: number;
 }
 
@@ -55,7 +55,7 @@ export interface Faults {
   next(match: Match, fault: Fault, options?: FaultOptions): { release(): void };
   /** The requests that came, oldest first. */
   requests(match?: Omit<Match, 'body'>): SeenRequest[];
-  /** Forgets all plans and requests; what is still held is cut. */
+  /** Drops all plans and requests, and cuts the requests that are still held. */
   reset(): void;
   wrap(service: Service): Service;
 }
@@ -75,8 +75,8 @@ const LONGEST_TIMER_MS = 2 ** 31 - 1;
 export function createFaults(): Faults {
   const plans = new Set<Plan>();
   const seen: SeenRequest[] = [];
-  // The app writes its log at any time, beside what is under test. A fault planned for another request must not
-  // hit one that the log's own function makes.
+  // The app sends its log at any time during a test. Faults planned for other requests must not hit those of the log's
+  // own function.
   const logging = new AsyncLocalStorage<boolean>();
 
   async function planFor(request: Request, known: SeenRequest): Promise<Plan | undefined> {

@@ -35,7 +35,7 @@ beforeAll(() => {
   service = functionService(backend.regions.AU, project);
 });
 
-/** Without a token it is called as by a phone that nobody is signed in on: with the app's key alone. */
+/** Without a token, the call has only the app's key, as from a phone on which nobody is signed in. */
 const call = (path: string, token?: string) =>
   service(
     new Request(`http://au.localhost/functions/v1/${path}`, {

@@ -7,10 +7,10 @@ import type { RegionSetup, Service } from './region.ts';
 
 const background = new Set<Promise<unknown>>();
 
-/** What functions still do after their answers. */
+/** Waits for the work that functions do after their answers. */
 export const backgroundWork = (): Promise<unknown> => Promise.allSettled(background);
 
-// The hosted service's own name for it
+// The hosted service has this global.
 Object.assign(globalThis, {
   EdgeRuntime: {
     waitUntil(work: Promise<unknown>) {
@@ -43,7 +43,7 @@ export function functionService(
     }
 
     const { handler } = (await import(pathToFileURL(file).href)) as { handler: Handler };
-    // Functions see their path from their own name on.
+    // The path that functions see begins with their own name.
     url.pathname = url.pathname.replace('/functions/v1', '');
     return answer(handler, new Request(url, request), (key) => settings[key]);
   };
@@ -51,7 +51,7 @@ export function functionService(
 
 const refuse = (code: number, message: string) => Response.json({ code, message }, { status: code });
 
-/** Those whose section of the project's configuration says `verify_jwt = false`. */
+/** The functions whose section of the project's configuration says `verify_jwt = false`. */
 function functionsWithoutToken(config: string): Set<string | undefined> {
   const sections = config.split(/^\[/m).filter((section) => /^\s*verify_jwt\s*=\s*false\b/m.test(section));
   return new Set(sections.map((section) => /^functions\.([\w-]+)\]/.exec(section)?.[1]));

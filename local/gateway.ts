@@ -6,7 +6,7 @@ const OPENED_BY_LINK = ['/auth/v1/verify', '/auth/v1/authorize', '/auth/v1/callb
 /** Room for a filter that lists some 200 ids. */
 const LONGEST_URL = 8192;
 
-/** Turns down what the gateway of a hosted project lets nobody ask of its data and sign-in services. */
+/** Rejects what the gateway of a hosted project rejects: requests without an API key, and too long URLs. */
 export function behindGateway({ keys }: RegionSetup, service: Service): Service {
   const apiKeys = [keys.anonKey, keys.serviceRoleKey];
 

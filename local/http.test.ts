@@ -21,7 +21,7 @@ async function start(service: Service, port = 0): Promise<number> {
 }
 
 interface Question {
-  /** The address that is called; the Host header says whom it means. */
+  /** The address that is called. `host` goes into the Host header. */
   at?: string;
   host?: string;
   method?: string;
@@ -50,7 +50,7 @@ test('the loopback addresses answer, and no other one', async () => {
   await probe.close();
   const port = await start(async () => new Response('here'), probe.port);
   for (const { address, scopeid } of Object.values(networkInterfaces()).flatMap((all) => all ?? [])) {
-    if (scopeid) continue; // such an address is called by its network, too
+    if (scopeid) continue; // such an address needs the name of its network, too
     const answer = await get(port, { at: address }).catch((error: NodeJS.ErrnoException) => error.code);
     const isLoopback = ['127.0.0.1', '::1'].includes(address);
     expect(answer, address).toEqual(isLoopback ? expect.objectContaining({ body: 'here' }) : 'ECONNREFUSED');

@@ -13,10 +13,9 @@ export interface HttpServer {
 }
 
 /**
- * Serves the hosts on this machine's loopback addresses alone. Names that are not ours are refused, so
- * that a web page elsewhere can't reach in by pointing its own name at this machine.
- * With `port` 0 the system picks one; the hosts keep the port that they are known by.
- * A port in use raises an error with the code EADDRINUSE.
+ * Serves the hosts on this machine's loopback addresses alone. Other host names are refused, so that a web page
+ * elsewhere can't reach in by pointing its own name at this machine. With `port` 0 the system picks one; the hosts keep
+ * the port that they are known by. Throws EADDRINUSE if the port is taken.
  */
 export async function serve(hosts: Hosts, port: number): Promise<HttpServer> {
   const listener = listenerFor(hosts);
@@ -25,7 +24,7 @@ export async function serve(hosts: Hosts, port: number): Promise<HttpServer> {
     await Promise.all(servers.map(closeServer));
   };
   try {
-    // Some browsers take `*.localhost` for ::1. Who asked for any port calls 127.0.0.1 by its number.
+    // Some browsers resolve `*.localhost` to ::1. With port 0, callers use 127.0.0.1 itself.
     if (port) servers.push(await listen(listener, '::1', port));
   } catch (error) {
     const hasNoSuchAddress = ['EADDRNOTAVAIL', 'EAFNOSUPPORT'].includes(
@@ -84,8 +83,8 @@ function serviceAt(hosts: Hosts, url: string): Service | undefined {
 }
 
 /**
- * Node can't resolve names such as `au.localhost`: requests that this process makes to our own hosts
- * go straight to their service. Answers the way back.
+ * Sends this process's requests to our own hosts straight to their service, as Node can't resolve names such as
+ * `au.localhost`. Returns a function that undoes this.
  */
 export function routeOwnHosts(hosts: Hosts): () => void {
   const outward = globalThis.fetch;

@@ -6,7 +6,7 @@ import { ROOT } from './tools.ts';
 
 const backend = freshBackend();
 
-// The database goes by their names, so a new or renamed trigger may run between two others.
+// Triggers run in the order of their names, so a new or renamed one may run between two others.
 test('docs/data.md lists the triggers of jobs in the order in which they run', async () => {
   const { rows } = await backend.regions.AU.db.query<{ moment: string; name: string }>(`
     select lower(substring(pg_get_triggerdef(oid) from '((?:BEFORE|AFTER) .*?) ON ')) as moment, tgname as name

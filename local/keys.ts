@@ -63,7 +63,7 @@ async function verifyToken(secret: string, token: string): Promise<Claims> {
   }
 }
 
-/** Who asks: the bearer's claims, else those of the `apikey`. Raises a `TokenError` for anything else. */
+/** The caller's claims, from the bearer token or else the `apikey`. Throws a `TokenError` if that isn't valid. */
 export function callerOf(request: Request, secret: string): Promise<Claims> {
   const bearer = /^bearer (.+)$/i.exec(request.headers.get('authorization') ?? '')?.[1];
   return verifyToken(secret, bearer ?? request.headers.get('apikey') ?? '');

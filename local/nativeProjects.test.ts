@@ -11,7 +11,7 @@ afterAll(() => folders.forEach((folder) => rmSync(folder, { recursive: true, for
 function newProject(): string {
   const folder = mkdtempSync(join(tmpdir(), 'tavrel-native-'));
   folders.push(folder);
-  // Copied, as it may write to them.
+  // Copied, as `prebuild` may write to them.
   for (const name of ['app.json', 'app.config.mts', 'package.json', 'assets'])
     cpSync(join(ROOT, name), join(folder, name), { recursive: true });
   for (const name of ['node_modules', 'modules']) symlinkSync(join(ROOT, name), join(folder, name));
@@ -21,7 +21,7 @@ function newProject(): string {
 const BARE = { EXPO_PUBLIC_PUSH_PROJECT_ID: '', SENTRY_AUTH_TOKEN: '' };
 const FULL = { EXPO_PUBLIC_PUSH_PROJECT_ID: 'our-project', SENTRY_AUTH_TOKEN: 'token' };
 
-/** Generates the projects that Xcode and Gradle build. Answers a function that reads their files. */
+/** Generates the projects that Xcode and Gradle build. Returns a function that reads their files. */
 async function prebuild(folder: string, settings: typeof BARE, ...options: string[]) {
   const { ok, output } = await runTool('expo', ['prebuild', folder, '--no-install', ...options], {
     env: { ...settings, CI: '1', EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1' },

@@ -7,9 +7,9 @@ const ALLOWED_HEADERS =
   'content-profile x-upsert cache-control x-retry-count x-region x-site-session x-site-business';
 
 /**
- * Lets pages of this machine read the answers: the app's page lies on another host name than its backend.
- * Other web sites that are open in the same browser are refused. Their sandboxed frames call themselves
- * "null", so that is refused too; apps on a phone name no origin at all.
+ * Lets pages of this machine read the answers, as the app's page has another host name than its backend. Other web
+ * sites in the same browser are refused, also their sandboxed frames, whose origin is "null". Apps on a phone send no
+ * origin.
  */
 export function allowOwnPages(service: Service): Service {
   const app = new Hono();

@@ -7,7 +7,7 @@ import type { Region, RegionSetup } from './region.ts';
 
 const LOCALES = { AU: 'en-AU', US: 'en-US', UK: 'en-GB' };
 
-/** The app's addresses are fixed: this browser takes them to the server at the port. */
+/** A browser that sends requests to the app's fixed addresses to the server at `port`. */
 export function openBrowser(port: number): Promise<Browser> {
   const rules = PLACES.map((place) => `MAP ${hostOf(place)} 127.0.0.1:${port}`);
   return chromium.launch({
@@ -43,7 +43,10 @@ export async function newPhone(
   return context;
 }
 
-/** What a phone holds on which the user is signed in. Unless it offers to record drives, they have declined for good. */
+/**
+ * The storage of a phone on which the user is signed in. Unless `isOfferedMileage`, they have declined for good to
+ * record drives.
+ */
 export async function signedIn(
   setup: RegionSetup,
   userId: string,
@@ -58,7 +61,7 @@ export async function signedIn(
   };
 }
 
-/** Runs in the page before the app, and finds a storage to make only the first time. */
+/** Runs in the page before the app. Fills the storage only the first time. */
 function fillStorage(stored: Record<string, object>) {
   if (location.protocol === 'about:') return;
   const opening = indexedDB.open('tavrel');
@@ -78,8 +81,8 @@ function focusInPlace() {
 }
 
 /**
- * A phone presses what the finger touched. A browser clicks what lies there once it is lifted: another row, say, or what
- * holds both when the page moves just then.
+ * Clicks what the finger touched, as phones do. A browser clicks what is there when the finger is lifted: another row,
+ * if the page has moved.
  */
 function pressWhatWasTouched() {
   let touched: Element;

@@ -57,7 +57,7 @@ export async function startPostgres(dir: string, { durable }: { durable: boolean
     `unix_socket_directories=${socketDir}`,
     'timezone=UTC',
     'max_connections=200',
-    // The hosted service ends any statement after that, also one of a scheduled job.
+    // The hosted service ends any statement after this time, also of scheduled jobs.
     'statement_timeout=2min',
     `fsync=${durable ? 'on' : 'off'}`,
   ].flatMap((setting) => ['-c', setting]);
@@ -67,7 +67,7 @@ export async function startPostgres(dir: string, { durable }: { durable: boolean
     {
       ...account,
       cwd: data,
-      // A process that has got the number of the last server by now is no server.
+      // PostgreSQL ignores this id in its lock file, as another process may have it by now.
       env: { ...process.env, LC_ALL: 'C', PG_GRANDPARENT_PID: stalePid },
       // Ctrl-C reaches this process alone, which stops the server when its own work is done.
       detached: true,
@@ -93,8 +93,8 @@ export async function startPostgres(dir: string, { durable }: { durable: boolean
   };
 }
 
-// The shell becomes the server. Beside it waits a helper for the end of a pipe that we hold: it comes
-// with the end of this process, even by kill -9, and then the helper stops the server and tidies up.
+// The shell becomes the server. Beside it, a helper reads a pipe that closes when this process ends, even by kill -9.
+// Then the helper stops the server and tidies up.
 const END_WITH_US = `exec 3<&0 </dev/null
 sockets=$1; shift
 tidy_up() {
@@ -106,7 +106,7 @@ tidy_up() {
 exec 3<&- "$0" "$@"`;
 
 /**
- * Waits for the end of a server that lost its starter a moment ago. Answers its process id, if it left one. Fails while the
+ * Waits for the end of a server whose starter has just ended. Returns its process id, if it left one. Throws while the
  * databases in `dir` are in use.
  */
 export async function afterLastServer(dir: string): Promise<string> {
@@ -115,7 +115,7 @@ export async function afterLastServer(dir: string): Promise<string> {
   const patience = Date.now() + 5000;
   while (existsSync(file)) {
     const [pid = '', , , , socketDir] = readFileSync(file, 'utf8').split('\n');
-    // One that was killed before it listened left no socket: without a host we'd ask another server here.
+    // A server that was killed before it listened left no socket. Without a host, we would ask another server.
     const host = socketDir || data;
     const client = new pg.Client({ host, user: 'supabase_admin', database: 'template1' });
     client.on('error', () => {}); // it may let us in and then end
@@ -179,7 +179,7 @@ function ready(server: ChildProcess): Promise<void> {
   });
 }
 
-/** What PGSSLMODE asks of servers elsewhere, a socket doesn't offer. */
+/** Without SSL, whatever PGSSLMODE says: a socket has none. */
 export const loginTo = ({ socketDir }: Reach, database: string, user: string): pg.ClientConfig => ({
   host: socketDir,
   database,

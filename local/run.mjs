@@ -1,6 +1,5 @@
-// Runs a command of the project on the Node that it brings along, which it installs first if need be.
-// Plain JavaScript without packages, which also a Node from years ago can read far enough to be told that
-// it is too old: so no `await` outside functions, for one.
+// Runs a command of the project on the Node of its packages, which this installs if need be. Plain JavaScript without
+// packages, so that an old Node can read it and say that it is too old: no `await` outside functions, for one.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, readFileSync } from 'node:fs';
@@ -30,8 +29,8 @@ function isInstalled() {
   });
 }
 
-// Two installs at once break each other, so npm and all that it runs end with this process, even if that
-// is killed: a helper reads a pipe that closes then.
+// Two installs at once break each other, so npm and all that it runs end with this process, even if that is killed: a
+// helper reads a pipe that closes then.
 const END_WITH_PARENT = '(read -r _ || kill -s KILL -- -$$) <&3 >/dev/null 2>&1 & exec "$@" 3<&-';
 
 async function npm(...args) {
@@ -53,8 +52,8 @@ const NO_NETWORK = /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ETIMEDOUT|ENETUNREACH|ERR_S
 
 async function install() {
   console.log('Installing packages, which takes about a minute.');
-  // Without a network the install itself would try each package for minutes. It may still find all of them in its cache.
-  // A connection that is reset shows a network: some firewalls let only packages through, and no ping.
+  // Without a network the install would try each package for minutes, though all may be in its cache. A connection that
+  // is reset shows a network: some firewalls let only packages through, and no ping.
   const ping = await npm('ping', '--fetch-retries=1', '--fetch-timeout=20000');
   const offline = NO_NETWORK.test(ping.output) ? ['--offline'] : [];
   const { code, output } = await npm('ci', '--include=dev', ...offline);
@@ -87,7 +86,7 @@ async function runCommand() {
     env: {
       ...process.env,
       PATH: `${bin}${delimiter}${process.env.PATH}`,
-      // All others, such as the tests, know their own addresses.
+      // Other commands, such as the tests, have their own addresses.
       PORT: ['start', 'dev'].includes(name) ? process.env.PORT : '',
     },
   });

@@ -2,8 +2,8 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { RegionSetup } from './region.ts';
 
 /**
- * Runs what migrations schedule with `cron.schedule` and sends what they queue with `net.http_post`, as
- * the hosted service does. Answers how to stop it.
+ * Runs what migrations schedule with `cron.schedule` and sends what they queue with `net.http_post`, as the hosted
+ * service does. Returns a function that stops this.
  */
 export function startScheduler(regions: RegionSetup[]): () => Promise<void> {
   const stopping = new AbortController();
@@ -39,7 +39,7 @@ async function eachSecond(signal: AbortSignal, work: () => Promise<void>): Promi
   }
 }
 
-/** With these a job finds the region's functions. A hosted project gets them once by hand. */
+/** Stores the secrets with which jobs call the region's functions. In a hosted project that is done once by hand. */
 export async function tellSecrets({ db, url, keys }: RegionSetup): Promise<void> {
   const secrets = { project_url: url, secret_key: keys.serviceRoleKey };
   for (const [name, secret] of Object.entries(secrets)) {
@@ -107,7 +107,7 @@ export function isDue(schedule: string, at: Date): boolean {
   const [minute = '', hour = '', day = '', month = '', weekday = ''] = schedule.split(' ');
   const isDay = names(day, at.getUTCDate(), 1);
   const isWeekday = names(weekday, at.getUTCDay()) || (at.getUTCDay() === 0 && names(weekday, 7));
-  // Where both limit the day, either is enough.
+  // If both fields limit the day, one match is enough.
   const areBothLimits = !day.startsWith('*') && !weekday.startsWith('*');
   return (
     names(minute, at.getUTCMinutes()) &&

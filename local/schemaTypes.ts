@@ -150,8 +150,8 @@ function statesOf({ checks }: Column): string | undefined {
 function functionType(fn: DbFunction, tables: Set<string>): string {
   const inputs = fn.args.filter(({ isOutput }) => !isOutput);
   const outputs = fn.args.filter(({ isOutput }) => isOutput);
-  // The database doesn't know which can be null. Arguments and single values may be; the columns of a
-  // function's own rows are typed as filled, as in the client's own generator.
+  // The database doesn't know which values can be null. Arguments and single values are typed as if they could be, and
+  // the columns of a function's own rows as if they couldn't, as in the client's own generator.
   const args = inputs.map(
     ({ name, type }, i) => `${name}${i >= inputs.length - fn.defaults ? '?' : ''}: ${typeOf(type)} | null;`,
   );
@@ -160,7 +160,7 @@ function functionType(fn: DbFunction, tables: Set<string>): string {
     : outputs.length
       ? `{ ${outputs.map(({ name, type }) => `${name}: ${typeOf(type)};`).join('')} }`
       : `${typeOf(fn.returns)}${fn.returns === 'void' || fn.returnsMany ? '' : ' | null'}`;
-  // Of a table's rows, a call can select relations too.
+  // If it returns a table's rows, a call can select relations too.
   const source = fn.returnsMany && tables.has(fn.returns);
   return `${fn.name}: {
     Args: ${args.length ? `{ ${args.join('')} }` : 'Record<PropertyKey, never>'};
@@ -179,7 +179,7 @@ const TYPES: Record<string, string> = {
   ),
 };
 
-/** Days, stamps and ids come as text, like all that JSON has no form for. */
+/** Days, times and ids are sent as text, like all types that JSON lacks. */
 function typeOf(type: string): string {
   return type.endsWith('[]') ? `${typeOf(type.slice(0, -2))}[]` : (TYPES[type] ?? 'string');
 }

@@ -1,13 +1,13 @@
 import type { Reporter, TestModule, TestSpecification } from 'vitest/node';
 
-/** How many files of tests have run. */
+/** Counts test files. */
 export interface TestProgress {
   done: number;
   failed: number;
   files: number;
 }
 
-/** Vitest loads it beside its own reporters. It tells the command that has started Vitest. */
+/** A Vitest reporter that sends the progress to the command that has started Vitest. */
 export default class implements Reporter {
   readonly #progress: TestProgress = { done: 0, failed: 0, files: 0 };
 

@@ -6,7 +6,6 @@ export const ROOT = join(import.meta.dirname, '..');
 
 export interface Outcome {
   ok: boolean;
-  /** All that it printed. */
   output: string;
 }
 
@@ -14,9 +13,9 @@ interface RunOptions {
   env?: Record<string, string>;
   /** Takes only the time that other work leaves. */
   inBackground?: boolean;
-  /** Shows what it prints at once. */
+  /** Prints its output at once. */
   isLive?: boolean;
-  /** Gets what it tells with `process.send`. */
+  /** Gets its `process.send` messages. */
   onMessage?: (message: unknown) => void;
 }
 
@@ -54,7 +53,7 @@ export function run(program: string, args: string[], options: RunOptions = {}): 
 export const runTool = (name: string, args: string[], options?: RunOptions) =>
   run(process.execPath, [join(ROOT, 'node_modules/.bin', name), ...args], options);
 
-/** Also when it is another user's. */
+/** Also true for another user's process. */
 export function isRunning(pid: number): boolean {
   try {
     return process.kill(pid, 0);

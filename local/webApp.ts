@@ -46,7 +46,7 @@ export async function buildWebApp(keys: Record<Region, RegionKeys>): Promise<Out
   return result;
 }
 
-/** Each is named by the process that wrote it, which was stopped before it was done. */
+/** A draft is named by the process that wrote it. It is abandoned if that was stopped. */
 function removeAbandonedDrafts(): void {
   for (const name of readdirSync(HOME)) {
     const pid = Number(/^web-(\d+)$/.exec(name)?.[1]);
@@ -54,7 +54,7 @@ function removeAbandonedDrafts(): void {
   }
 }
 
-/** Of all files that the app can import but tests, and of those at the top, where settings and lockfile lie. */
+/** Covers all files that the app can import, but no tests, and those of the top folder, such as the lockfile. */
 function hashOfSources(settings: string): string {
   const hash = createHash('sha256').update(settings);
   const topFiles = readdirSync(ROOT, { withFileTypes: true }).filter((entry) => entry.isFile());

@@ -32,7 +32,6 @@ const signOutScope = z.enum(['global', 'local', 'others'], 'Unsupported logout s
 /** The hosted service mails nothing to domains that take no mail, such as these, which people often type by mistake. */
 const MISTYPED = /@(gamil|gamai)\.com$/;
 
-/** Signing up, in and out. */
 export function accountRoutes(setup: RegionSetup, limits: Limits): Hono {
   const routes = new Hono();
 
@@ -61,7 +60,7 @@ export function accountRoutes(setup: RegionSetup, limits: Limits): Hono {
     if (!user) return c.json(madeUpUser(newUser)); // deleted meanwhile
     const redirectTo = c.req.query('redirect_to');
     await mailToken(setup, { userId: user.id, type: 'signup', to: user.email, redirectTo, flow });
-    // The first sign-up's data stays, but whoever repeats it may be someone else and sees their own.
+    // The first sign-up's data stays, but the answer has that of this request: somebody else may have sent it.
     const confirmation_sent_at = new Date().toISOString();
     return c.json({ ...toUser(user), user_metadata: newUser.metadata, confirmation_sent_at });
   });
@@ -101,7 +100,7 @@ export function accountRoutes(setup: RegionSetup, limits: Limits): Hono {
   return routes;
 }
 
-/** What a new user would see, for an address that has its user: nobody learns that it has one. */
+/** The answer of a new sign-up, for an address that is taken: nobody learns that it has an account. */
 function madeUpUser({ email, metadata }: { email: string; metadata: Metadata }): User {
   const now = new Date().toISOString();
   return {

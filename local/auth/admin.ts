@@ -8,7 +8,7 @@ import { AuthError } from './errors.ts';
 import { hashPassword } from './passwords.ts';
 import { changeUser, createUser, findUser, listUsers, toUser, type UserRow } from './users.ts';
 
-// Strict: a setting that isn't offered here, such as a ban, must not look done.
+// Strict, so that a setting that isn't supported here, such as a ban, fails.
 const changesBody = z.strictObject({
   email: email.optional(),
   password: z.string().optional(),

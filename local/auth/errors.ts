@@ -12,7 +12,7 @@ export class AuthError extends Error {
   }
 }
 
-/** `error_code` and `msg` are what clients read that don't know the newer answer. */
+/** Older clients read `error_code` and `msg`. */
 export function errorResponse({ status, code, message, details }: AuthError): Response {
   return Response.json(
     { code, message, error_code: code, msg: message, ...details },

@@ -18,7 +18,7 @@ export interface Flow {
 export interface SignIn {
   userId: string;
   method: string;
-  /** What the provider gave for whoever signed in with an account there. */
+  /** The provider's own token, after a sign-in with an account there. */
   providerRefreshToken?: string;
 }
 

@@ -15,7 +15,7 @@ export function landingPage({ settings }: RegionSetup, wanted = ''): URL {
   return isHere || url.protocol === 'tavrel:' || url.origin === site.origin ? url : site;
 }
 
-/** Brings the page a session in its fragment, or a code when the app asked for one. */
+/** Adds a session to the page's fragment, or a code to its query if the app asked for one. */
 export async function landSignedIn(
   setup: RegionSetup,
   page: URL,

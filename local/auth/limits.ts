@@ -3,9 +3,9 @@ import { AuthError } from './errors.ts';
 import { authSetting } from './settings.ts';
 
 export interface Limits {
-  /** Counts a request of its kind, or refuses it. */
+  /** Counts a request of this kind, or throws if there were too many. */
   request(kind: string): void;
-  /** Counts a mail, or refuses it: alike for addresses with and without a user. */
+  /** Counts a mail, or throws: also for addresses without a user. */
   mail(to: string): void;
 }
 

@@ -158,7 +158,7 @@ test('both addresses agree to a new one, also when their links are opened at onc
   const newEmail = `new-${email}`;
   const { data } = await client.auth.updateUser({ email: newEmail });
   expect(data.user).toMatchObject({ email, new_email: newEmail });
-  // With connections at hand, the two really meet.
+  // Opens connections first, so that the two links really meet.
   await Promise.all([1, 2, 3].map(() => backend.regions.AU.db.query('select pg_sleep(0.01)')));
   await Promise.all([open(lastMail(email).ownLink), open(lastMail(newEmail).ownLink)]);
   expect((await client.auth.getUser()).data.user).toMatchObject({ email: newEmail });

@@ -37,7 +37,6 @@ const verifyQuery = z.object({ type, token: z.string() });
 
 const HALF_CONFIRMED = 'Confirmation link accepted. Please proceed to confirm link sent to the other email';
 
-/** Links and codes that are sent by mail, and what they do. */
 export function linkRoutes(setup: RegionSetup, limits: Limits): Hono {
   const routes = new Hono();
 
@@ -102,7 +101,7 @@ export function linkRoutes(setup: RegionSetup, limits: Limits): Hono {
         error_code: 'otp_expired',
         error_description: 'Email link is invalid or has expired',
       };
-      // Apps read one or the other, depending on how they sign in.
+      // Apps read the query or the fragment, depending on how they sign in.
       for (const [name, value] of Object.entries(failure)) page.searchParams.set(name, value);
       page.hash = new URLSearchParams(failure).toString();
       return c.redirect(page.href, 303);
@@ -126,7 +125,7 @@ export function linkRoutes(setup: RegionSetup, limits: Limits): Hono {
   return routes;
 }
 
-/** False while the other of two addresses must still agree to a change. */
+/** Returns false if the other address must still agree to the change. */
 async function confirmAddress(tx: PoolClient, { user_id: id, type }: RedeemedToken): Promise<boolean> {
   if (type !== 'email_change') {
     await changeUser(tx, id, { confirmed: true });

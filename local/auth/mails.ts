@@ -38,7 +38,7 @@ export async function mailToken(setup: RegionSetup, mail: TokenMail): Promise<vo
        code_challenge_method = excluded.code_challenge_method, created_at = now()`,
     [userId, type, to, sha256(token), codeHash(setup, to, code), flow?.challenge, flow?.method],
   );
-  // As in the templates of the hosted service. Its own link, `/verify`, works only for the first look at it.
+  // The same link as in the hosted service's templates. Its own one, `/verify`, is used up by whatever opens it first.
   const page = new URL(setup.settings.SITE_URL!);
   page.search = new URLSearchParams({
     token_hash: token,
@@ -53,7 +53,7 @@ export async function mailToken(setup: RegionSetup, mail: TokenMail): Promise<vo
   });
 }
 
-/** Whoever holds the old address must agree too, so both get a mail; the old one's stands first. */
+/** The holder of the old address must agree too, so both addresses get a mail, the old one first. */
 export async function mailEmailChange(
   setup: RegionSetup,
   user: UserRow,
@@ -71,7 +71,7 @@ export interface RedeemedToken {
   code_challenge_method: Flow['method'] | null;
 }
 
-/** What was mailed works once: undefined when it is unknown, used or too old. */
+/** Uses up a mailed link or code. Undefined if it is unknown, used or too old. */
 export async function redeemToken(
   setup: RegionSetup,
   tx: PoolClient,
@@ -90,6 +90,6 @@ export async function redeemToken(
   return rows[0];
 }
 
-// Six digits are soon tried out against a plain hash, so the region's secret goes in.
+// With the region's secret, as six digits are soon tried out against a plain hash.
 const codeHash = ({ keys }: RegionSetup, email: string, code: string) =>
   createHmac('sha256', keys.secret).update(`code:${email}:${code}`).digest('base64url');

@@ -12,7 +12,7 @@ import { hashPassword, isPassword } from './passwords.ts';
 import { confirmsEmail } from './settings.ts';
 import { changeUser, emailExists, findUser, toUser, type UserRow } from './users.ts';
 
-// Strict: what isn't offered here, such as a phone number, must not look saved.
+// Strict, so that a change that isn't supported here, such as of a phone number, fails.
 const changeBody = z.strictObject({
   email: email.optional(),
   password: z.string().optional(),
@@ -20,7 +20,6 @@ const changeBody = z.strictObject({
   ...flowFields,
 });
 
-/** What signed-in users read and change of themselves. */
 export function ownUserRoutes(setup: RegionSetup, limits: Limits): Hono {
   const routes = new Hono();
 

@@ -31,13 +31,13 @@ export function providerRoutes(setup: RegionSetup): Hono {
       userId,
       method: 'oauth',
       flow: flowOf(query),
-      // Google gives one only to an app that asks for it.
+      // Google gives a token only to apps that ask for it.
       providerRefreshToken: query.provider === 'apple' ? setup.apple.signIn(query.email) : undefined,
     });
     return c.redirect(landed.href, 303);
   });
 
-  /** The provider vouches for the address, so its user here is the same person. */
+  /** The provider has verified the address, so its user here is the same person. */
   function userOf(provider: string, email: string): Promise<string> {
     return inTransaction(setup.db, async (tx) => {
       const { rows } = await tx.query<{ user_id: string }>(

@@ -17,7 +17,7 @@ interface SessionRow {
   created_at: Date;
 }
 
-/** Phones send a refresh twice, or two at once; within this time each use of a token is good. */
+/** So long a used refresh token still works: phones may send a refresh twice. */
 const REUSE_INTERVAL_MS = 10_000;
 
 /** A real, stored session of the user, as after a sign-in. */
@@ -35,8 +35,8 @@ export async function startSession(
 }
 
 /**
- * Trades a refresh token for the next one. A token that was just used, or whose answer got lost, leads
- * to the newest token; an older one was copied by someone, and ends the session.
+ * Trades a refresh token for the next one. A token that was just used, or whose answer got lost, leads to the newest
+ * one. An older token was copied by someone, and ends the session.
  */
 export async function refreshSession(setup: RegionSetup, token: string): Promise<Session> {
   const [id = '', count = ''] = token.split('.');

@@ -44,7 +44,6 @@ export async function listUsers(db: Db, limit: number, offset: number): Promise<
   return rows;
 }
 
-/** The user as clients know it. */
 export function toUser(row: UserRow): User {
   const confirmedAt = row.email_confirmed_at?.toISOString();
   return {
@@ -72,11 +71,11 @@ interface NewUser {
   confirmed: boolean;
   metadata?: Metadata;
   appMetadata?: Metadata;
-  /** Who vouches for the user: "email" for a password. */
+  /** How the user signs in: "email" means with a password. */
   provider?: string;
 }
 
-/** Undefined when the address, or the id, has its user already. */
+/** Undefined if the address or the id is taken. */
 export async function insertUser(tx: PoolClient, user: NewUser): Promise<UserRow | undefined> {
   const { rows } = await tx.query<{ id: string }>(
     `insert into auth.users

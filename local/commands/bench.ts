@@ -2,7 +2,7 @@ import { ensureBrowser } from '../chromium.ts';
 import { runTool } from '../tools.ts';
 import type { Command } from './main.ts';
 
-/** Comparisons stand in files named `*.bench.ts`; the words after the command choose among them. */
+/** Runs the files named `*.bench.ts`, or those that the arguments name. */
 const bench: Command = async (args) => {
   await ensureBrowser();
   const { ok } = await runTool('vitest', ['bench', '--run', '--project=rules (bench)', ...args], {

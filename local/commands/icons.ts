@@ -10,13 +10,13 @@ const ground = (corner: number) =>
   `<rect width="32" height="32" rx="${corner}" fill="${app.expo.android.adaptiveIcon.backgroundColor}"/>`;
 const mark = `<path d="${LOGO_MARK}" fill="#fff"/>`;
 
-/** Each with the part of the drawing that it shows, as x, y, width and height, and its width in pixels. */
+/** `shown` is the visible part of the drawing: x, y, width and height. `size` is the width in pixels. */
 const ICONS = [
   // iPhones round its corners themselves.
   { name: 'icon', shown: '0 0 32 32', size: 1024, drawing: ground(0) + mark },
   // Android lays it on the background colour, and may cut off all but a circle of 61% of its width.
   { name: 'adaptive-icon', shown: '-9 -7.5 50 50', size: 432, drawing: mark },
-  // Of this one Android shows the outline alone.
+  // Android shows only its outline.
   { name: 'notice-icon', shown: '4 5.5 24 24', size: 96, drawing: mark },
   { name: 'logo', shown: '0 0 32 32', size: 480, drawing: ground(LOGO_CORNER) + mark },
 ];

@@ -2,8 +2,8 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { inPlainWords } from '../trouble.ts';
 
 /**
- * `cleanup` holds the steps that undo what the command started; they run however it ends. A command
- * answers its exit code, or nothing if it goes on until it is told to stop.
+ * `cleanup` holds the steps that undo what the command started, however it ends. A command returns its exit code, or
+ * nothing if it runs until it is stopped.
  */
 export type Command = (args: string[], cleanup: AsyncDisposableStack) => Promise<number | void>;
 
@@ -32,7 +32,8 @@ try {
   if (code === undefined) codeWhenStopped = 0;
   else await end(code);
 } catch (error) {
-  // What is being stopped may well fail on its way. A signal that came while we were busy is heard a moment later.
+  // A command that is being stopped may fail on its way. A signal that came while we were busy is handled a moment
+  // later.
   await sleep(20);
   if (!isEnding) {
     console.error(inPlainWords(error));

@@ -3,7 +3,7 @@ import { HOME } from '../home.ts';
 import { afterLastServer, databasesIn } from '../postgres.ts';
 import type { Command } from './main.ts';
 
-/** Fails while a start is running, on whichever port: its data must stay. */
+/** Throws while a start is running, on whichever port, as it uses the data. */
 export async function deleteData(home: string): Promise<void> {
   const databases = databasesIn(home);
   await afterLastServer(databases);

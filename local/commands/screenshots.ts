@@ -27,7 +27,7 @@ const NOW = Temporal.ZonedDateTime.from(`2026-11-24T07:00[${businesses.AU.busine
 interface Picture {
   name: string;
   login: string;
-  /** From the home screen to what is shown. */
+  /** Goes from the home screen to what the picture shows. */
   open: (phone: Page) => Promise<void>;
 }
 
@@ -125,7 +125,7 @@ const screenshots: Command = async (names, cleanup) => {
 };
 export default screenshots;
 
-/** The weather stand-in knows only the days from today on: here it takes the pictures' day for that. */
+/** The weather stand-in knows only the days from today on: here, from the pictures' day on. */
 function hostsOn({ hosts }: Backend): Hosts {
   const outside = hosts[hostOf('outside')]!;
   const weather = allowOwnPages(async (request) => forecast(request, NOW.toInstant()));

@@ -76,7 +76,7 @@ async function openWebApp(keys: Record<Region, RegionKeys>): Promise<Service> {
   return webAppService(WEB_APP);
 }
 
-/** Links in e-mails lead to the app's usual address also while Expo serves it. */
+/** Links in e-mails lead to the app's usual address. While Expo serves the app, this redirects them. */
 function redirectTo(address: string): Service {
   return async (request) => {
     const { pathname, search } = new URL(request.url);

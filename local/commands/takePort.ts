@@ -4,8 +4,8 @@ import type { Hosts } from '../backend.ts';
 import { serve, type HttpServer } from '../http.ts';
 
 /**
- * Serves the hosts at the port. Holding it is what keeps two starts apart, so it comes before all else.
- * A start that was killed a moment ago may still be ending.
+ * Serves the hosts at the port. Comes first, as the port keeps two starts apart. Waits a moment for a killed start that
+ * is still ending.
  */
 export async function takePort(hosts: Hosts, port = PORT): Promise<HttpServer> {
   const patience = Date.now() + 2000;

@@ -44,13 +44,13 @@ async function runAll(scratch: string, cleanup: AsyncDisposableStack): Promise<T
   const checks = [
     ...checkCode(),
     check('iOS bundle', exportFor('ios')),
-    // Both run on one engine: what it can't compile shows in the other bundle.
+    // Both platforms have one engine: what it can't compile shows in the iOS bundle.
     check('Android bundle', exportFor('android', '--no-bytecode')),
     runPhoneTests(scratch, cleanup, []),
   ];
   const browser = ensureBrowser();
   const web = await check('Web bundle', buildWebApp(keys));
-  // Journeys need the web app. Without it the other tests still tell something.
+  // Journeys need the web app. Without it, the other tests still run.
   const tests = runTests(scratch, browser, web.failed ? ['--project=!journeys'] : []);
   return [web, await tests, ...(await Promise.all(checks))];
 }
@@ -76,7 +76,7 @@ function runPhoneTests(scratch: string, cleanup: AsyncDisposableStack, paths: st
   return check('Tests as iOS and Android', run, ({ ok }) => readTally(report, ok));
 }
 
-/** Vitest and Jest write it alike. */
+/** Vitest and Jest write the same report. */
 interface Report {
   numPassedTests: number;
   numFailedTests: number;

@@ -13,13 +13,13 @@ export interface Booking {
   /** Null for a single visit. */
   frequency: keyof typeof STEPS | null;
   day: number;
-  /** Who does it, by first name. Without one it is the owner's, with null nobody's yet. */
+  /** The worker's first name. Without one it is the owner, with null nobody yet. */
   worker?: string | null;
   helper?: string;
   startsAt?: string;
-  /** So many visits are a season, which is paid in monthly bills. */
+  /** How many visits the season has, which is paid in monthly bills. */
   seasonOf?: number;
-  /** So many of them were done before. One, unless it says otherwise. */
+  /** How many of them were done before: one by default. */
   seasonDone?: number;
   /** The visits from today on are paid ahead. */
   isPrepaid?: boolean;
@@ -95,7 +95,7 @@ export const BOOKINGS: Record<Region, Booking[]> = {
   ],
 };
 
-/** Visits that did not go as planned, by client and day. One that only stands here was not paid yet. */
+/** Visits that did not go as planned, by client and day. An empty entry means that the visit isn't paid yet. */
 export const TURNS: Record<string, { status?: Row<'jobs'>['status']; skip_reason?: string }> = {
   'George Papadakis -13': {},
   'Ruth Abernethy -8': { status: 'skipped', skip_reason: 'Client Request' },
@@ -112,7 +112,6 @@ export const QUOTES: Work = {
   UK: [],
 };
 
-/** Offers that wait for the client's answer. */
 export const OPEN_QUOTES: Work = {
   AU: [
     { client: 'Bulimba Dental', work: 'Replant the car park hedge', price: 860 },

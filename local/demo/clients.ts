@@ -50,7 +50,7 @@ const CLIENTS: Record<Region, [name: string, address: string, lat: number, lng: 
 /** Has AutoPay, and signs in on the clients' page. */
 export const DEMO_CLIENT = 'sophie.nguyen@mail.example';
 
-/** What else is known of some of them. */
+/** Further details of some clients. */
 const DETAILS: Record<string, Partial<NewRow<'clients'>>> = {
   'Margaret Ellison': { email: 'm.ellison@mail.example', invoice_delivery: 'email' },
   'Tom & Jess Barker': { notes: 'Two dogs: close the side gate.' },

@@ -12,7 +12,7 @@ export interface Person
   full_name: string;
 }
 
-/** Answers the people's ids. Who has an account keeps it, and stays signed in. */
+/** Returns the people's ids. Those who have an account keep it, and stay signed in. */
 export function createAccounts(
   setup: RegionSetup,
   people: { id?: string; email: string }[],

@@ -3,7 +3,7 @@ import type { Temporal } from 'temporal-polyfill';
 /** Days around today, by their distance: 0 is today, -1 yesterday. */
 export interface Days {
   date(day: number): string;
-  /** So many minutes after seven in the morning. */
+  /** So many minutes after 7:00 on that day. */
   moment(day: number, minute: number): string;
 }
 

@@ -51,7 +51,6 @@ export function demoExpenses(
   return [...bought, mailed];
 }
 
-/** The file of the receipt that came by e-mail. */
 export async function keepDemoReceipt(setup: RegionSetup, business: string): Promise<void> {
   const place = { bucket: 'expense-receipts', name: mailPath(business) };
   const content = { bytes: Buffer.from(MAIL), mimetype: 'text/plain', cacheControl: 'no-cache' };

@@ -4,7 +4,7 @@ import type { NewRow } from '../rows.ts';
 import type { Person } from './createBusiness.ts';
 import type { Days } from './days.ts';
 
-/** What phones recorded at the jobs of the last week, whose timers followed it. */
+/** The arrivals and departures that phones recorded at the jobs of the last week. */
 export const demoVisits = (jobs: NewRow<'jobs'>[], days: Days): NewRow<'job_time_logs'>[] =>
   jobs.flatMap(({ id, user_id, assigned_to, scheduled_date, started_at, completed_at }) =>
     id && started_at && scheduled_date! >= days.date(-7)

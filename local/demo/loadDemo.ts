@@ -18,8 +18,8 @@ const COLORS = ['#378add', '#7f77dd', '#1d9e75', '#d85a30'];
 const BALANCE_CENTS = 41_250;
 
 /**
- * Makes the region's demo business as it is on the day of `now` where the business is. One of that day
- * stays, with all that was done in it; one of another day is replaced, and nothing else is touched.
+ * Creates the region's demo business for the day of `now`. One that was created on that day stays, with all changes;
+ * any other is replaced. Other accounts aren't touched.
  */
 export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant()): Promise<void> {
   const { business, people, vehicle } = businesses[setup.region];

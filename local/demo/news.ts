@@ -1,7 +1,6 @@
 import type { Temporal } from 'temporal-polyfill';
 import type { NewRow } from '../rows.ts';
 
-/** What is new in the app. */
 export const demoNews = (now: Temporal.Instant): (NewRow<'app_updates'> & { id: string })[] => [
   {
     id: '00000000-0000-4000-8000-00000000a001',

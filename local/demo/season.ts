@@ -8,7 +8,7 @@ export function demoSeasons(jobs: NewRow<'jobs'>[], today: Temporal.PlainDate): 
   return seasons.flatMap((visits) => {
     const [first] = visits!;
     if (!first?.seasonal_plan_id) return [];
-    // Bills go out on the 1st or the 15th: here on the one that lies ahead since the first visit.
+    // Bills go out on the 1st or the 15th: here on the day that hasn't passed since the first visit.
     const billing_day = today.day <= 8 ? 15 : 1;
     const firstBill = today.with({ day: billing_day }).add({ months: billing_day === 1 ? 1 : 0 });
     return {
@@ -68,7 +68,7 @@ export function offeredSeason(
   };
 }
 
-/** One each month, the last one on or before the last visit. */
+/** The number of monthly bills. The last one is on or before the last visit. */
 const billsUntil = (lastVisit: string, firstBill: Temporal.PlainDate): number =>
   firstBill.until(lastVisit, { largestUnit: 'months' }).months + 1;
 

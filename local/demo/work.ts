@@ -31,9 +31,8 @@ interface Business {
 const DAYS_BACK = 21;
 
 /**
- * The work of the last weeks and of the days ahead. Today's run is still open, whatever the hour; what was
- * done before is invoiced on the next day, and paid some days later. The database books the visits further
- * ahead.
+ * The work of the last weeks and of the days ahead. Today's run is still open, whatever the hour. Earlier work is
+ * invoiced on the next day, and paid some days later. The database books the visits further ahead.
  */
 export function demoWork(business: Business, days: Days) {
   const user_id = business.id;
@@ -74,7 +73,7 @@ export function demoWork(business: Business, days: Days) {
   }
 
   const held = new Map<string, number>();
-  /** Answers what the run held before. */
+  /** Returns what the run held before. */
   function addToRun(run: string, amount: number): number {
     const before = held.get(run) ?? 0;
     held.set(run, before + amount);
@@ -102,7 +101,7 @@ export function demoWork(business: Business, days: Days) {
       scheduled_date: days.date(day),
       sort_order: addToRun(`all ${day}`, 1) + 1,
       fixed_start_time: booking.startsAt ?? null,
-      // What nobody was assigned to, the owner has done.
+      // The owner has done the visits that nobody was assigned to.
       assigned_to: worker === undefined || (isDone && !worker) ? user_id : memberOf(worker),
       helper_id: memberOf(booking.helper),
       status: isDone ? 'completed' : (turn?.status ?? 'pending'),
@@ -127,7 +126,10 @@ export function demoWork(business: Business, days: Days) {
     } as const;
   }
 
-  /** All visits have the same columns: added in one statement, a series is continued from its last one. */
+  /**
+   * All visits have the same columns, so one statement can add them. The database then continues each series from its
+   * last visit.
+   */
   function visitsOf(booking: Booking) {
     const step = booking.frequency ? STEPS[booking.frequency] : 0;
     const { seasonOf, seasonDone = 1 } = booking;

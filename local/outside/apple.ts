@@ -10,19 +10,19 @@ const LONGEST_SECRET = '183 days';
 
 export type Apple = ReturnType<typeof createApple>;
 
-/** Apple, as far as people sign in with their account there. */
+/** The part of Apple that signs people in. */
 export function createApple() {
   const emailByToken = new Map<string, string>();
   return {
-    /** Returns the refresh token, of which each sign-in gets another one. */
+    /** Returns a refresh token, a new one for each sign-in. */
     signIn(email: string): string {
       const token = `r${randomUUID()}`;
       emailByToken.set(token, email);
       return token;
     },
-    /** Whose account there names our app. */
+    /** The people whose Apple account is connected to our app. */
     connected: (): string[] => [...new Set(emailByToken.values())],
-    /** Ends all that the app was given for that person. */
+    /** Ends all tokens of the person. */
     revoke(token: string): void {
       const email = emailByToken.get(token);
       for (const [other, holder] of emailByToken) if (holder === email) emailByToken.delete(other);
@@ -69,7 +69,7 @@ export function appleService({ apple, region, keys, settings }: RegionSetup): Ho
     if (client_id !== settings.APPLE_CLIENT_ID || proof?.protectedHeader.kid !== settings.APPLE_KEY_ID)
       return c.json({ error: 'invalid_client' }, 400);
     if (!token) return c.json({ error: 'invalid_request' }, 400);
-    // The real service, too, answers a token that it doesn't know as if all were well.
+    // The real service, too, answers an unknown token with success.
     apple.revoke(token);
     return c.body(null, 200);
   });

@@ -17,7 +17,7 @@ export interface IncomingMail {
 
 const incoming = new Map<string, IncomingMail & { key: string }>();
 
-/** Plays a mail that somebody sends to us. With the `id` of an earlier one, that is announced again. */
+/** Plays a mail that somebody sends to us. An earlier mail's `id` repeats its event. */
 export function sendToUs(
   setup: RegionSetup,
   mail: IncomingMail,
@@ -29,7 +29,7 @@ export function sendToUs(
   return announce(setup, 'receipt mails', 'inbound-receipts', { type: 'email.received', data });
 }
 
-/** The mail, the list of its files, one of them, or all as it came. */
+/** Returns the mail, the list of its files, one file or the raw mail, by the path. */
 export function incomingMail(request: Request): Response {
   const [, id = '', what, file] =
     /^\/mail\/emails\/receiving\/([^/]+)(?:\/(\w+)(?:\/(\d+))?)?$/.exec(new URL(request.url).pathname) ?? [];

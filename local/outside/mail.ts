@@ -65,7 +65,7 @@ export function mailService(setup: RegionSetup): Service {
     });
     if (key) byKey.set(key, { id: mail.id, body });
     for (const address of [...email.to, ...(email.cc ?? [])]) {
-      // Unlike the real service, this one doesn't send an event again that wasn't taken.
+      // Unlike the real service, this one doesn't repeat events that fail.
       reportMail(setup, mail, fateAt(address), address).catch(() => {});
     }
     return Response.json({ id: mail.id }, { headers: { 'ratelimit-limit': '10' } });

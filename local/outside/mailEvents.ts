@@ -3,7 +3,7 @@ import { Webhook } from 'standardwebhooks';
 import { outsideKey, type RegionKeys } from '../keys.ts';
 import type { Region, RegionSetup } from '../region.ts';
 
-/** Each of our webhooks has its own. */
+/** The signing secret of one of our webhooks. */
 export const secretOf = (events: 'mail events' | 'receipt mails', region: Region, keys: RegionKeys) =>
   `whsec_${Buffer.from(outsideKey(events, region, keys), 'base64url').toString('base64')}`;
 

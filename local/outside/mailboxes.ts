@@ -8,7 +8,7 @@ import type { Region, RegionSetup } from '../region.ts';
 import { page } from './cards/page.ts';
 import { leavesOf, oneClickUrlOf, readMime } from './mime.ts';
 
-// Google and Microsoft, as far as owners let us send from their mailboxes.
+// The part of Google and Microsoft that sends mails from owners' mailboxes.
 
 const PATHS = {
   gmail: {
@@ -48,7 +48,7 @@ export function mailboxService(setup: RegionSetup): Hono {
   return app;
 }
 
-/** Tokens say whose they are, so those of an earlier start still work. */
+/** Tokens contain their user, so those of an earlier start still work. */
 interface Token {
   use: 'access' | 'refresh';
   email: string;
@@ -80,7 +80,7 @@ function provider({ settings, outbox, url }: RegionSetup, kind: MailboxKind): Ho
   const stopped = new Set<string>();
   const app = new Hono();
 
-  /** Whose token it is, unless it has ended or was taken back. */
+  /** The token's user, unless the token has expired or was revoked. */
   function holderOf(token: string | undefined, use: Token['use']): string | undefined {
     try {
       const found: Token = JSON.parse(Buffer.from(token ?? '', 'base64url').toString());
@@ -128,7 +128,7 @@ function provider({ settings, outbox, url }: RegionSetup, kind: MailboxKind): Ho
       expires_in: TOKEN_S,
       scope,
       access_token: tokenOf({ use: 'access', email, until: Date.now() + TOKEN_S * 1000 }),
-      // Google's is given once; Microsoft's is replaced each time.
+      // Google gives a refresh token once, Microsoft a new one each time.
       refresh_token:
         kind === 'gmail' && form.grant_type === 'refresh_token'
           ? undefined

@@ -1,8 +1,8 @@
-// Reads the mails that mailboxes are given, as far as ours go.
+// Reads the mails that we send from mailboxes.
 
 interface Entity {
   headers: Record<string, string>;
-  /** Of a multipart. */
+  /** Only in a multipart. */
   parts: Entity[];
   content: Buffer;
 }
@@ -38,7 +38,7 @@ const decoded = (value: string) =>
       Buffer.from(base64, 'base64').toString(),
     );
 
-/** Where a mail program lets its reader unsubscribe by one tap: it goes by both headers (RFC 8058). */
+/** The URL for unsubscribing by one tap, if both headers offer it (RFC 8058). */
 export function oneClickUrlOf(headers: Record<string, string>): string | undefined {
   const valueOf = (wanted: string) =>
     Object.entries(headers).find(([name]) => name.toLowerCase() === wanted)?.[1] ?? '';
@@ -46,6 +46,6 @@ export function oneClickUrlOf(headers: Record<string, string>): string | undefin
   return /^<(https?:\/\/[^<>\s]+)>$/.exec(valueOf('list-unsubscribe'))?.[1];
 }
 
-/** The parts that hold something, with those of multiparts inside. */
+/** The parts with content, also those within multiparts. */
 export const leavesOf = (entity: Entity): Entity[] =>
   entity.parts.length ? entity.parts.flatMap(leavesOf) : [entity];

@@ -27,8 +27,8 @@ const QUESTIONS: Record<string, (query: URLSearchParams) => object> = {
 };
 
 /**
- * The older service refuses with the status in its answer, not with that of HTTP. It can't be switched on for newer
- * projects, whose keys hold for the present one alone.
+ * The older service puts a refusal's status into its answer, not into HTTP's. Keys of newer projects work only for the
+ * present service.
  */
 export const placesService =
   (keys: string[], newerKeys: string[]): Service =>
@@ -65,7 +65,7 @@ const PresentSearch = z.strictObject({
   locationRestriction: Circle.optional(),
 });
 
-/** The same places, in the present service's words. */
+/** The same places, in the present service's format. */
 async function presentAnswer(request: Request): Promise<Response> {
   const { pathname } = new URL(request.url);
   if (pathname !== '/places/v1/places:autocomplete') {
@@ -106,7 +106,9 @@ async function presentAnswer(request: Request): Promise<Response> {
   return Response.json(suggestions.length ? { suggestions } : {});
 }
 
-/** Words may be begun. Places near `location` come first; with `strictbounds`, only those within `radius`. */
+/**
+ * Matches the beginnings of words. Places near `location` come first; with `strictbounds`, only those within `radius`.
+ */
 function autocomplete(query: URLSearchParams) {
   const input = query.get('input');
   if (!input) return { status: 'INVALID_REQUEST', predictions: [] };
@@ -131,7 +133,7 @@ function details(query: URLSearchParams) {
     : { status: 'NOT_FOUND', result: null };
 }
 
-/** Words must be whole. Places near the middle of `bounds` come first. */
+/** Matches whole words. Places near the middle of `bounds` come first. */
 function geocode(query: URLSearchParams) {
   const address = query.get('address');
   if (!address) return { status: 'INVALID_REQUEST', results: [] };

@@ -53,7 +53,7 @@ export async function textOfPicture(picture: Buffer): Promise<string> {
   }
 }
 
-/** Likewise. A page without text is a scan, whose pictures are read. */
+/** The same for a PDF. A page without text is a scan, whose pictures are read. */
 export async function textOfPdf(file: Buffer): Promise<string> {
   const { extractImages, extractTextItems } = await import('unpdf');
   const bytes = () => new Uint8Array(file); // each read uses its bytes up
@@ -77,7 +77,7 @@ export async function textOfPdf(file: Buffer): Promise<string> {
   return texts.join('\n');
 }
 
-/** A gap wider than the letters are high parts two columns; next to none stands within a word. */
+/** Joins a line's words. A gap wider than the letters are high separates columns; a tiny one is within a word. */
 function lineOf(words: Word[], height: number): string {
   const spaced = words.map(({ text, left }, i) => {
     const gap = i ? (left - words[i - 1]!.right) / height : 0;

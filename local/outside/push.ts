@@ -16,9 +16,9 @@ const Message = z.object({
 const Question = z.object({ ids: z.array(z.string()).max(1000) });
 
 /**
- * Expo's push service. It answers a message that it can read with status 200 and a ticket, which may tell of an error.
- * What it learns only when it sends the message is in the receipt, for which one has to ask. Two phones have lost the
- * app: it knows that of "ExponentPushToken[removed]", and learns it of "ExponentPushToken[just removed]".
+ * Expo's push service. It answers any readable message with status 200 and a ticket, which may hold an error. Errors
+ * that it learns while sending are in the receipt. Two phones have lost the app: "ExponentPushToken[removed]" fails in
+ * the ticket, "ExponentPushToken[just removed]" in the receipt.
  */
 export function pushService({ outbox }: RegionSetup): Service {
   const receipts = new Map<string, object>();
@@ -38,7 +38,7 @@ export function pushService({ outbox }: RegionSetup): Service {
           body,
           data,
           category: categoryId,
-          // iPhones go by the one, Android phones by the other.
+          // iPhones use `collapseId`, Android phones `tag`.
           replaces: collapseId === tag ? tag : undefined,
         });
     receipts.set(id, problem ?? { status: 'ok' });

@@ -110,7 +110,10 @@ export function reportText(
   return sendEvent(setup, tags!.callback!, { ...report, ...(hasFailed && { ErrorCode: '30003' }) });
 }
 
-/** The client answers a text of the outbox, without words by a picture. When this returns, the backend has had the event. */
+/**
+ * The client answers a text of the outbox; without `words`, by a picture. When this returns, the backend has had the
+ * event.
+ */
 export function answerText(
   setup: RegionSetup,
   { from, to }: OutboxMessage,

@@ -7,7 +7,7 @@ export interface Position {
   lng: number;
 }
 
-/** Known by one of its houses. It has every house number. */
+/** The position is that of `house`. A street has every house number. */
 export interface Street extends Position {
   region: Region;
   name: string;
@@ -34,7 +34,7 @@ function streetOf(region: Region, address: string, lat: number, lng: number): St
   return { region, name: name!, area: area!, house: Number(house), lat, lng };
 }
 
-/** Of a demo business's home and of its clients. */
+/** The streets of a demo business's home and clients. */
 function demoStreets(region: Region): Street[] {
   const { home_address, home_lat, home_lng } = businesses[region].business;
   return [{ address_text: home_address, lat: home_lat, lng: home_lng }, ...demoClients(region, '')].flatMap(

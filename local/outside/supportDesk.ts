@@ -30,7 +30,7 @@ const THREADS = `
 const WRITE = 'insert into support_messages (thread_id, sender, body) values ($1, $2, $3)';
 const MARK = 'update support_threads set status = $2 where id = $1';
 
-/** Plays our support people. */
+/** The page on which you answer members as our support people. */
 export function supportDesk(regions: Record<Region, RegionSetup>): Hono {
   const app = new Hono();
   app.get('/', async (c) => {

@@ -2,7 +2,7 @@ import { Temporal } from 'temporal-polyfill';
 import { z } from 'zod';
 import type { Service } from '../region.ts';
 
-/** From today on, so that there is one of each: code, highest temperature, chance of rain, millimetres. */
+/** From today on, one day of each weather: its code, highest temperature, chance of rain, millimetres. */
 const DAYS = [
   [1, 24, 5, 0],
   [2, 27, 10, 0],
@@ -32,7 +32,7 @@ const Question = z.object({
   precipitation_unit: z.enum(['mm', 'inch']).default('mm'),
 });
 
-/** Free for all: it asks for no key. */
+/** Needs no key. */
 export const weatherService: Service = (request) => forecast(request, Temporal.Now.instant());
 
 export async function forecast(request: Request, at: Temporal.Instant): Promise<Response> {

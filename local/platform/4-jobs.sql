@@ -82,7 +82,7 @@ $$;
 create schema vault;
 grant usage on schema vault to postgres;
 
--- The hosted service encrypts them. These open this machine's backend alone, whose keys lie beside its data.
+-- The hosted service encrypts secrets. These open this machine's backend alone, whose keys lie beside its data.
 create table vault.secrets (
   id uuid primary key default gen_random_uuid(),
   name text unique,

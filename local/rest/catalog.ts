@@ -32,7 +32,7 @@ export interface DbFunction {
   returns: 'nothing' | 'value' | 'row';
   returnsMany: boolean;
   isVolatile: boolean;
-  /** How long it may take, if it says so itself. */
+  /** The function's own time limit. */
   limit: string | null;
   /** Its rows: those of a table, or columns of its own. */
   rows: Table;
@@ -186,7 +186,7 @@ export function keepCatalog(db: Pool): CatalogReader {
   let current: Promise<unknown> = Promise.resolve();
   let next: Promise<Catalog> | undefined;
 
-  // A reading that is under way may have missed the name, so all who wait share the one after it.
+  // A read that is running may have missed the name, so all waiting calls share the next one.
   const readAgain = () => {
     next ??= current.then(() => {
       next = undefined;

@@ -1,6 +1,5 @@
 import pg from 'pg';
 
-/** A refusal as the client reads it. */
 export class RestError extends Error {
   readonly status: number;
   readonly code: string;
@@ -46,12 +45,12 @@ function statusOf({ code = '', message }: pg.DatabaseError, isSignedIn: boolean)
   return STATUS_BY_SQLSTATE.find(([start]) => code.startsWith(start))?.[1] ?? 400;
 }
 
-/** What the client is told about a failure. Anything that isn't an answer to the request is raised on. */
+/** The refusal that the client gets. Throws errors that aren't about the request. */
 export function refusalOf(error: unknown, isSignedIn: boolean): RestError {
   if (error instanceof RestError) return error;
   if (!(error instanceof pg.DatabaseError)) throw error;
   const { code = '', message, detail, hint } = error;
-  // The hosted service repeats the request, and a function that raises this itself is never answered.
+  // The hosted service repeats such a request, so a function that raises 40001 itself is never answered.
   if (code === '40001') throw error;
   return new RestError(statusOf(error, isSignedIn), code, message, detail, hint);
 }

@@ -68,13 +68,16 @@ export function findLink(links: Link[], from: string, { target, hint }: Embed): 
   );
 }
 
-// Only a key of one column can be meant by its column.
+// Only a key of one column can be named by its column.
 const isColumn = ({ on, through }: Link, side: 0 | 1, name: string) =>
   !through && on.length === 1 && on[0]![side] === name;
 
 const isWithinTable = ({ from, to, through }: Link) => from === to && !through;
 
-/** In a table that links to itself, its own name means the rows that point here, a column the row there. */
+/**
+ * In a table that links to itself, the table's name means the rows that point here, and a column's name the row that it
+ * points to.
+ */
 function isTarget(link: Link, target: string): boolean {
   if (isWithinTable(link)) {
     return link.isToOne ? isColumn(link, 0, target) : link.to === target;

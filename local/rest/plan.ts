@@ -12,7 +12,7 @@ export interface Plan {
   text: string;
   values: unknown[];
   isReadOnly: boolean;
-  /** How long the statement may take, if not as long as its caller's others. */
+  /** The statement's own time limit, if it has one. */
   limit?: string | null;
   /** Its result is one row of type `Answer`; without it only the number of changed rows counts. */
   hasAnswer: boolean;
@@ -40,8 +40,8 @@ export function planFor(catalog: Catalog, ask: Ask): Plan {
   }
   const change = changeSql(statement, table, ask);
   if (ask.prefer.get('return') !== 'representation') return { ...plan, text: change, hasAnswer: false };
-  // The conditions chose what to change, and the changed rows are answered, whatever they hold now. Only `or` and
-  // `and` are held against them once more, as the hosted service did before version 14.4.
+  // The changed rows are returned even if they no longer meet the conditions. Only `or` and `and` are checked again, as
+  // the hosted service did before version 14.4.
   const groups = rows.where.filter(({ kind }) => kind !== 'test');
   const changed = { select: rows.select, order: rows.order, where: groups };
   const answer = answerRows(statement, table, 'changed', changed, ask);
@@ -49,7 +49,7 @@ export function planFor(catalog: Catalog, ask: Ask): Plan {
   return { ...plan, text, hasAnswer: true };
 }
 
-/** Of a changed row. The hosted service refuses an order or a group by any other. */
+/** What the answer needs of a changed row. The hosted service refuses an order or a group by other columns. */
 function neededColumns(table: Table, { select }: Rows): string {
   const names = select.flatMap((part) => {
     if (part.kind === 'all') return [...table.columns.keys()];

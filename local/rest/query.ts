@@ -2,7 +2,6 @@ import { looksLikeTest, parseGroup, parseTest, type Condition } from './conditio
 import { RestError } from './errors.ts';
 import { readAll, type Field, type Reader } from './reader.ts';
 
-/** Which rows, what of them, and in which order. */
 export interface Rows {
   select: Selected[];
   where: Condition[];
@@ -50,7 +49,7 @@ export interface Query {
   rows: Rows;
   columns?: string[];
   onConflict?: string[];
-  /** Of a function that is called by GET. */
+  /** Arguments of a function that is called by GET. */
   args: Record<string, string>;
 }
 

@@ -16,7 +16,7 @@ const QUOTED = /"(?:[^"\\]|\\.)*"/suy;
 const DEEPEST_NESTING = 100;
 const JSON_INDEX = /-?\d+(?=->|::|[.,)]|$)/y;
 
-/** Reads a text whole. `what` names it when it is refused. */
+/** Reads a whole text. `what` names it in errors. */
 export function readAll<T>(what: string, text: string, read: (reader: Reader) => T): T {
   const reader = new Reader(what, text);
   const found = read(reader);

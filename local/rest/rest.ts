@@ -35,7 +35,7 @@ async function authenticate(request: Request, secret: string): Promise<Claims> {
   }
 }
 
-/** Raises what must not pass for success, so that the transaction is rolled back. */
+/** Throws what must not pass for success, so that the transaction is rolled back. */
 async function run(tx: PoolClient, plan: Plan, ask: Ask): Promise<Response> {
   if (plan.isReadOnly) await tx.query('set transaction read only');
   if (plan.limit) await tx.query(`select set_config('statement_timeout', $1, true)`, [plan.limit]);

@@ -83,7 +83,7 @@ function columnSql(statement: Statement, source: Source, { field, alias, cast }:
   return `${cast ? `cast(${value} as ${typeSql(statement, cast)})` : value} as ${name}`;
 }
 
-/** The request chooses names of its answer, so all but plain letters are written by their numbers. */
+/** The request chooses this name, so all but plain letters are escaped by their codes. */
 function outputName(name: string): string {
   if (/^\w+$/.test(name)) return `"${name}"`;
   const codes = Array.from(name, (char) => `\\+${char.codePointAt(0)!.toString(16).padStart(6, '0')}`);

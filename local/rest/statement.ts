@@ -13,7 +13,7 @@ export interface Statement {
   aliases: number;
 }
 
-/** A table, or rows of its shape, as a statement calls it. */
+/** A table, or rows of its shape, with its name in a statement. */
 export interface Source {
   table: Table;
   alias: string;
@@ -47,7 +47,6 @@ export function valueOf(statement: Statement, { table, alias }: Source, { column
   return `${alias}.${quote(column)}${steps.join('')}`;
 }
 
-/** A column that the request writes. */
 export function writtenColumn(table: Table, name: string): Column {
   const column = table.columns.get(name);
   if (column) return column;

@@ -31,7 +31,7 @@ function bodyRows(statement: Statement, { text, isList }: Body, columns: Column[
 }
 
 function insertSql(statement: Statement, table: Table, body: Body, { query, prefer }: Ask): string {
-  // Else a column that one of several rows lacks becomes null.
+  // Without this, a column that a row lacks becomes null.
   const missingAsDefault = prefer.get('missing') === 'default';
   const columns = columnsOf(table, body, query.columns);
   const names = columns.map(({ name }) => quote(name));
@@ -58,7 +58,7 @@ function updateSql(statement: Statement, table: Table, body: Body, query: Query)
   const changes = columns.map(({ name }) => `${quote(name)} = body.${quote(name)}`);
   const chosen = chosenRows(statement, table, query, 'UPDATE');
   const update = `update ${tableName(table.name)} as ${TARGET} set`;
-  // Without a change no row is touched, but the statement needs one.
+  // No row is changed, but the statement needs a `set`.
   if (!changes.length)
     return `${update} ${quote([...table.columns.keys()][0]!)} = default${chosen} and false`;
   return `${update} ${changes.join(', ')} from ${bodyRows(statement, body, columns)}${chosen}`;

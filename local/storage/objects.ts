@@ -141,7 +141,7 @@ export async function moveObject(
   if (!rowCount) throw new Refusal('NoSuchKey');
 }
 
-/** Removes those that the caller may remove, and gives them back. */
+/** Removes the objects that the caller may remove, and returns them. */
 export async function removeObjects(
   setup: RegionSetup,
   caller: Claims,
@@ -169,7 +169,7 @@ interface Bucket {
   allowed_mime_types: string[] | null;
 }
 
-/** Buckets are open to the service itself; what lies in them is the callers' matter. */
+/** Reads the bucket with the service's own rights: callers need rights to its objects alone. */
 export async function findBucket(setup: RegionSetup, bucket: string): Promise<Bucket> {
   const { rows } = await setup.db.query<Bucket>(
     `select public, file_size_limit::float8, allowed_mime_types from storage.buckets where id = $1`,

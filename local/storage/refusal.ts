@@ -20,7 +20,7 @@ export class Refusal extends Error {
     this.code = code;
   }
 
-  /** The hosted service answers every refusal with 400 and keeps the telling status for the body. */
+  /** The hosted service answers every refusal with 400, and has the real status in the body. */
   toResponse(): Response {
     const [statusCode, error] = REFUSALS[this.code];
     return Response.json({ statusCode, error, message: this.message, code: this.code }, { status: 400 });

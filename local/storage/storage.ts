@@ -117,7 +117,7 @@ export function storageService(setup: RegionSetup): Service {
     const { object, bytes } = await readObject(setup, find);
     const { mimetype, cacheControl, eTag } = object.metadata;
     const headers = new Headers({
-      // A page among the files could act in the name of this host.
+      // An HTML page among the files could run scripts on this host.
       'content-type': mimetype.startsWith('text/html') ? 'text/plain' : mimetype,
       'content-length': String(bytes.length),
       'cache-control': cacheControl,

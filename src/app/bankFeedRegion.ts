@@ -16,7 +16,7 @@ export const bankFeedFunction = () => (isAuBankFeeds() ? 'bank-feed-au' : 'bank-
 
 const bankFeedCurrency = () => (isAuBankFeeds() ? 'AUD' : 'USD');
 
-/** Of a line or an invoice. "XXX", the code for no currency, stands for one that can't be read. */
+/** The currency of a line or an invoice. "XXX", the code for no currency, replaces an unreadable one. */
 export function bankFeedRowCurrency(code?: string | null): string {
   if (!code) return bankFeedCurrency();
   const currency = code.trim().toUpperCase();

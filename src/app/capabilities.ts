@@ -5,8 +5,8 @@ import { settings } from '@/core/settings';
 import { paymentSheetCapable } from './paymentSheet';
 import { canPickDocuments } from '@/platform/documents';
 
-// What a screen may offer to the signed-in member, on this build and in the business's region. Who isn't
-// known yet is offered nothing.
+// What screens may offer to the signed-in member, on this build and in the business's region. Nothing while the
+// member's id isn't known.
 
 type Id = string | null | undefined;
 

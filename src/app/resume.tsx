@@ -43,7 +43,7 @@ function recover(from: string): void {
 async function checkSession(from: 'cold_start' | 'resume'): Promise<void> {
   const userId = getCachedUserId();
   const state = await checkSessionState();
-  if (getCachedUserId() !== userId) return; // it says nothing of who has signed in since
+  if (getCachedUserId() !== userId) return; // somebody else has signed in since
   const canGoOn = isUsable(state);
   if (from === 'cold_start') logger.logEvent(canGoOn ? 'session_restore_success' : 'session_restore_fail');
   startRefreshing();
@@ -102,7 +102,7 @@ export function useAppResume(gate: RootState['authGate']): void {
       if (isEnding.current) return;
       isEnding.current = true;
       stopSessionRecovery();
-      // The client tells of it, and the root then leads to the sign-in and says why.
+      // The client reports this, and the root then shows the sign-in and says why.
       await dropSession();
     }
     authEvents.onAuthFailure(() => void endSession());
@@ -119,7 +119,7 @@ export function SessionHealthBanner() {
   const health = useSyncExternalStore(subscribeHealth, sessionHealth.get);
   if (health === 'ok') return null;
   return (
-    // The room that screens leave for the status bar comes to lie behind this.
+    // Screens leave room for the status bar. The negative margin moves that room behind the banner.
     <View role="status" style={[styles.banner, { paddingTop: top + 4, marginBottom: -top }]}>
       <Icon name="cloud-offline-outline" size={16} color={Colors.warningText} />
       <Text style={styles.text}>{t('alerts.reconnectingSavedData')}</Text>

@@ -6,5 +6,5 @@ export const stopRefreshing = () => void findBackendClient()?.auth.stopAutoRefre
 /** Signs out this device alone. */
 export const dropSession = () => getClient().auth.signOut({ scope: 'local' });
 
-/** After it, the root asks again who the user is. */
+/** The root then reads again who the user is. */
 export const renewSession = () => getClient().auth.refreshSession();

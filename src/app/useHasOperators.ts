@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { getCachedHasOperators, subscribeHasOperators } from '@/core/identity';
 
-/** Whether the business has active field crew. The view is drawn anew when the first member comes or the last goes. */
+/** Whether the business has active field crew. Renders again when that changes. */
 export const useHasOperators = (): boolean =>
   useSyncExternalStore(subscribeHasOperators, getCachedHasOperators);

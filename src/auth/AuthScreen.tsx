@@ -42,7 +42,7 @@ export function AuthScreen({ navigation, route }: ScreenProps<'Auth'>) {
     if (owner) navigation.navigate('SignUp', owner);
   }, [navigation]);
 
-  // Sent here with an address, also while the screen is open.
+  // Another screen may pass an address, also while this one is open.
   const [followed, setFollowed] = useState<object>();
   if (params?.email && params !== followed) {
     setFollowed(params);

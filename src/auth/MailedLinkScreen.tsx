@@ -17,11 +17,11 @@ const TITLES: Partial<Record<EmailOtpType, TextKey>> = {
 
 interface Props {
   link: MailedLink;
-  /** With null when the link had served before. */
+  /** Called with null when the link was used before. */
   onEnd: (followed: Followed | null) => void;
 }
 
-/** A tap, as some mail services look at each link before its reader does, and it works only once. */
+/** Follows the link only at a tap: it works once, and some mail services open each link before its reader does. */
 export const MailedLinkScreen = ({ link, onEnd }: Props) => (
   <SafeAreaProvider>
     <DialogProvider>

@@ -30,12 +30,12 @@ const PROVIDERS = [
 interface Props {
   disabled?: boolean;
   onBusyChange?: (isBusy: boolean) => void;
-  /** Of the new business, where it was asked for. */
+  /** The new business's country, if the user was asked for it. */
   country?: string;
   referralCode?: string;
 }
 
-/** Signs in, or up, with an account of Google or Apple. The root leads on from there. */
+/** Signs in, or up, with an account of Google or Apple. The root then shows the next screen. */
 export function OAuthButtons({ disabled, onBusyChange, country, referralCode = '' }: Props) {
   const [running, setRunning] = useState<OAuthProvider>();
   const [failure, setFailure] = useState('');

@@ -29,7 +29,7 @@ export function ResetPasswordScreen({ onComplete }: Props) {
   const [isShown, setIsShown] = useState(false);
   const { isBusy, run } = useActions();
   const { password, confirmation } = form.fields;
-  /** Sent, but not answered: it may be in force already. */
+  /** A password that was sent without an answer: it may be stored already. */
   const unanswered = useRef('');
 
   async function submit(): Promise<void> {

@@ -21,13 +21,13 @@ import { TermsLine } from './ui/TermsLine';
 import { useActions } from './ui/useActions';
 import { useForm } from './ui/useForm';
 
-/** Makes an account for the owner of a business. The root leads on from there. */
+/** Makes an account for the owner of a business. The root then shows the next screen. */
 export function SignUpScreen({ navigation, route: { params } }: ScreenProps<'SignUp'>) {
   const form = useForm({ email: params?.email ?? '', password: '', referralCode: '' });
   const [country, setCountry] = useState(() => params?.country ?? getDeviceCountry());
   const [isPasswordShown, setIsPasswordShown] = useState(false);
   const [isSuggestionShown, setIsSuggestionShown] = useState(false);
-  /** The address that we have asked about: sent once more, it is meant as it stands. */
+  /** The address for which a correction was suggested. Sent once more, it is accepted as it is. */
   const [questionedEmail, setQuestionedEmail] = useState('');
   const [isOAuthBusy, setIsOAuthBusy] = useState(false);
   const { isBusy, run } = useActions();

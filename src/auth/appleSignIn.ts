@@ -3,7 +3,10 @@ import { getClient, type BackendClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { dataOf, replyOf } from '@/core/net';
 
-/** Has the backend keep what Apple gives each time that somebody signs in, and never again. Deleting the account ends it. */
+/**
+ * Stores Apple's token in the backend, which ends "Sign in with Apple" by it when the account is deleted. Apple gives
+ * the token only at a sign-in.
+ */
 export async function keepAppleSignIn(
   { functions }: BackendClient,
   { provider_refresh_token: token }: Session,
@@ -12,7 +15,7 @@ export async function keepAppleSignIn(
   try {
     await replyOf(functions.invoke('keep-apple-sign-in', { body: { token } }));
   } catch (error) {
-    // Then whoever deletes the account reads how to end it themselves.
+    // The user then reads at the deletion how to end it themselves.
     logger.logEvent('apple_sign_in_not_kept', { reason: String(error).slice(0, 120) });
   }
 }

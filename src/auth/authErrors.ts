@@ -10,7 +10,7 @@ const WORDINGS: [refusal: RegExp, key: TextKey][] = [
   [/validate email address|email address .+ is invalid/i, 'settings.enterValidEmail'],
   [MAILED_LATELY, 'auth.resendWait'],
   [/rate limit|too many/i, 'auth.tooManyAttempts'],
-  // Its mail server or database is down.
+  // The service's mail server or database is down.
   [/^(error sending|database error)/i, 'auth.resendLater'],
   [/network|fetch/i, 'common.connectionRetry'],
   // What the client says of a failure without a text, such as a gateway's.
@@ -23,7 +23,7 @@ export function friendlyAuthError(message: string): string {
   return wording ? t(wording[1]) : message;
 }
 
-/** What kept a sign-in from its end, where it wasn't the service that refused. */
+/** Why a sign-in failed, when it wasn't the service that refused it. */
 export function raisedAuthError(failure: unknown): string {
   if (failure instanceof RegionUnavailableError) return t('auth.regionalServerUnavailable');
   return t(failure instanceof NotStoredError ? 'auth.notStored' : 'auth.connectionBody');

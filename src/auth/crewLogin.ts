@@ -37,7 +37,7 @@ interface CrewLogin {
   password: string;
 }
 
-/** Answers what to tell the member, or null when signed in. */
+/** Returns what to tell the member, or null when signed in. */
 export async function signInAsCrew(typed: CrewLogin): Promise<string | null> {
   const login = { ...typed, businessEmail: typed.businessEmail.trim(), name: typed.name.trim() };
   if (!login.businessEmail || !login.name || !login.password) return t('auth.fillAll');
@@ -56,7 +56,7 @@ export async function signInAsCrew(typed: CrewLogin): Promise<string | null> {
     if (failure instanceof RegionUnavailableError || failure instanceof NotStoredError) {
       return raisedAuthError(failure);
     }
-    // Its own words are about functions.
+    // The client's own message is about functions.
     if (failure instanceof FunctionsFetchError) return t('common.connectionRetry');
     if (failure instanceof FunctionError) {
       return crewLoginError(refusal?.code, login.name) || refusal?.message || t('auth.connectionBody');

@@ -11,7 +11,7 @@ import { saveEmail } from './savedEmails';
 
 export const AUTH_MS = 15_000;
 
-/** Tries each region in which the account may live. Answers what to tell the user, or null when signed in. */
+/** Tries each region in which the account may live. Returns what to tell the user, or null when signed in. */
 export async function signInWithEmail(typedEmail: string, password: string): Promise<string | null> {
   const email = typedEmail.trim();
   if (!email || !password) {
@@ -47,7 +47,7 @@ export async function signInWithEmail(typedEmail: string, password: string): Pro
 }
 
 /**
- * Mails a link to set a new password, which then leads to `page` of our web site. Answers what to tell the user when
+ * Mails a link to set a new password, which then leads to `page` of our web site. Returns what to tell the user when
  * that failed, else null.
  */
 export async function sendResetPassword(

@@ -14,7 +14,7 @@ export interface MailedLink {
   type: EmailOtpType;
 }
 
-/** By which the page was opened. It stays in the address until it has served, so that a reload loses nothing. */
+/** The link by which the page was opened. It stays in the address until it is used, so that a reload loses nothing. */
 export function mailedLink(): MailedLink | null {
   const query = sitePage.address()?.searchParams;
   const token_hash = query?.get('token_hash');
@@ -23,8 +23,8 @@ export function mailedLink(): MailedLink | null {
 }
 
 /**
- * So that neither a reload nor the browser's Back comes to a link that has served. Anybody can have such a link mailed, and
- * say where it leads to. So it leads to the app, and only names the page to go on to.
+ * Removes the used link from the address, so that a reload or Back doesn't open it again. Anybody can have such a link
+ * mailed, with a target of their own: it can only name a page of the app.
  */
 export function leaveMailedLink(): void {
   const address = sitePage.address();
@@ -34,14 +34,14 @@ export function leaveMailedLink(): void {
 
 export interface Followed {
   isForNewPassword: boolean;
-  /** Who is signed in by the link, where nobody was before. */
+  /** The user whom the link has signed in, if nobody was signed in before. */
   newcomer?: string;
 }
 
 /**
- * Signs in by a link. It may be a stranger's, made to have the user work in the stranger's account: so it never changes
- * accounts in silence. Null for a link that has served, or is too old. Raises what else went wrong: the link may then
- * work at the next try.
+ * Signs in by a link. It asks before it changes accounts, as a stranger may have sent the link to make the user work in
+ * the stranger's account. Null for a link that was used, or is too old. Throws other failures: the link may then work
+ * at the next try.
  */
 export async function followMailedLink(link: MailedLink): Promise<Followed | null> {
   const current = await currentUser();
@@ -50,7 +50,7 @@ export async function followMailedLink(link: MailedLink): Promise<Followed | nul
   const { config, session } = opened;
   if (current && current.id !== session.user.id && !(await askToSwitch(current, session.user)))
     return { isForNewPassword: false };
-  // Each region keeps its own session: who later joins in the first one would be let in as its last user.
+  // Each region has its own session. Whoever signs up in the old region later would otherwise be let in as this user.
   if (current && config.region !== getRegion()) await getClient().auth.signOut({ scope: 'local' });
   await adoptRegionalSession(config, session);
   return {
@@ -59,7 +59,7 @@ export async function followMailedLink(link: MailedLink): Promise<Followed | nul
   };
 }
 
-/** The link doesn't say which region sent it, and the others take it for one that has served. */
+/** Tries all regions, as the link doesn't name one. The others answer as if it had been used. */
 async function openLink(link: MailedLink) {
   const attempts = REGIONS.map(async (region) => {
     const config = bundledConfig(region);
@@ -79,7 +79,7 @@ async function openLink(link: MailedLink) {
 
 async function currentUser(): Promise<User | undefined> {
   const { data, error } = await withTimeout(getClient().auth.getSession(), AUTH_MS);
-  // An old session that can't be renewed without a network is still somebody's.
+  // An expired session that can't be renewed without a network still belongs to somebody.
   if (isOfflineFailure(error)) throw error;
   return data.session?.user;
 }

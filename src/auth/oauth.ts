@@ -5,22 +5,22 @@ import type { PageOutcome } from '@/platform/signInPage/types';
 import { regionForCountry } from '../../supabase/functions/_shared/regions';
 import { keepAppleSignIn } from './appleSignIn';
 
-// Signing in with an account of Google or Apple. The region that runs it makes an account for an address
-// that has none there, so only afterwards can we ask where the address belongs.
+// Signs in with an account of Google or Apple. The region that runs this makes an account for each unknown address, so
+// only afterwards can we ask to which region the address belongs.
 
 const OAUTH_REDIRECT = 'tavrel://auth-callback';
 const FRESH_ACCOUNT_MS = 120_000;
 
 /**
- * In the data of a user who was made in a region that they may not belong to. Without it the account would
- * pass for an old one some minutes later, and the next sign-in would lead into an empty business.
+ * Marks a user who was made in a region that may be the wrong one. Without the mark, the next sign-in would take the
+ * account for an old one, and lead into an empty business.
  */
 export const REGION_UNDECIDED = 'region_undecided';
 
 export type OAuthProvider = 'google' | 'apple';
 
 export interface OAuthSignInDeps {
-  /** To start from. */
+  /** The country whose region is tried first. */
   deviceCountry(): string;
   now?(): number;
   buildClient(config: RegionConfig): BackendClient;
@@ -38,7 +38,7 @@ export type OAuthSignInResult =
 
 const MOST_PASSES = 2;
 
-/** It never raises. */
+/** Never throws. */
 export async function signInWithOAuthProvider(
   provider: OAuthProvider,
   ops: OAuthSignInDeps,
@@ -58,7 +58,7 @@ export async function signInWithOAuthProvider(
       }
       if (!isFresh || place.config.region === config.region) {
         await ops.adopt(config, session);
-        // Nobody waits for it.
+        // The sign-in doesn't wait for it.
         if (provider === 'apple') void keepAppleSignIn(client, session);
         return { kind: 'signed_in', region: config.region, isNew: place.isNew };
       }
@@ -72,7 +72,7 @@ export async function signInWithOAuthProvider(
   }
 }
 
-/** Where the user belongs; undefined when that can't be told now. An account from before stays where it is. */
+/** The user's region; undefined when it can't be told now. An older account stays where it is. */
 async function findPlace(
   user: User,
   isFresh: boolean,
@@ -98,7 +98,7 @@ export async function authorize(
   const options = {
     redirectTo: OAUTH_REDIRECT,
     skipBrowserRedirect: true,
-    // Or who is signed in there with one account could never take another.
+    // Otherwise a user who is signed in there with one account could never choose another.
     queryParams: provider === 'google' ? { prompt: 'select_account' } : undefined,
   };
   const start = await client.auth.signInWithOAuth({ provider, options });
@@ -123,7 +123,7 @@ export interface OAuthReturn {
   error?: string;
 }
 
-/** What an address brings, in its query or behind its hash. */
+/** Reads the query and the hash of a return address. */
 export function parseOAuthReturn(url: string): OAuthReturn {
   const given = new Map(
     url
@@ -157,7 +157,7 @@ export function isFreshAccount(user: Pick<User, 'created_at' | 'user_metadata'>,
   return now - Date.parse(user.created_at) < FRESH_ACCOUNT_MS;
 }
 
-/** By the clock that also stamped the account: the phone's may be wrong. */
+/** The service's time of the sign-in, as the phone's clock may be wrong. */
 export const signInTime = ({ last_sign_in_at }: User): number =>
   last_sign_in_at ? Date.parse(last_sign_in_at) : Date.now();
 

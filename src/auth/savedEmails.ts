@@ -1,6 +1,6 @@
 import { storage } from '@/platform/storage';
 
-// They fill the forms of the next sign-in on this phone.
+// The addresses that fill the forms of the next sign-in on this phone.
 
 const KEYS = { owner: 'last_admin_email', business: 'last_biz_email' };
 

@@ -10,7 +10,6 @@ import { unregisterPushToken } from '@/messaging/push/registration';
 
 const CLIENT_MS = 2000;
 
-/** Asks first. */
 export async function askToSignOut(source: string): Promise<void> {
   const { queued, errors } = await getQueueStats();
   const signsOut = await confirmDialog({
@@ -22,7 +21,7 @@ export async function askToSignOut(source: string): Promise<void> {
   if (signsOut) await signOutByHand(source);
 }
 
-/** The user's own sign-out, of this device alone. The root leads to the sign-in once the client tells of it. */
+/** The user's own sign-out, of this device alone. The root shows the sign-in once the client reports it. */
 export async function signOutByHand(source: string): Promise<void> {
   const userId = getCachedUserId();
   logger.logEvent('logout', { source });
@@ -32,7 +31,7 @@ export async function signOutByHand(source: string): Promise<void> {
   try {
     await withTimeout(client.auth.signOut({ scope: 'local' }), CLIENT_MS);
   } catch {
-    // They have signed out meanwhile, and perhaps in again: that replaces the client.
+    // The user has signed out meanwhile, and perhaps in again, which replaces the client.
     if (getCachedUserId() !== userId || getClient() !== client) return;
     // Without a network the client first tries for half a minute to refresh an expired session, and who
     // closes the app meanwhile would still be signed in.

@@ -21,9 +21,9 @@ export interface NewOwner {
 
 type Outcome =
   | 'signed_in'
-  /** The link in a mail comes first. */
+  /** The user must first open the link in a mail. */
   | 'confirm_email'
-  /** The same, but they had signed up before: only the password from then counts. */
+  /** Like "confirm_email", but they had signed up before: only the password from then counts. */
   | 'confirm_earlier'
   /** There is an account already, with another password. */
   | 'account_exists'
@@ -34,7 +34,7 @@ export const MIN_PASSWORD_LENGTH = 6;
 const REGISTER_PAUSE_MS = 1500;
 const FLUSH_MS = 2000;
 
-/** Makes the account where the business's country has its own. Raises when the backend can't be reached. */
+/** Makes the account in the region of the business's country. Throws when the backend can't be reached. */
 export async function signUp({ password, country, ...typed }: NewOwner): Promise<Outcome> {
   const email = typed.email.trim();
   const referralCode = typed.referralCode.trim();
@@ -58,7 +58,7 @@ export async function signUp({ password, country, ...typed }: NewOwner): Promise
   if (isOfflineFailure(answer.error)) throw answer.error;
 
   const refusal = answer.error?.message ?? (isMadeUp(answer.data.user) ? ALREADY_REGISTERED : undefined);
-  // Who signs up twice within a minute has their account, and the mail is on its way.
+  // After a second sign-up within a minute, the account exists, and the mail is on its way.
   if (refusal !== undefined && !MAILED_LATELY.test(refusal)) {
     const isKnown = refusal.toLowerCase().includes(ALREADY_REGISTERED);
     const reason = refusal.slice(0, 80);
@@ -87,8 +87,8 @@ const ALREADY_REGISTERED = 'already registered';
 const TOO_WEAK = /weak|easy to guess|pwned/i;
 
 /**
- * Where addresses must be confirmed, the service doesn't say that one has its account: it answers with a
- * user who isn't kept, and mails nothing.
+ * Where addresses must be confirmed, the service doesn't tell that one has an account already: it returns a made-up
+ * user, and mails nothing.
  */
 const isMadeUp = (user: User | null) => user?.identities?.length === 0;
 
@@ -98,7 +98,7 @@ const SAME_SIGN_UP_MS = 30_000;
 const wasMadeEarlier = (user: User | null) =>
   Date.parse(user?.confirmation_sent_at ?? '') - Date.parse(user?.created_at ?? '') > SAME_SIGN_UP_MS;
 
-/** The screens then run on the new region from the start. */
+/** Restarts the app, so that all screens use the new region. */
 async function startAnew(): Promise<void> {
   await withTimeout(flushRemoteEvents(), FLUSH_MS).catch(() => {});
   await updates.reload().catch(() => {});
@@ -122,7 +122,7 @@ async function signInExistingAccount(
   }
 }
 
-/** Mails the link again. Answers what to tell the user when that failed, else null. */
+/** Mails the link again. Returns what to tell the user when that failed, else null. */
 export async function resendConfirmation(email: string): Promise<string | null> {
   function failed(reason: string | undefined, key: TextKey): string {
     logger.logEvent('signup_confirmation_resend_fail', { reason: reason?.slice(0, 80) || 'unknown' });

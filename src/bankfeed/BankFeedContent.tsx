@@ -92,7 +92,7 @@ export function BankFeedContent({ params }: { params: Routes['BankFeed'] }) {
           </View>
         ) : null}
         {mayLink && !hasFailed ? (
-          // It reads the connections, so it is there before it is seen.
+          // Mounted but hidden while loading, as this card is what loads the connections.
           <View style={isLoading && styles.hidden}>
             <ConnectedBanksCard
               onConnections={onConnections}

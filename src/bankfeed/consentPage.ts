@@ -1,8 +1,8 @@
 import { settings } from '@/core/settings';
 
 /**
- * Whether an address is of the page on which owners let us read their bank account. One that came with an answer of
- * the backend is checked before it is opened.
+ * Whether an address is the page on which owners let us read their bank account. Addresses from the backend are checked
+ * before they are opened.
  */
 export function isConsentPage(address: unknown): address is string {
   const origin = settings.bankConsentOrigin();

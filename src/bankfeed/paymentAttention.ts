@@ -39,7 +39,7 @@ export async function loadBankFeedAttention(): Promise<BankFeedAttention | null>
   try {
     return parseBankFeedAttention(await dataOf(getClient().rpc('get_bank_feed_attention'), WAIT_MS));
   } catch {
-    return null; // the caller can count the rows
+    return null; // the caller then counts the rows
   }
 }
 
@@ -56,7 +56,10 @@ export const bankFeedBadge = (attention: BankFeedAttention | null): BankFeedBadg
   isLinked: !!attention && attention.connections > 0,
 });
 
-/** Counted from the rows, with those from before the bank was linked. Throws when they can't be read either. */
+/**
+ * For when `loadBankFeedAttention` fails. Also counts payments from before the bank was linked. Throws if the rows
+ * can't be read either.
+ */
 export async function countBankFeedAttention(businessId: string): Promise<BankFeedBadge> {
   const received = () =>
     getClient()

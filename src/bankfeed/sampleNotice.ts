@@ -5,11 +5,11 @@ import { push } from '@/platform/push';
 interface SampleNotice {
   title: string;
   body: string;
-  /** What the tap on it leads to on the bank-feed screen. */
+  /** The `focus` with which a tap on the notice opens the bank-feed screen. */
   focus: string;
 }
 
-/** Shows a notice of the sample as the phone shows real ones. "in_app": it couldn't, so the screen must. */
+/** Shows a sample notice as a notification of the phone. "in_app": the phone can't, so the screen must show it. */
 export async function sendSampleNotification({ title, body, focus }: SampleNotice): Promise<'os' | 'in_app'> {
   if (!push) return 'in_app';
   try {

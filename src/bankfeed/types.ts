@@ -14,7 +14,7 @@ export interface FeedPayment {
   status: 'posted' | 'pending';
   action: MatchAction;
   reason: MatchReason;
-  /** That it paid, or may have paid. */
+  /** The invoices that the line paid, or may have paid. */
   invoiceIds: string[];
   /** How the gap between the line and its invoice was booked. */
   differenceKind: DifferenceKind | null;
@@ -30,7 +30,7 @@ export interface FeedInvoice {
   number: number | null;
   /** What the client is asked for. */
   amountMinor: number;
-  /** Without a card fee that is passed on. Differences are measured against it. */
+  /** Without the card fee that the client pays. Differences are measured against this amount. */
   faceMinor: number;
   currency: string;
   status: 'paid' | 'sent';

@@ -5,7 +5,6 @@ import { bankFeedBadge, countBankFeedAttention, loadBankFeedAttention } from './
 interface Figures {
   /** Payments that ask for an answer, or were reversed. Null until they are counted. */
   count: number | null;
-  /** Whether a bank connection is broken. */
   broken: boolean;
   isLinked: boolean;
   /** Whether the last attempt to find out failed. */

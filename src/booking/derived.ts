@@ -77,7 +77,7 @@ function checkManualTime(w: Wizard) {
 /** "14:30", while the manual time is on and valid. */
 export const fixedStartTime = (w: Wizard): string | null => checkManualTime(w)?.time ?? null;
 
-/** In words, while the manual time is on and not valid. */
+/** The message for the user, while the manual time is on and not valid. */
 export const manualTimeError = (w: Wizard): string | null => checkManualTime(w)?.error ?? null;
 
 /** Whether the service step shows this visit's note beside the client's lasting one. */

@@ -41,7 +41,8 @@ export function canChangeClient(w: Wizard): boolean {
 
 export function chooseClient(w: Wizard, client: BookingClient): void {
   const before = w.store.get();
-  // These belong to the other client. An accepted season keeps its quote, or the server would create a second plan.
+  // These values belong to the other client. An accepted season keeps its quote, or the server would create a second
+  // plan.
   const left = before.client?.id !== client.id && {
     // A resumed draft's job may be saved already. Under its id, the new client's job would be taken for it.
     bookingId: generateLocalUuid(),

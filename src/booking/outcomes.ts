@@ -12,7 +12,7 @@ export function friendlyError(text: string): string {
   return humanizeDbError(text, t('quickAdd.saveJobFailed'));
 }
 
-/** For the member who gets the new job. */
+/** The notice for the member who gets the new job. */
 export function crewJobAdded(client: string | null | undefined, service: string, date: string): PushNotice {
   const params = { client: client || t('term.client'), service, date };
   return {

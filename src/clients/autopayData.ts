@@ -28,7 +28,7 @@ export async function setAutopayPaused(businessId: string, clientId: string, isP
     const changed = await dataOf(update.match(activeFor(businessId, clientId)).select('id'), SHORT_MS);
     return changed.length > 0;
   } catch (failure) {
-    // Perhaps only the answer got lost: a client whose AutoPay runs must not look paused.
+    // Perhaps only the answer was lost: an active AutoPay must not look paused.
     const authority = await withTimeout(fetchActiveAuthority(businessId, clientId), SHORT_MS);
     if (authority?.is_paused !== isPaused) throw failure;
     return true;
@@ -48,7 +48,7 @@ export async function requestSetupLink(body: SetupLinkRequest) {
   return SetupAnswer.parse(await replyOf(call, CALL_MS));
 }
 
-/** Returns whether the e-mail has to wait. It then goes by itself. */
+/** Returns whether the e-mail has to wait. It is then sent later. */
 export async function requestSetupEmail(body: SetupEmailRequest): Promise<boolean> {
   const call = getClient().functions.invoke('send-autopay-setup-email', { body });
   return SetupAnswer.parse(await replyOf(call, CALL_MS)).code === 'waiting';

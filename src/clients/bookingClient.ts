@@ -4,6 +4,6 @@ import { dataOf } from '@/core/net';
 const COLUMNS =
   'id, name, email, phone, address_text, lat, lng, preferred_day_of_week, unit_billing, pass_fees';
 
-/** What the booking wizard needs of a client to begin with them. Fails when there is no such client. */
+/** The client's fields with which the booking wizard starts. Throws if there is no such client. */
 export const readBookingClient = (clientId: string) =>
   dataOf(getClient().from('clients').select(COLUMNS).eq('id', clientId).single(), 8000);

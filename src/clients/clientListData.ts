@@ -19,7 +19,7 @@ export const fetchActiveClients = (businessId: string) =>
 export const fetchArchivedClients = (businessId: string) =>
   readAllPages(() => clientsOf(businessId).eq('archived', true), BY_NAME);
 
-/** Those with an invoice that is above what AutoPay may take at a time are `aboveLimit`. */
+/** What each client owes. `aboveLimit`: the clients with an invoice above their AutoPay limit. */
 export async function fetchOwed(businessId: string) {
   const owed = await readAllPages(() =>
     getClient()
@@ -44,14 +44,14 @@ export async function fetchAddressCounts(businessId: string): Promise<Map<string
   return addressCounts(properties);
 }
 
-/** Null when nobody is signed in. Raises when the backend can't be asked: that is for the user to know. */
+/** Null if nobody is signed in. Throws if the backend can't be reached, so that the user is told. */
 export async function fetchBusinessIdOrNull(): Promise<string | null> {
   const { data, error } = await getUserSafe();
   if (isOfflineFailure(error)) throw error;
   return data.user && (getCachedBusinessId() ?? data.user.id);
 }
 
-/** Writes the client's own row alone. False when no row was reached, as with another business's client. */
+/** Changes only the client's own row. Returns false if this business has no such client. */
 export async function setClientArchived(businessId: string, clientId: string, archived: boolean) {
   const changed = await dataOf(
     getClient()

@@ -12,9 +12,9 @@ export interface ClientLists {
   /** By client id, in the business's currency. */
   owing: ReadonlyMap<string, number>;
   autopay: ReadonlySet<string>;
-  /** Those who owe an invoice that is above what AutoPay may take at a time. */
+  /** The clients who owe an invoice above their AutoPay limit. */
   aboveLimit: ReadonlySet<string | null>;
-  /** By client id, with the main address; only of those who have further ones. */
+  /** By client id, including the main address. Only for clients with several. */
   addressCounts: ReadonlyMap<string, number>;
 }
 
@@ -43,7 +43,7 @@ export function clientsUnder(
   return clients;
 }
 
-/** Those whose change waits to be sent go to the end. */
+/** Moves clients with unsent changes to the end. */
 export const withChangedLast = (clients: readonly SavedClient[]): SavedClient[] => [
   ...clients.filter(({ _dirty }) => !_dirty),
   ...clients.filter(({ _dirty }) => _dirty),
@@ -55,7 +55,7 @@ const isSameRow = (a: Record<string, unknown>, b: Record<string, unknown>): bool
   Object.keys(a).length === Object.keys(b).length &&
   Object.keys(a).every((key) => isSameValue(a[key], b[key]));
 
-/** The list on show when a load has brought the same again, as most do: rows and pins needn't be made anew. */
+/** Returns the shown list if the loaded one is equal, as usual: rows and pins then aren't rendered again. */
 export const keptIfSame = (shown: readonly SavedClient[], loaded = shown): readonly SavedClient[] =>
   loaded === shown || (loaded.length === shown.length && loaded.every((row, i) => isSameRow(row, shown[i]!)))
     ? shown
@@ -65,7 +65,7 @@ export function owedAmounts(rows: { client_id: string | null; amount: number | n
   const owed = new Map<string, number>();
   for (const { client_id, amount } of rows) {
     if (!client_id) continue;
-    // To the cent, or invoices that cancel out leave a crumb above zero.
+    // Rounded, or invoices that cancel out could leave a tiny amount.
     owed.set(client_id, round2Money((owed.get(client_id) ?? 0) + (amount ?? 0)));
   }
   return owed;
@@ -82,7 +82,7 @@ interface Hint {
   params: Record<string, string>;
 }
 
-/** Why the search lists a client, unless the name tells. */
+/** Why the search lists a client. Null if the name matches. */
 export function matchHint(client: SavedClient, query: string): Hint | null {
   if (clientMatchTier(client, query) === 'name') return null;
   const { email, invoice_email, address_text } = client;

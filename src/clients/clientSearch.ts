@@ -5,7 +5,7 @@ import type { ClientPhone } from './types';
 
 type Text = string | null | undefined;
 
-/** What is searched of a client. */
+/** The searched fields of a client. */
 export interface SearchableClient {
   name?: Text;
   phone?: Text;
@@ -24,7 +24,7 @@ const PHONE_LIKE = /^[\d\s+().-]+$/;
 
 export const normaliseClientQuery = (query: Text): string => (query ?? '').trim().toLowerCase();
 
-/** "José O’Brien" as most people type it: few search with accents, and only phones write the curly apostrophe. */
+/** Turns "José O’Brien" into "jose o'brien", as most people type it. */
 function asTyped(text: string): string {
   const lower = text.toLowerCase();
   return /[\u0080-\uffff]/.test(lower) ? withoutAccents(lower).replace(/[‘’]/g, "'") : lower;
@@ -35,10 +35,10 @@ const contains = (text: unknown, query: string): boolean =>
 
 const digitsOf = (text: string): string => text.replace(/\D/g, '');
 
-/** Without their national 0, only whole numbers are compared: a few digits stand in too many others. */
+/** Shorter queries aren't compared without the national 0: a few digits occur in too many numbers. */
 const SHORTEST_NUMBER = 7;
 
-/** "0412…" is "+61 412…" or "+61 (0)412…" from abroad. Behind the national 0, all have the same digits. */
+/** From abroad, "0412…" is "+61 412…" or "+61 (0)412…". The digits after the national 0 are always the same. */
 const withoutNationalZero = (phone: string): string => digitsOf(phone.replace('(0)', '')).replace(/^0/, '');
 
 function isSameNumber(phone: string, query: string): boolean {
@@ -75,7 +75,7 @@ export function clientMatchTier(client: SearchableClient, query: Text): MatchTie
 export const clientMatchesQuery = (client: SearchableClient, query: Text): boolean =>
   clientMatchTier(client, query) !== null;
 
-/** Only the rows of the best tier that any reaches, in their order: a name hides what matches otherwise. */
+/** Only the rows of the best tier with a match: matching names hide matching contacts and addresses. */
 export function filterRowsByClientQuery<Row>(
   rows: readonly Row[],
   clientOf: (row: Row) => SearchableClient | null | undefined,
@@ -98,7 +98,7 @@ export const filterClientsByQuery = <Client extends SearchableClient>(
   query: Text,
 ): readonly Client[] => filterRowsByClientQuery(clients, (client) => client, query);
 
-/** The usable entries of a client's `phones`, where older rows hold plain texts. */
+/** The usable entries of a client's `phones`. In older rows these are plain texts. */
 export function readClientPhones(stored: unknown): ClientPhone[] {
   if (!Array.isArray(stored)) return [];
   return stored.flatMap((entry: unknown) => {

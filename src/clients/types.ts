@@ -2,7 +2,7 @@ import type { Database } from '@/core/database';
 
 export type Client = Database['public']['Tables']['clients']['Row'];
 
-/** A client as the phone has it: one saved without a network lacks what the backend adds, and is `_dirty`. */
+/** A client on the phone. One that was saved offline is `_dirty`, and lacks the columns that the backend adds. */
 export type SavedClient = Pick<Client, 'id' | 'name'> & Partial<Client> & { _dirty?: boolean };
 
 /** An entry of a client's `phones`. Stored ones may have further keys, or lack the label. */

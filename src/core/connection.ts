@@ -5,10 +5,10 @@ const STATE_MS = 8000;
 
 const readState = () => withTimeout(network.read(), STATE_MS);
 
-/** A state that isn't known counts as online: the call will tell. */
+/** An unknown state counts as online: the request will show whether it is. */
 export const mayBeOnline = (): Promise<boolean> => readState().then(isNetReachable, () => true);
 
-/** A state that isn't known counts as offline: the queue is the safe way. */
+/** An unknown state counts as offline, as a queued change is safe. */
 export async function readIsOnline(): Promise<boolean> {
   const state = await readState().catch(() => null);
   return state?.isInternetReachable ?? state?.isConnected ?? false;

@@ -149,17 +149,17 @@ function textOf(failure: unknown): string {
   return typeof message === 'string' ? message : '';
 }
 
-/** Whether a call failed as the backend, which may be older, lacks a column that it names. */
+/** Whether a call failed because it names a column that the backend lacks. The backend may be older than the app. */
 export const isMissingColumnError = (failure: unknown): boolean =>
   ['PGRST204', '42703'].includes(Object(failure).code) ||
   /column .* does not exist|could not find the '.*' column/i.test(messageOf(failure));
 
-/** Whether a call failed as the backend lacks the table, or a function that the call needs. */
+/** Whether a call failed because the backend lacks the table, or a function that the call needs. */
 export const isMissingRelationError = (failure: unknown): boolean =>
   ['PGRST205', 'PGRST202', '42P01', '42883'].includes(Object(failure).code) ||
   /could not find the (table|function)|relation .* does not exist/i.test(messageOf(failure));
 
-/** Whether a call failed as the backend lacks this database function. */
+/** Whether a call failed because the backend lacks this database function. */
 export const isMissingFunctionError = (failure: unknown, name: string): boolean =>
   ['PGRST202', '42883'].includes(Object(failure).code) ||
   (textOf(failure).includes(name) && /not found|could not find|does not exist/i.test(textOf(failure)));

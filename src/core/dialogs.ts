@@ -166,7 +166,7 @@ export function longToast(message: string, variant: ToastVariant = 'info'): void
   toast(message, { variant, duration });
 }
 
-/** Reports a success, unless another notice is still on screen: that may tell of a problem with it. */
+/** Reports a success, unless a notice is still on screen: it may tell of a problem with the same action. */
 export function toastUnlessNotice(message: string, options?: ToastOptions): void {
   if (Date.now() >= noticeShownUntil) toast(message, options);
 }

@@ -1,4 +1,7 @@
-/** A row that came inside another. The backend gives it alone or in a list, as the two tables are joined. */
+/**
+ * A row that came inside another. The backend returns it alone or in a list, depending on how the two tables are
+ * joined.
+ */
 export type Embedded<Row> = Row | readonly Row[] | null;
 
 const isList = <Row>(rows: Row | readonly Row[]): rows is readonly Row[] => Array.isArray(rows);

@@ -233,7 +233,7 @@ function tellPermissions(): void {
 
 let isUserSignOut = false;
 
-/** Call it just before a sign-out that the user asked for: only then the data on the phone goes too. */
+/** Call this just before a sign-out that the user asked for: only then is the data on the phone removed too. */
 export function markUserSignOut(): void {
   isUserSignOut = true;
 }

@@ -48,7 +48,7 @@ interface Need {
  */
 export async function mayUseModel(use: ModelUse, { isNeeded = false }: Need = {}): Promise<boolean> {
   const heard = !isNeeded && known?.member === getCachedUserId() ? known : undefined;
-  // If the terms can't be read, the edge function checks them.
+  // If the terms can't be read, nobody is asked here: the edge function checks the member's answer too.
   const terms = heard?.terms ?? (await readModelTerms().catch(() => null));
   if (!terms?.uses.includes(use)) return true;
   const { company, agreed } = terms;

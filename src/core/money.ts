@@ -56,6 +56,6 @@ export const wholeAmount = (amount: number, symbol = currencySymbol()): string =
 export const amountWithCents = (amount: number, symbol = currencySymbol()): string =>
   symbol + grouped(twoDecimals(amount));
 
-/** "$1,200" or "$10.50" of so many cents */
+/** "$1,200" or "$10.50", from an amount in cents */
 export const money = (cents: number, symbol = currencySymbol()): string =>
   amountText(fromCents(Math.round(cents)), symbol);

@@ -103,7 +103,7 @@ async function bodyOf({ data, error }: { data: unknown; error: unknown }): Promi
   throw new FunctionError(response.status, isRecord(body) ? body : {});
 }
 
-/** The gateway gave up waiting, or stopped the function midway. */
+/** Statuses of the gateway: it gave up waiting, or stopped the function midway. */
 const CUT_OFF = [504, 546];
 
 /**

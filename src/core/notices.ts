@@ -11,17 +11,17 @@ export interface PushNotice {
   fallbackBody: string;
 }
 
-/** Names the screen that a tap opens: see `push/destination.ts`. */
+/** Says which screen a tap opens: see `push/destination.ts`. */
 type NoticeData = Record<string, unknown>;
 
-// Nobody waits for a notice, and one that can't be sent is lost: the work that caused it is saved already.
+// Callers don't wait for a notice, and a failed one is dropped: the work that it tells of is already saved.
 
 function notifyUserI18n(userId: string, notice: PushNotice, data: NoticeData, category = 'crew'): void {
   const { titleKey, bodyKey, params = {}, fallbackTitle: title, fallbackBody: body } = notice;
   send({ user_id: userId, title_key: titleKey, body_key: bodyKey, params, title, body, data, category });
 }
 
-/** For words that are the same in every language. */
+/** For texts that are the same in every language. */
 function notifyUser(userId: string, title: string, body: string, data: NoticeData, category = 'crew'): void {
   send({ user_id: userId, title, body, data, category });
 }

@@ -77,7 +77,7 @@ async function readRights(userId: string, businessId: string): Promise<MemberPer
   return row && { canSeePay: row.can_see_pay, canSeeFinances: row.can_see_finances };
 }
 
-/** Whether the call failed as the database is older than the two rights. */
+/** Whether the call failed because the database has no columns for the two rights yet. */
 export function isMissingPermissionColumns(error: unknown): boolean {
   if (!error) return false;
   const { code, message = '' } = error as Partial<DataError>;

@@ -28,7 +28,7 @@ export const readAllPages = <Row>(query: Query<Row>, options: Options<Row> = {})
 
 const REPORT_MS = 15_000;
 
-/** All rows of a report's query; "report_incomplete" when the phone has no room for them. */
+/** All rows of a report's query. Throws "report_incomplete" when there are too many. */
 export async function readReportPages<Row>(
   query: Query<Row>,
   isWanted?: Options<Row>['isWanted'],

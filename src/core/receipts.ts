@@ -73,8 +73,8 @@ export async function readReceiptAsBase64(uri: string): Promise<string | null> {
 }
 
 /**
- * Stores a photo and answers its path in the bucket. Null when it was stored nowhere: a picture of the camera
- * may then exist in the app's cache alone.
+ * Uploads a photo and returns its path in the bucket. Null when that failed: a photo from the camera may then exist in
+ * the app's cache alone.
  */
 export async function uploadReceiptPhoto(uri: string): Promise<string | null> {
   const businessId = getCachedBusinessId();
@@ -101,7 +101,7 @@ export async function uploadReceiptPhoto(uri: string): Promise<string | null> {
   }
 }
 
-/** Valid for an hour; null when there is none to be had. */
+/** A link that is valid for an hour; null if none can be made. */
 export async function getReceiptSignedUrl(path: string): Promise<string | null> {
   try {
     return (await receiptBucket().createSignedUrl(path, LINK_SECONDS)).data?.signedUrl ?? null;
@@ -123,7 +123,7 @@ export function receiptKind(path: string): ReceiptKind {
 
 export type OpenedReceipt =
   | { kind: 'image'; link: string }
-  /** Foreign, and often the source of a web page: to be shown as it stands. */
+  /** Comes from outside, and is often the source of a web page: show it as plain text only. */
   | { kind: 'text'; text: string }
   /** Another app shows it, or the browser has downloaded it. */
   | { kind: 'shared' };
@@ -164,7 +164,7 @@ async function readText(link: string): Promise<string> {
   }
 }
 
-/** Never fails: a file that stays is seen by nobody. */
+/** Never throws: nobody sees a file that stays. */
 export async function deleteReceiptPhoto(path: string): Promise<void> {
   try {
     const { error } = await receiptBucket().remove([path]);

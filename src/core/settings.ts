@@ -6,8 +6,8 @@ interface RegionSettings {
 }
 
 /**
- * The settings of a build. No other file reads them. The build replaces each `process.env.EXPO_PUBLIC_…` that is
- * written out in full; names that are put together at run time stay empty.
+ * The settings of a build. Only this file reads `process.env`. The build replaces each `process.env.EXPO_PUBLIC_…` that
+ * is written out in full; names that are put together at run time stay empty.
  */
 export const settings = {
   AU: (): RegionSettings => ({

@@ -7,7 +7,7 @@ const withoutFormula = (text: string): string => (/^\s*[=+\-@]|^[\t\r]/.test(tex
 export const quotedCell = (value: string | number | null): string =>
   `"${withoutFormula(String(value ?? '').trim()).replaceAll('"', '""')}"`;
 
-/** As it stands, in quotes only where it needs them */
+/** With its blanks, and in quotes only because of a comma, a quote or a line break */
 export function textCell(text: string | null): string {
   const harmless = withoutFormula(text ?? '').replaceAll('"', '""');
   return /[,"\n\r]/.test(harmless) ? `"${harmless}"` : harmless;

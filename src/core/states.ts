@@ -40,7 +40,7 @@ export const RESENDABLE_INVOICE_STATUSES = [...OWED_INVOICE_STATUSES, 'processin
 /** Money was taken for it, whatever became of that since. */
 export const PAID_INVOICE_STATUSES = ['paid', 'refunded', 'disputed'] as const;
 
-/** The states of a season's plan for which bills still go out. While "processing", one is being charged. */
+/** The states of a season's plan that is still billed. "processing": a bill is being charged. */
 export const BILLING_STATES = ['active', 'processing'] as const;
 
 /** Whether a state is in a set. With `includes` a misspelt member of the set would compile. */

@@ -11,7 +11,7 @@ export function listenersOf<News extends unknown[] = []>() {
       try {
         listener(...news);
       } catch (error) {
-        // The others must still hear of it.
+        // The other listeners must still be called.
         console.error('A listener failed', error);
       }
     }

@@ -31,7 +31,7 @@ export async function loadTeamDirectory(
 
 type Paid = Pick<Database['public']['Tables']['business_members']['Row'], 'hourly_rate' | 'past_rates'>;
 
-/** Also of members who were switched off; none for a viewer who may not see pay. */
+/** The rates of all members, also of deactivated ones. Empty for a viewer who may not see pay. */
 async function readRates(businessId: string, timeoutMs?: number) {
   if (!canSeePay()) return [];
   const members = getClient().from('business_members').select('user_id, hourly_rate, past_rates');

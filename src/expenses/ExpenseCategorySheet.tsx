@@ -15,7 +15,6 @@ interface Props {
   onClose: () => void;
 }
 
-/** Another category for one expense. */
 export const ExpenseCategorySheet = ({ visible, country, selected, subtitle, onPick, onClose }: Props) => (
   <PageSheet
     visible={visible}

@@ -59,7 +59,7 @@ export function ExpensesScreen() {
     if (opened?.kind === 'text') setReceipt({ visible: true, imageUrl: null, text: opened.text });
   }
 
-  // They stay the same, so that typing a search draws no card again.
+  // Stable callbacks, so that typing a search renders no row again.
   const row = {
     registry,
     country,
@@ -133,7 +133,7 @@ export function ExpensesScreen() {
   );
 }
 
-/** Also where the filters leave none. */
+/** Also shown when the filters leave no expense. */
 function NoExpenses() {
   const texts = useTextStyles();
   return (

@@ -57,8 +57,8 @@ async function updateOnce(id: string, businessId: string, fields: Update<'expens
 }
 
 /**
- * With the id that its form has made for it: when the answer to a first try got lost, the next finds that row and
- * changes it, and nothing counts twice.
+ * Stores a new expense under the id that its form has made. If the answer to a first try was lost, the next try updates
+ * the same row, and nothing counts twice.
  */
 export async function addExpense({ id, ...fields }: NewExpense & { id: string }): Promise<void> {
   try {
@@ -74,14 +74,14 @@ const PRICE: ColumnGroup<'expenses'> = {
   show: priceText,
 };
 
-/** Saves what the user changed of an expense. Null when they go back to its form. */
+/** Saves the user's changes to an expense. Null if the user goes back to the form. */
 export const changeExpense = (expense: Expense, changes: Update<'expenses'>): Promise<Expense | null> => {
   const { id, user_id } = expense;
   const edit = { loaded: expense, together: [PRICE], ms: SAVE_MS };
   return writeKnown(changes, (known) => saveEdit('expenses', { id, user_id }, { ...edit, changes: known }));
 };
 
-/** Null for none. The backend learns from it where the vendor's next receipts go. */
+/** `category` null removes it. The backend files the vendor's next receipts in the same way. */
 export const setExpenseCategory = (
   id: string,
   businessId: string,

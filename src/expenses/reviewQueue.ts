@@ -31,7 +31,7 @@ async function readActions(): Promise<ExpenseReviewAction[]> {
   return actions;
 }
 
-/** Begins anew where the stored reviews can't be read any more: until then none can be kept. */
+/** Deletes the stored reviews if they can't be read any more, as no new ones could be stored beside them. */
 export const dropDamagedReviews = (): Promise<void> =>
   exclusively(KEY, async () => {
     try {
@@ -44,7 +44,7 @@ export const dropDamagedReviews = (): Promise<void> =>
 const changeActions = (change: (actions: ExpenseReviewAction[]) => ExpenseReviewAction[]): Promise<void> =>
   exclusively(KEY, async () => storage.set(KEY, JSON.stringify(change(await readActions()))));
 
-/** After the changes that are under way. */
+/** The stored reviews, once the running changes are done. */
 const settledActions = (): Promise<ExpenseReviewAction[]> => exclusively(KEY, readActions);
 
 type Subject = Pick<ExpenseReviewAction, 'userId' | 'businessId' | 'expenseId' | 'kind'>;
@@ -73,7 +73,7 @@ export async function queueExpenseReviewAction(review: Review): Promise<void> {
   });
 }
 
-/** Those that wait, and those that failed. */
+/** The member's reviews that wait or have failed. */
 export async function pendingExpenseReviewActions(
   userId: string,
   businessId: string,
@@ -82,7 +82,7 @@ export async function pendingExpenseReviewActions(
   return actions.filter((action) => action.userId === userId && action.businessId === businessId);
 }
 
-/** For a review that no longer counts, as the expense was written or deleted otherwise. */
+/** Drops a review that no longer counts, as the expense was changed or deleted in another way. */
 export const discardExpenseReviewAction = (
   userId: string,
   businessId: string,
@@ -137,7 +137,7 @@ async function sendActions(): Promise<Outcome> {
       await changeActions((actions) => actions.filter((other) => other.id !== id));
       outcome.applied += 1;
     } catch (failure) {
-      // A member who signed out meanwhile was refused for that alone.
+      // After a sign-out, the refusal is about the sign-in. The review stays.
       if (shouldQueueExpenseError(failure) || hasLeft()) break;
       await changeActions((actions) =>
         actions.map((other) => (other.id === id ? { ...other, status: 'failed' } : other)),
@@ -154,8 +154,8 @@ const send = ({ kind, expenseId, businessId, category }: Review): Promise<Expens
     : acceptExpense(expenseId, businessId);
 
 /**
- * Sends a review at once, or keeps it until it can be sent. One after another: an earlier choice that got stuck
- * must not come after a later one. Answers the expense as it is stored by then, or "kept".
+ * Sends a review at once, or keeps it until it can be sent. Runs one at a time: an earlier choice that got stuck must
+ * not arrive after a later one. Returns the stored expense, or "kept".
  */
 export const reviewExpense = (review: Review): Promise<Expense | 'kept'> =>
   exclusively(`${KEY}.sending`, async () => {

@@ -35,7 +35,7 @@ export function useExpensesData() {
     fyStartMonth,
   );
 
-  /** For the accountant: what counts of the list on show. */
+  /** Exports the listed expenses that count, for the accountant. */
   async function exportCsv(): Promise<void> {
     if (!list.loaded) return;
     try {
@@ -64,7 +64,7 @@ export function useExpensesData() {
     loading: list.loading,
     hasFailed: list.hasFailed,
     fetchExpenses: list.fetchExpenses,
-    /** Whether there has been a list at all. */
+    /** Whether a list was ever loaded. */
     hasLoaded: list.loaded !== null,
     filteredExpenses,
     searchQuery,
@@ -84,7 +84,7 @@ export function useExpensesData() {
     stats: profile && { totalExGst: stats.totalExGst, gstClaimable: stats.gstPaid },
     categoriesInUse: [...new Set(expenses.flatMap(({ category }) => category || []))],
     uncategorisedCount: expenses.filter(({ category }) => !category).length,
-    /** Those held for review, whatever the filters. */
+    /** The expenses that are held for review, whatever the filters. */
     reviewCount: expenses.filter(({ needs_review }) => needs_review === true).length,
     /** The expenses whose acceptance waits to be sent. */
     pendingAcceptIds: new Set(

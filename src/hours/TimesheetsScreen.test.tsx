@@ -239,7 +239,7 @@ test('the last period stays until the next has come, and can’t be exported as 
   const [, inList] = screen.getAllByRole('button', { name: 'Export CSV' });
   expect(inList!.getAttribute('aria-disabled')).toBe('true');
 
-  // The answer for the week before comes last.
+  // The answer for last week arrives after this week's.
   press('This Week');
   await waitFor(() => expect(screen.queryByText('Showing the last loaded period.')).toBeNull());
   late.release();

@@ -1,4 +1,4 @@
-// Some phones get an app that sends `source` and `auto_clock_out` before their region's database has these columns.
+// Some phones get the app that sends `source` and `auto_clock_out` before their region's `time_entries` has them.
 
 interface Refusal {
   code?: string;

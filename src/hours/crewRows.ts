@@ -101,7 +101,7 @@ export function workOf(
   return {
     credited,
     own,
-    /** Whether the person worked on one of the day's jobs, even if somebody else has it now */
+    /** Whether the person has one of the day's jobs or helps at one, or worked at one that somebody else has now */
     hasPart: credited.length + stays.length > 0,
     done: credited.filter(({ status }) => status === 'completed').length,
     earned,

@@ -12,7 +12,7 @@ function sourceWords({ entryId, entryAuto, entryAutoOut, shiftDerived }: ReportD
 
 type Cell = (day: ReportDay, section: ReportSection) => string | number;
 
-/** A line for each day of each member. Pay and working time have columns only for who may see them. */
+/** A line for each day of each member. Only viewers who may see pay and working time get columns for them. */
 export function timesheetCsv(sections: readonly ReportSection[], { isOwner, seesPay, zone }: Viewer): string {
   const time = (stamp: string | null, day: string) => quotedCell(splitShiftInstant(stamp, day, zone).hhmm);
   const amount = (value: number | null) => (value === null ? '' : twoDecimals(value));

@@ -56,7 +56,7 @@ export function useTimesheet(range: Range, { isOwner, seesPay }: Pick<Viewer, 'i
     request.key = key;
     void reload();
     return () => void (request.number += 1);
-    // Rates are read only for who may see pay.
+    // Rates are read only for viewers who may see pay.
   }, [key, reload, seesPay]);
   // Rates are set on another screen.
   useOnReturn(reload);

@@ -24,7 +24,7 @@ export const briefDay = (day: string, locale = getDateLocale()): string =>
 export const mediumDay = (day: string, locale = getDateLocale()): string =>
   localDay(day, { ...DAY_AND_MONTH, year: 'numeric' }, locale);
 
-// These keep one order in all countries.
+// The functions below keep one order in all countries.
 
 /** "Thu 10 Apr" of a moment on the phone's calendar, or an empty text for what is no date */
 export function shortDate(moment: string): string {
@@ -55,7 +55,7 @@ export const nameOfWeekday = (weekday: number, length: 'short' | 'long', locale 
 export const dayInWords = (day: string, options: Intl.DateTimeFormatOptions, locale: string): string =>
   inWords(new Date(day), { ...options, timeZone: 'UTC' }, locale);
 
-/** The same words, which no line can end between */
+/** The words with non-breaking spaces */
 export const onOneLine = (words: string): string => words.replaceAll(' ', '\u00A0');
 
 /** The parts in the order of the options, with blanks between them */

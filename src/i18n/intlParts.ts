@@ -1,8 +1,8 @@
 import { repairedSplit, type Constructor, type Memory } from './missingParts';
 
-// On some phones `formatToParts` leaves out the weekday, the month, the year or "pm", and whoever reads a
-// date from its parts, libraries too, finds nothing. So the entry loads this file before all others: it looks
-// once, and where parts are missing it completes them for the whole process.
+// On some phones `formatToParts` leaves out the weekday, the month, the year or "pm". Code that reads dates from their
+// parts then fails, in libraries too. So the entry loads this file before all others. It checks once, and repairs
+// `formatToParts` for the whole process if parts are missing.
 
 type Options = Intl.DateTimeFormatOptions;
 
@@ -16,7 +16,7 @@ export interface BrokenParts {
 
 export interface IntlPartsRepair {
   broken: BrokenParts;
-  /** Whether it is remembered what each new formatter is made from. */
+  /** Whether the constructor was replaced too, to remember each formatter's options. */
   ctor: boolean;
 }
 
@@ -54,7 +54,7 @@ function probeIntlParts(constructor = platformConstructor()): BrokenParts | unde
   };
 }
 
-/** Answers what was broken, or nothing when the platform is left as it is. */
+/** Returns what was broken, or undefined when the platform is left as it is. */
 export function installIntlPartsRepair(force = false): BrokenParts | undefined {
   if (repair) return repair.broken;
   const platform = platformConstructor();

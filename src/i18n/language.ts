@@ -34,7 +34,7 @@ function deviceLanguage(): Language {
   }
 }
 
-/** The whole app speaks it at once, and after the next start. */
+/** Changes the language at once, and for later starts. */
 export async function setLanguage(language: Language): Promise<void> {
   if (!isSupported(language)) return;
   change(language);
@@ -46,18 +46,18 @@ function change(language: Language): void {
   listeners.notify();
 }
 
-/** For texts that are built ahead. Answers how to stop. */
+/** For code that builds texts ahead. Returns a function that unsubscribes. */
 export const subscribeLanguage = listeners.subscribe;
 
 /**
- * For views outside of the screens, and those behind a `memo`: they are drawn anew when the language changes.
- * The navigator does it for all screens.
+ * Renders the view again when the language changes. For views outside of the screens, and behind a `memo`: the
+ * navigator does it for all screens.
  */
 export const useLanguage = (): Language => useSyncExternalStore(subscribeLanguage, getLanguage);
 
 interface Mirror {
   stop: () => void;
-  /** What the profile is known to hold. */
+  /** The language that the profile is known to have. */
   written?: Language;
 }
 
@@ -90,7 +90,7 @@ function writeToProfile(): void {
       await dataOf(answer, PROFILE_MS);
       current.written = language;
     } finally {
-      // Given up, it can still land, and the next one must not overtake it.
+      // A write that timed out can still arrive, and the next one must not overtake it.
       await answer;
     }
   };

@@ -49,7 +49,7 @@ export function getDeviceTimezone(): string {
       const zone = read();
       if (zone) return zone;
     } catch {
-      // The next one may know.
+      // The next source may know.
     }
   }
   return 'Etc/UTC';
@@ -58,7 +58,7 @@ export function getDeviceTimezone(): string {
 /** In the phone's unit: "3.1 mi" or "5.0 km". */
 export function formatDistance(km: number): string {
   const system = getDeviceLocales()[0]?.measurementSystem;
-  // Road signs of the system "uk" show miles, yet our distances there are in kilometres.
+  // In the system "uk" road signs show miles, but the app shows kilometres.
   const isMiles = system !== 'metric' && system !== 'uk' && MILE_REGIONS.includes(getRegion());
   return isMiles ? `${(km * MILES_PER_KM).toFixed(1)} mi` : `${km.toFixed(1)} km`;
 }

@@ -26,7 +26,7 @@ export type PluralKey = PathsTo<{ one: string; other: string }, typeof en>;
 
 let catalogs: Record<Language, Texts> = siteCatalogs;
 
-/** Takes all texts in place of those for clients. Call it before anything is looked up. */
+/** Replaces the texts for clients by all texts. Call it before the first lookup. */
 export const setCatalogs = (all: typeof catalogs) => void (catalogs = all);
 
 let language: Language = 'en';
@@ -49,7 +49,7 @@ export function t(key: TextKey, params?: MessageParams): string {
 export const tInEnglish = (key: TextKey, params: MessageParams = {}): string =>
   fill(find(catalogs.en, key.split('.')) ?? key, params);
 
-/** Whatever text is looked up meanwhile is English, as in a file with English columns for the accountant. */
+/** Runs `write` with English texts, such as for a file with English columns for the accountant. */
 export function inEnglish<Answer extends string | object>(write: () => Answer): Answer {
   const before = language;
   language = 'en';

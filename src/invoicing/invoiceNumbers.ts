@@ -4,7 +4,7 @@ import { dataOf, generateLocalUuid, isDuplicateKey } from '@/core/net';
 // A business's invoices and quotes share one sequence of numbers.
 
 const FIRST_NUMBER = 1000;
-/** Higher numbers weren't counted up, and the column has little room above them. */
+/** Numbers from here on are ignored: they didn't come from counting, and the column has little room above them. */
 const NUMBER_LIMIT = 2_000_000_000;
 const TRIES = 5;
 

@@ -25,7 +25,7 @@ export interface BilledJob extends JobWithLines {
   /** Before `scheduled_date` if it was done ahead. */
   worked_on?: string | null;
   started_at?: string | null;
-  /** Of a pending visit, when its timer was stopped. */
+  /** For a pending visit: when its timer was stopped. */
   completed_at?: string | null;
   duration_minutes?: number | null;
   _isStandaloneInvoice?: boolean;

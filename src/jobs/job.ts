@@ -47,7 +47,7 @@ export const SHOWN_JOB_WITH_CLIENT = `${SHOWN_COLUMNS}, clients(${SHOWN_CLIENT})
 
 export type JobUpdate = Tables['jobs']['Update'];
 
-/** Columns that only make sense together. */
+/** Groups of columns that only make sense together. */
 const TOGETHER = [
   ['price', 'extra_items', 'unit_line_items'],
   ['end_after_visits', 'end_on_date', 'visit_number'],

@@ -5,7 +5,7 @@ import type { JobChange } from './writes/types';
 type SkipPatch = Partial<Pick<Job, 'status' | 'skip_reason' | 'completed_at'>>;
 type Visit = TimedWork & { id: string };
 
-/** It counts for the day that was shown: somebody may have moved the visit since. */
+/** The skip is refused if the visit is no longer on the day that the user saw. */
 export const skipChange = (visit: Visit, reason: string, now?: Date): JobChange<SkipPatch> => ({
   id: visit.id,
   patch: skipPatch(visit, reason, now),

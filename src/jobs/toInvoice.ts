@@ -34,7 +34,10 @@ interface MoreWork {
   bill_to_invoice_id?: string | null;
 }
 
-/** The invoice of an earlier visit to which this work was added. The work then has no price of its own. */
+/**
+ * The invoice of an earlier visit, if it bills this work too. The lines are on that invoice, so the work has no price
+ * of its own.
+ */
 export const otherInvoiceOf = ({ payment_status, price, bill_to_invoice_id }: MoreWork): string | null =>
   payment_status === 'no_invoice' && !(Number(price) > 0) ? (bill_to_invoice_id ?? null) : null;
 

@@ -84,7 +84,7 @@ export function jobCrewUpdate({ assignedTo, helperId, helperKnown }: CrewChoice)
   return { assigned_to: assignedTo, helper_id: helperId && helperId !== assignedTo ? helperId : null };
 }
 
-/** The backend skips jobs that aren't pending any more. Returns the ids of the jobs whose change was queued. */
+/** The backend leaves out jobs that aren't pending any more. Returns the ids of the jobs whose change was queued. */
 export const completeJobs = (changes: JobChange[], ms?: number): Promise<string[]> =>
   writeJobsAtOnce(
     changes,

@@ -17,8 +17,8 @@ export interface TimedWork {
 const END_OF_WORK = '17:00';
 
 /**
- * When work ended that is only now marked done: when its timer was stopped, or else now. After the work's own day
- * nobody knows the time, so it is estimated. Days and hours are the business's.
+ * When work ended that is only now marked done: when its timer was stopped, or else now. For work of an earlier day, an
+ * estimate takes the place of now, as nobody looked at a clock. Days and hours are the business's.
  */
 export function workEndedAt(work: TimedWork = {}, now = new Date()): string {
   const here = nowIn(getCachedTzid(), now);
@@ -38,8 +38,8 @@ type LedWork = Pick<TimedWork, 'started_at' | 'completed_at'> & { assigned_to?: 
 const SLIP_MS = 15 * MINUTE_MS;
 
 /**
- * Whether the timer runs on after "Done" is undone. It does if that happens soon, and nothing else has begun since.
- * Otherwise it keeps its end, as nobody may have been there.
+ * Whether the timer runs on after "Done" is undone. It does if that happens soon, and nothing else has begun since:
+ * "Done" was a slip. Otherwise the timer keeps its end, as nobody may have been on site since.
  */
 export function runsOnAfterUndo(
   { started_at, completed_at, assigned_to }: LedWork,

@@ -2,7 +2,7 @@ import { type Country, normalizeBusinessCountry } from '../../supabase/functions
 
 interface Dialling {
   code: string;
-  /** What is dialled before a number abroad. */
+  /** The prefix for calls abroad. */
   exit: RegExp;
 }
 
@@ -26,13 +26,13 @@ export function chatNumber(phone: string, country: string | null): string {
   return international.replace(/^(44|61|64)0/, '$1');
 }
 
-/** A phone number without blanks, as the phone can dial it. A national 0 after the country's code leads nowhere. */
+/** The phone number as the phone can dial it: without blanks, and without a national 0 after the country code. */
 export const dialledNumber = (phone: string): string =>
   phone.replace(/\s/g, '').replace(/^(\+|00)(44|61|64)\D*0\)?/, '$1$2');
 
 function withCountryCode(digits: string, dialling: Dialling): string {
   if (dialling.exit.test(digits)) return digits.replace(dialling.exit, '');
   if (digits.startsWith('0')) return dialling.code + digits.slice(1);
-  // No national number has more than ten digits: a longer one has its code.
+  // No national number has more than ten digits, so a longer one has its country code.
   return digits.length > 10 ? digits : dialling.code + digits;
 }

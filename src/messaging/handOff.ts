@@ -7,8 +7,8 @@ import { links } from '@/platform/links';
 import { chatNumber, dialledNumber } from './chatNumber';
 
 /**
- * Hands a text to the phone's own apps, for the user to send. Where none opens it goes to the clipboard, or
- * `copyFallback` does when it is empty. Never fails.
+ * Opens a text in the phone's own app, where the user sends it. If no app opens, copies the text, or `copyFallback` if
+ * the text is empty. Never fails.
  */
 export async function openSMS(
   phone: string,
@@ -27,7 +27,7 @@ export async function openSMS(
   );
 }
 
-/** For members who would rather paste their texts themselves. Answers whether this member is one. */
+/** Copies the text and returns true if this member prefers to paste texts. */
 function maybeCopyInsteadOfSms(text: string): boolean {
   if (!getCachedSmsCopyMode() || !text.trim()) return false;
   copyTextForClient(text);
@@ -47,7 +47,7 @@ function copyTextForClient(text: string): void {
   });
 }
 
-/** A browser refuses the clipboard from a few seconds after the tap. */
+/** A browser refuses to copy if the tap was more than a few seconds ago. */
 const copyAndTell = (text: string, tellCopied: () => void): Promise<void> =>
   copyText(text).then(tellCopied, () => toastError(t('common.dbErrFallbackGeneric')));
 

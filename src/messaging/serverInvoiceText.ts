@@ -20,11 +20,11 @@ interface InvoiceTextRequest {
 }
 
 export type InvoiceTextRoute =
-  /** `held`: it goes later, within texting hours or when there are credits again. */
+  /** `held`: the text waits for texting hours or for credits. */
   | { via: 'server'; held: boolean }
-  /** It may have gone: don't text it again by the phone. */
+  /** It may have been sent: don't text it again from the phone. */
   | { via: 'unknown' }
-  /** It is left to the phone's own apps. A reason is worth telling the owner. */
+  /** Left to the phone's own apps. If there is a reason, tell the owner. */
   | { via: 'phone'; reason?: SmsError };
 
 /** Texts an invoice from the business's shared number, if it has one that can send now. Never fails. */

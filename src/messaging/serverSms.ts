@@ -32,7 +32,7 @@ export const serverSmsAvailableHere = (): boolean =>
 export const serverOnMyWayAllowed = (status: ServerSmsStatus | null): boolean =>
   !!status && status.country !== 'US';
 
-/** With fewer credits left, the settings warn of it. */
+/** With fewer credits left, the settings show a warning. */
 export const LOW_CREDITS = 25;
 
 const FRESH_MS = 60_000;
@@ -59,7 +59,7 @@ const keptStatus = () => (kept?.businessId === getCachedBusinessId() ? kept.stat
 export const getServerSmsUnavailable = (): SmsUnavailable | null =>
   mark?.businessId === getCachedBusinessId() ? mark.reason : null;
 
-/** How the business stands with its texts, or null when it can't send any now. Never fails. */
+/** The business's texting status, or null if texting isn't available now. Never fails. */
 export async function fetchServerSmsStatus(force = false): Promise<ServerSmsStatus | null> {
   if (!serverSmsAvailableHere()) return null;
   const businessId = getCachedBusinessId();
@@ -73,7 +73,7 @@ export async function fetchServerSmsStatus(force = false): Promise<ServerSmsStat
   return status;
 }
 
-/** The status as the backend gives it now. Null when it doesn't answer: the last good one doesn't stand in. */
+/** Reads the status from the backend. Null if the backend doesn't answer, even if an older status is known. */
 export async function fetchConfirmedSmsStatus(): Promise<ServerSmsStatus | null> {
   const before = lastAnswered;
   const status = await fetchServerSmsStatus(true);
@@ -81,7 +81,7 @@ export async function fetchConfirmedSmsStatus(): Promise<ServerSmsStatus | null>
 }
 
 let reads = 0;
-/** The newest read that was answered. An older one can come later, and must not take its place. */
+/** The newest read with an answer. Late answers to older reads are ignored. */
 let lastAnswered = 0;
 
 async function readStatus(businessId: BusinessId): Promise<ServerSmsStatus | null> {
@@ -105,7 +105,7 @@ async function readStatus(businessId: BusinessId): Promise<ServerSmsStatus | nul
   return keptStatus();
 }
 
-// The last answer is kept on the phone: at a start on a slow line the next one comes late.
+// The last answer is stored on the phone, to be shown until the next one comes.
 
 const KEY = 'tavrel.smsStatus.v1';
 const DeviceCopy = z.object({ businessId: z.string(), answer: StatusAnswer });
@@ -119,7 +119,7 @@ async function showDeviceCopy(): Promise<void> {
 
 onAuthCachesCleared(() => void storage.remove(KEY).catch(() => {}));
 
-/** Keeps what the backend answered for that business, and tells the screens. */
+/** Stores the backend's answer for the business, and updates the screens. */
 export function publishSmsStatus(businessId: BusinessId, answer: ServerSmsStatus | SmsUnavailable): void {
   if (businessId !== getCachedBusinessId()) return;
   const freshUntil = Date.now() + (answer === 'not_open' ? NOT_OPEN_MS : FRESH_MS);
@@ -128,7 +128,7 @@ export function publishSmsStatus(businessId: BusinessId, answer: ServerSmsStatus
   notify();
 }
 
-/** Follows every later read of the status, whoever asks for it. */
+/** The texting status. Updates after every read, whoever started it. */
 export function useServerSmsStatus(enabled: boolean): ServerSmsStatus | null {
   useEffect(() => {
     if (enabled) void fetchServerSmsStatus();
@@ -136,7 +136,7 @@ export function useServerSmsStatus(enabled: boolean): ServerSmsStatus | null {
   return useSyncExternalStore(subscribe, () => (enabled && serverSmsAvailableHere() ? keptStatus() : null));
 }
 
-/** Tells which of the business's clients our number can text now. */
+/** Returns a function that says whether a client can be texted now. */
 export function useServerTexts(enabled: boolean): (clientId: string) => boolean {
   const status = useServerSmsStatus(enabled);
   const canText = status?.step === 'approved' && status.usage.left > 0;
@@ -144,7 +144,7 @@ export function useServerTexts(enabled: boolean): (clientId: string) => boolean 
   return (clientId) => canText && !!untexted && !untexted.includes(clientId);
 }
 
-/** The clients who have answered STOP. If that can't be read, the server still knows it when it sends. */
+/** The clients who have answered STOP. Empty if they can't be read: the server checks again when it sends. */
 async function readUntexted(): Promise<string[]> {
   const p_business_id = getCachedBusinessId();
   const read = getClient().rpc('clients_without_texts', { p_business_id }).select('id');
@@ -154,7 +154,6 @@ async function readUntexted(): Promise<string[]> {
   );
 }
 
-/** Follows why there is no status. */
 export const useServerSmsUnavailable = () => useSyncExternalStore(subscribe, getServerSmsUnavailable);
 
 /** The backend words the text itself, from the template and the job or invoice. */
@@ -163,7 +162,7 @@ export interface SmsRequest {
   template: SmsTemplate;
   jobId?: string | null;
   invoiceId?: string | null;
-  /** The visit's day, as it is known here. Once it has another one, nothing is sent. */
+  /** The visit's day as known here. If it has changed, nothing is sent. */
   visitDate?: string | null;
   /** When we arrive, in words */
   eta?: string | null;
@@ -180,7 +179,7 @@ const fieldsOf = ({ clientId, template, jobId, invoiceId, visitDate, eta }: SmsR
   eta: eta || undefined,
 });
 
-/** Stands for one text: with the same key, a second try sends no second one. */
+/** The key of one text, which a repeated request sends only once. */
 export const newIdempotencyKey = randomUuid;
 
 export async function sendServerSms(
@@ -194,17 +193,17 @@ export async function sendServerSms(
   };
   for (let tries = 0; tries < 2; tries++) {
     const reply = await callSms('sms-send', body);
-    if (!reply) continue; // the text may have gone: the key keeps it from going twice
+    if (!reply) continue; // the text may have been sent: the key prevents a second one
     const sent = SentAnswer.safeParse(reply.answer).data;
     if (sent) return sent;
-    // A crash on the second try says nothing of the first.
+    // If the second try crashes, the first may have sent the text.
     const error = refusalIn(reply.answer);
     return { ok: false, error: tries > 0 && error === 'internal' ? 'unconfirmed' : error };
   }
   return { ok: false, error: 'network' };
 }
 
-/** The text as it would go, or null when the backend refuses to tell. It fails when no answer comes. */
+/** The text as the client would get it, or null if the backend refuses. Throws if no answer comes. */
 export async function previewServerSms(
   request: SmsRequest,
 ): Promise<{ body: string; segments: number } | null> {
@@ -213,14 +212,14 @@ export async function previewServerSms(
   return PreviewAnswer.safeParse(reply.answer).data ?? null;
 }
 
-/** Whether the backend confirms that a text which was waiting will not go. Null when no answer came. */
+/** Cancels a text that waits. Returns whether the backend has confirmed it, or null if no answer came. */
 export async function cancelHeldSms(messageId: string): Promise<boolean | null> {
   if (!serverSmsAvailableHere()) return false;
   const reply = await callSms('sms-send', { action: 'cancel', message_id: messageId });
   return reply && isRecord(reply.answer) && reply.answer.ok === true;
 }
 
-/** After these errors the client may have the text: don't send it again under a new key, or by the phone. */
+/** After these errors the text may have been sent: don't send it again with a new key, or from the phone. */
 export const mayHaveGone = (error: SmsError): boolean => error === 'network' || error === 'unconfirmed';
 
 const REASON_KEYS = new Map<string, TextKey>([

@@ -1,14 +1,14 @@
 import { z } from 'zod';
 import { SMS_REFUSALS, type SmsRefusal } from '../../supabase/functions/_shared/sms/wire';
 
-// What the backend's texting functions answer.
+// The answers of the backend's texting functions.
 
 const text = z.string().nullable().catch(null);
 const count = z.number().catch(0);
 const maybeCount = z.number().nullable().catch(null);
 const isTrue = z.boolean().catch(false);
 
-/** A record that reads as its defaults where it is missing. */
+/** An object that gets its defaults if it is missing or invalid. */
 function orDefaults<Shape extends z.ZodRawShape>(shape: Shape) {
   const record = z.object(shape);
   return record.catch(() => record.parse({}));
@@ -17,7 +17,7 @@ function orDefaults<Shape extends z.ZodRawShape>(shape: Shape) {
 export const StatusAnswer = z
   .object({
     ok: z.literal(true),
-    /** Only "approved" lets texts go. */
+    /** Texts are sent only if "approved". */
     step: z.enum(['not_started', 'number_bought', 'pending', 'approved', 'rejected']),
     country: z.enum(['AU', 'US']).catch('US'),
     sender: z
@@ -30,7 +30,7 @@ export const StatusAnswer = z
       used: count,
       /** The month's allowance */
       limit: z.number().catch(250),
-      /** Bought ones too */
+      /** Including bought ones */
       left: count,
     }),
     packs: orDefaults({
@@ -79,7 +79,7 @@ export const SentAnswer = z
 
 const segments = z.number().catch(1);
 
-/** Its `text`, where there is one, is the body as the client gets it. */
+/** If the answer has a `text`, that is the body as the client gets it. */
 export const PreviewAnswer = z
   .object({ ok: z.literal(true), body: z.string(), segments, text, text_segments: segments })
   .transform((answer) =>

@@ -3,7 +3,7 @@ import { refusalOf, replyOf } from '@/core/net';
 
 const CALL_MS = 30_000;
 
-/** What one of the texting functions answered, a refusal too. Null when no answer came. */
+/** Calls a texting function. Returns its answer or refusal, or null if none came. */
 export async function callSms(
   name: 'sms-send' | 'sms-sender-setup' | 'sms-pack-checkout',
   body: object,

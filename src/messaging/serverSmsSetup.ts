@@ -7,7 +7,7 @@ import { callSms } from './serverSmsCall';
 
 export type SmsSetupResult =
   | { ok: true; status: ServerSmsStatus }
-  /** `fields` are those of the form that were refused. */
+  /** `fields`: the fields of the form that were refused. */
   | { ok: false; error: string; fields?: unknown[] };
 
 async function setUp(body: object): Promise<SmsSetupResult> {

@@ -3,8 +3,8 @@ import { dataOf } from '@/core/net';
 import { getServerSmsUnavailable, serverSmsAvailableHere } from './serverSms';
 import { callSms } from './serverSmsCall';
 
-// Clients' replies, and texts that didn't arrive, until somebody has seen them, and texts that wait for credits.
-// Nothing here throws.
+// Reads what the bell shows of texts: unread replies, failed texts, and texts that wait for credits. Nothing here
+// throws.
 
 const MOST_ROWS = 50;
 /** More than the bell can show */
@@ -24,7 +24,7 @@ const unread = <Columns extends string>(businessId: string, columns: Columns) =>
 interface TextsNeedingYou {
   replies: number;
   failed: number;
-  /** Whose text failed last. Reading their messages takes it off the bell, which then leads to the next. */
+  /** Whose text failed last. Once their messages are read, the bell leads to the next client. */
   clientId: string | null;
 }
 
@@ -45,7 +45,7 @@ export async function countSmsNeedsYou(businessId: string): Promise<TextsNeeding
   if (!texts) return null;
 
   const failed = texts.filter(({ direction }) => direction === 'out');
-  // One that waits for credits stays until it goes.
+  // A text that waits for credits can't be marked as read, so the others come first.
   const newest = failed.find(({ status }) => status !== 'scheduled') ?? failed[0];
   return {
     replies: texts.length - failed.length,

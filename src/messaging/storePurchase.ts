@@ -18,7 +18,7 @@ const storePurchaseAllowed = (platform: string, storeCountry?: string | null): b
 const readPurchasePermission = async (): Promise<boolean> =>
   storePurchaseAllowed(storefront.platform, await storefront.readCountry().catch(() => null));
 
-/** Answers whether the page opened. */
+/** Returns whether the page opened. */
 export async function openPurchaseDestination(kind: keyof typeof PURCHASE_URLS): Promise<boolean> {
   if (!(await readPurchasePermission())) return false;
   return links.open(PURCHASE_URLS[kind]).then(
@@ -27,7 +27,7 @@ export async function openPurchaseDestination(kind: keyof typeof PURCHASE_URLS):
   );
 }
 
-/** Whether links to purchases may be shown. False while in doubt: the account can change while the app is away. */
+/** Whether links to purchases may be shown. False until checked: the account can change while the app is away. */
 export function useStorePurchase(): boolean {
   const [isAllowed, setAllowed] = useState(false);
 

@@ -19,7 +19,7 @@ interface Props {
   hasMenu: boolean;
   /** How many trips somebody should check */
   needsCount?: number | null;
-  /** There may be more of them. */
+  /** There may be more than `needsCount`. */
   needsCapped?: boolean;
   searching: boolean;
   searchText: string;

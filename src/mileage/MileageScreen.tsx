@@ -120,7 +120,7 @@ function MileageLog({ log, ctx }: LogProps) {
     await reloadAfterChange();
   });
 
-  // It stays the same while the user types a search, so that no card is drawn again.
+  // The same object while the user types a search, so that no card is rendered again.
   const card = useMemo(
     (): TripCardProps => ({
       ctx,
@@ -228,7 +228,7 @@ function MileageLog({ log, ctx }: LogProps) {
         ctx={ctx}
         onClose={closeSheet}
         onChanged={() => {
-          setChanges((count) => count + 1); // the vehicle's owner decides whether its trips count
+          setChanges((count) => count + 1); // whose vehicle it is decides whether its trips count
           void load({ rebuild: false, fresh: true });
         }}
       />

@@ -25,7 +25,7 @@ interface Props {
 
 const titleOf = (trip: MileageTrip | null): string => t(trip ? 'mileage.editTrip' : 'mileage.addTrip');
 
-/** Adds a trip by hand, or changes any. */
+/** Adds a trip by hand, or edits any trip. */
 export function TripSheet({ visible, ctx, trip, initialDate, onClose, onSaved }: Props) {
   const given = useSameValue({ trip, initialDate });
   // The form begins anew at each opening, and when it is given something else meanwhile. While the sheet slides away

@@ -28,7 +28,7 @@ async function signIn(who: PersonName, region: Region = 'AU') {
   setCachedUserId(people[who].id);
 }
 
-/** Answers where the screen leads. */
+/** Returns the function by which the screen leads on. */
 async function open() {
   const reset = vi.fn();
   const props = { navigation: { reset } } as unknown as ScreenProps<'Onboarding'>;

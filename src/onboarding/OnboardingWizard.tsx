@@ -58,7 +58,7 @@ export function OnboardingWizard({ navigation }: ScreenProps<'Onboarding'>) {
 }
 
 interface Props {
-  /** Missing when it couldn't be found out who that is. */
+  /** Missing when the owner couldn't be loaded. */
   owner?: NewOwner | null;
   onRetry: () => void;
   onDone: (startFirstJobGuide: boolean) => void;
@@ -231,7 +231,7 @@ function Form({ owner, onRetry, onDone }: Props) {
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     screen: { flex: 1, backgroundColor: colors.bgCard },
-    // All that asks for something stays in sight above the keyboard, and so does what went wrong.
+    // The fields, the buttons and errors stay in sight above the keyboard.
     page: { flexGrow: 1, gap: Spacing.md, paddingHorizontal: Spacing.lg },
     top: { flexDirection: 'row-reverse', alignItems: 'center', justifyContent: 'space-between' },
     title: { ...boldText(24), color: colors.textPrimary },

@@ -27,7 +27,7 @@ import { SetupItemCard } from './ui/SetupItemCard';
 export function SetupChecklistScreen({ navigation }: ScreenProps<'SetupChecklist'>) {
   const styles = useThemedStyles(makeStyles);
   const { data, failure, reload } = useLoad(fetchSetup, []);
-  useOnReturn(reload); // what leads to the settings may be done now
+  useOnReturn(reload); // the owner may have done a step in the settings
   const profile = data?.profile ?? null;
   const { items } = useSetupChecklist(profile, data?.clientCount ?? null);
   const [isRefreshing, setIsRefreshing] = useState(false);
@@ -121,7 +121,7 @@ export function SetupChecklistScreen({ navigation }: ScreenProps<'SetupChecklist
   );
 }
 
-/** Asks how clients shall pay. The ways without cards are set up in the settings, which it opens. */
+/** Asks how clients should pay, and returns whether by card. For other ways, it opens the settings. */
 async function choosesCard(country?: string | null): Promise<boolean> {
   const isUs = normalizeBusinessCountry(country) === 'US';
   const labels: TextKey[] = isUs

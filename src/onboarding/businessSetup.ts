@@ -33,9 +33,9 @@ export interface NewOwner {
   email?: string;
   /** That address is one of Apple's, which no client can write to. */
   isEmailHidden: boolean;
-  /** What is known of the business's name. */
+  /** The business's name, as far as it is known. */
   businessName: string;
-  /** The one to offer. */
+  /** The country to offer first. */
   country: Country;
   storedCountry: string | null;
 }
@@ -60,16 +60,16 @@ export async function loadNewOwner(): Promise<NewOwner | null> {
     email,
     isEmailHidden: isRelayAddress(email ?? ''),
     businessName: draft ?? business?.business_name ?? givenName,
-    // At the sign-up they have chosen one; the region alone would make a New Zealander an Australian.
+    // The country from the sign-up comes before the region, which would make a New Zealander an Australian.
     country: resolveOnboardingCountry(storedCountry ?? given.business_country, getRegion()),
     storedCountry,
   };
 }
 
 /**
- * Office and crew sign in with a made-up address. On a weak signal, a new one may be taken for an owner: with a business
- * of their own they would never get to their employer's. After a refresh the root asks again who they are, and puts their
- * own screens in the place of this one. It fails if that takes too long.
+ * For office and crew, who sign in with a made-up address. On a weak signal, a new member may be taken for an owner,
+ * and must not get a business of their own here. After the refresh, the root reads again who they are, and replaces
+ * this screen. Throws if that takes too long.
  */
 async function sendMemberBack(): Promise<never> {
   await withTimeout(renewSession(), PROFILE_MS);
@@ -78,8 +78,8 @@ async function sendMemberBack(): Promise<never> {
 }
 
 /**
- * Members whose account was deleted, perhaps along with their employer's business, look like new owners until their
- * session runs out. This finds out, and ends it.
+ * Members whose account was deleted, perhaps with their employer's business, look like new owners until their session
+ * expires. This call notices it, and ends the session.
  */
 const readUser = () => withAuthRetry(fetchSignedInUser);
 
@@ -103,7 +103,7 @@ function remember(userId: string, country: string | null): void {
   startLanguageSync();
 }
 
-/** For an owner who is called away in the middle of it. */
+/** Keeps the typed name for an owner who is interrupted. */
 export const saveNameDraft = (userId: string, name: string): void =>
   void saveFirstRunValue(userId, NAME_PART, name).catch(() => {});
 
@@ -112,20 +112,20 @@ export type Choice = 'guide' | 'skip';
 interface NewBusiness {
   userId: string;
   name: string;
-  /** For clients, where they can't have the one that its owner signs in with. */
+  /** The address for clients, if the owner's own can't be used. */
   email?: string;
   country: Country;
-  /** As the screen found it. */
+  /** The stored country when the screen opened. */
   storedCountry: string | null;
 }
 
 type Outcome =
   | { status: 'done' }
-  /** On another device. */
+  /** The business was set up on another device. */
   | { status: 'already_done' }
   | { status: 'country_changed'; storedCountry: string | null };
 
-/** Whose business this phone has sent. It may have arrived though the answer was lost. */
+/** The owner whose business this phone has sent. It may be stored although the answer was lost. */
 let sentFor: string | undefined;
 
 export async function setUpBusiness(business: NewBusiness, choice: Choice): Promise<Outcome> {
@@ -160,8 +160,8 @@ export async function setUpBusiness(business: NewBusiness, choice: Choice): Prom
 }
 
 /**
- * An account can't move to another region, and an address has one in a single region. So the empty account goes, and its
- * owner joins anew. False: the business was set up on another device meanwhile.
+ * Deletes the empty account, so that its owner can sign up in another region: accounts can't move, and an address has
+ * one in a single region. False: the business was set up on another device meanwhile.
  */
 export async function joinElsewhere({ userId, email = '' }: NewOwner, country: Country): Promise<boolean> {
   if ((await readUser()).id !== userId) throw new Error('Somebody else has signed in');

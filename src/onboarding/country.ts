@@ -1,10 +1,10 @@
 import { type Country, normalizeBusinessCountry } from '../../supabase/functions/_shared/country';
 
-/** What to offer at first. The backend's region is the second best hint. */
+/** The country to offer first: the stored one, or else the backend region's. */
 export const resolveOnboardingCountry = (stored: unknown, region: unknown): Country =>
   normalizeBusinessCountry(stored) ?? normalizeBusinessCountry(region) ?? 'AU';
 
-/** Raises an error where saving would undo what was changed elsewhere since the screen opened. */
+/** Throws if saving would undo a change that was made elsewhere since the screen opened. */
 export function countryForOnboardingSave(
   selected: unknown,
   storedAtOpening: unknown,

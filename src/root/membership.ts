@@ -41,7 +41,7 @@ export async function loadMembership(root: Root, userId: string): Promise<void> 
     setCachedCanAutopay(member.can_autopay === true);
     if (member.display_name) setCachedDisplayName(member.display_name);
     setRole(root, role);
-    // Loaded beside the team, as an owner's start route waits for it.
+    // The profile is loaded beside the team, as an owner's start route waits for it.
     if (role === 'admin') loadOwnProfile(userId).catch(() => {});
     await Promise.all([rights, role !== 'operator' && learnFieldCrew(root, userId, businessId)]);
   } catch {

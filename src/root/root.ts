@@ -8,7 +8,7 @@ export interface RootState {
   /** "booting" until it is known whether somebody is signed in, and never again. */
   authGate: 'booting' | 'signedOut' | 'allowed';
   /**
-   * The last one that the backend's client has reported. Null after a start without a network, though the user is
+   * The session that the backend's client has last reported. Null after a start without a network, though the user is
    * known.
    */
   session: Session | null;
@@ -20,7 +20,7 @@ export interface RootState {
   hasOperators: boolean;
   /** The user who has come to a home screen, or to a page of our web site, since the app started. */
   homeReachedBy: string | null;
-  /** The start route at which the present screens were mounted. */
+  /** The start route with which the present screens were mounted. */
   builtFor: RouteName;
   /** Whether the business had field crew at that time. */
   builtForCrew: boolean;

@@ -4,8 +4,8 @@ const SERVES_MS = 10_000;
 
 /**
  * Makes a read whose answer is shared by all calls with the same id within seconds: at a start, the boot and each event
- * of the client load the same data. It reads again after a failure, a sign-out or an empty answer, as a new owner may
- * be setting up the business right now.
+ * of the client load the same data. It reads again after a failure, a sign-out, and an empty answer: a new owner may be
+ * setting up the business right now.
  */
 export function sharedRead<T>(read: (id: string) => Promise<T>): (id: string) => Promise<T> {
   let last: { id: string; askedAt: number; answer: Promise<T> } | null = null;

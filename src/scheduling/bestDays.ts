@@ -40,7 +40,7 @@ export interface BestDay {
   reason: string;
   /** Null only when no day suits the crew member */
   bestSlot: SlotOption | null;
-  /** Km to the day's nearest job; missing when a location is unknown */
+  /** Km to the day's nearest job; missing if the day is empty or the locations are unknown */
   minDistKm?: number;
   /** The crew member who suits best, where there is a choice: user id and name */
   recommendedOperator?: string;

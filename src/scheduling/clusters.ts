@@ -34,7 +34,7 @@ export function getJobCluster({ address_text, lat, lng }: ClusterJob): string {
   return hasNumbers({ lat, lng }) ? `GRID:${lat!.toFixed(2)}_${lng!.toFixed(2)}` : UNKNOWN;
 }
 
-/** How often a run enters a new cluster. Jobs without a cluster are ignored. */
+/** How often a run enters another cluster, also one that it was in before. Jobs without a cluster are ignored. */
 export function countClusterSegments(jobs: readonly ClusterJob[]): number {
   const clusters = jobs.map(getJobCluster).filter((cluster) => cluster !== UNKNOWN);
   const entered = clusters.filter((cluster, index) => cluster !== clusters[index - 1]);

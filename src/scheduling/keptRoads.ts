@@ -23,7 +23,10 @@ export async function readKeptRoads(name: string, since: number): Promise<unknow
 
 let writes = Promise.resolve();
 
-/** Stores the roads of a run. Writes take turns, so that none drops another's entry from the index. Never fails. */
+/**
+ * Stores the roads of a run. Writes take turns, so that none drops another's entry from the index. Never fails: roads
+ * that can't be stored are looked up again.
+ */
 export function keepRoads(name: string, legs: object[], isStillWanted: () => boolean): Promise<void> {
   const entry = JSON.stringify({ at: Date.now(), legs });
   const write = async () => {

@@ -84,7 +84,7 @@ export function rememberRoadTravel(points: readonly MapPoint[], { durations }: D
   );
 }
 
-/** The drive as the last table had it */
+/** The seconds of a drive in the last table; null if it isn't there */
 export function cachedRoadSeconds(from?: MaybePlaced | null, to?: MaybePlaced | null): number | null {
   return isPlaced(from) && isPlaced(to) ? (remembered.get(driveKey(from, to)) ?? null) : null;
 }

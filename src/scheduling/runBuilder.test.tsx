@@ -7,7 +7,7 @@ import type { HomeJob } from '@/run/home/types';
 const DAY = '2025-04-07';
 const HOME = { lat: -27.47, lng: 153.02 };
 
-/** Each takes an hour, next door. */
+/** Jobs of an hour each, all at one address. */
 const jobsOf = (...jobs: [id: string, assignee: string | null, more?: Partial<HomeJob>][]) =>
   jobs.map(([id, assigned_to, more], place) =>
     aHomeJob({

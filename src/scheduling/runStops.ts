@@ -12,7 +12,7 @@ const DAY = 24 * 60;
 export interface RunEntry extends InRunOrder, MaybePlaced {
   id: string;
   duration_minutes?: number | null;
-  /** Where `duration_minutes` is missing */
+  /** Used if `duration_minutes` is missing */
   duration?: number | null;
   /** Pins the stop to that time. */
   fixed_start_time?: string | null;
@@ -20,7 +20,7 @@ export interface RunEntry extends InRunOrder, MaybePlaced {
   scheduled_date?: string | null;
   started_at?: string | null;
   completed_at?: string | null;
-  /** An earlier calculated start, used only for stops that are done. */
+  /** The start as calculated before. Used only for stops that are done. */
   start_min?: number | null;
   /** Time kept free: nobody drives there. */
   is_block?: boolean;

@@ -13,7 +13,7 @@ type Minutes = number | null | undefined;
 /** Whether it is a time such as "07:30". */
 export const isOfferTime = isValidTimeHHMM;
 
-/** Of a text that begins with a time, such as "7:30" or "07:30:00". */
+/** The minute of the day in a text such as "7:30" or "07:30:00". */
 export function timeToMinutes(text: string | null | undefined): number | null {
   const [, hours, minutes] = /^(\d{1,2}):(\d{2})/.exec(text ?? '') ?? [];
   const total = Number(hours) * 60 + Number(minutes);
@@ -26,7 +26,7 @@ export const slotStartTime = (minutes: Minutes): string | null =>
     ? minutesToTimeStr(minutes % DAY_MINUTES)
     : null;
 
-/** Among the slots whose time is settled; of two as near, the earlier in the list. */
+/** Only slots with a settled time count. Of two that are as near, the first in the list. */
 export function nearestSlotByStart<Slot extends Pick<SlotOption, 'start_min' | 'flags'>>(
   slots: readonly Slot[],
   minutes: number,
@@ -41,7 +41,7 @@ export function nearestSlotByStart<Slot extends Pick<SlotOption, 'start_min' | '
   return nearest;
 }
 
-/** Whether a slot breaks the agreed time, as does one without a start. */
+/** Whether a slot is too far from the agreed time, or has no start. */
 export const agreedTimeMismatch = (agreedMinutes: Minutes, startMinutes: Minutes): boolean =>
   typeof agreedMinutes === 'number' &&
   (typeof startMinutes !== 'number' || Math.abs(startMinutes - agreedMinutes) > AGREED_TIME_TOLERANCE_MIN);

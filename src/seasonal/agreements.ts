@@ -26,7 +26,7 @@ import type {
 
 type Quote = Pick<SeasonalQuote, 'status' | 'accepted_at' | 'quote_meta'>;
 
-/** The quotes whose work can be booked. A seasonal one becomes a plan instead. */
+/** The accepted quotes whose work can be booked. Seasonal ones become plans instead. */
 export const visibleAcceptedQuotes = <Row extends Quote>(quotes: readonly Row[]): Row[] =>
   quotes.filter((quote) => canBookQuote(quote) && !isSeasonOffer(quote));
 
@@ -183,7 +183,7 @@ function offerStanding({ status, accepted_at }: SeasonalQuote): Standing {
   return { stage: accepted_at ? 'book' : 'sent', endedReason: null };
 }
 
-/** An offer and its plan name these alike. */
+/** Offers and plans name these alike. */
 const ofTerms = (terms: SeasonalPlan | SeasonalQuoteTerms) => ({
   serviceType: terms.service_type,
   frequency: terms.frequency,
@@ -208,14 +208,14 @@ const ofQuote = (quote: SeasonalQuote | null) => ({
 
 const dayOf = ({ scheduled_date }: SeasonalVisit): string => scheduled_date ?? '';
 
-/** For a bill without a number. */
+/** Sorts bills without a number last. */
 const LAST = Number.MAX_VALUE;
 
 const compareBills = (a: SeasonalBill, b: SeasonalBill): number =>
   (a.installment_number ?? LAST) - (b.installment_number ?? LAST) ||
   compareTexts(a.issue_date ?? '', b.issue_date ?? '');
 
-/** Ended ones last: they are ordered by another date than the others, and mixed in they would upset both orders. */
+/** Ended agreements come last. They are sorted by another date, so they can't be mixed with the others. */
 const STAGE_RANK: Record<SeasonalStage, number> = {
   attention: 0,
   book: 1,
@@ -273,7 +273,7 @@ export type BillScheduleRow =
   | { kind: 'issued'; number: number; bill: SeasonalBill }
   | { kind: 'upcoming'; number: number; date: string; amountCents: number };
 
-/** The issued bills, then those to come while the season runs. */
+/** The issued bills, then the coming ones while the season runs. */
 export function billSchedule(agreement: SeasonalAgreement): BillScheduleRow[] {
   const { bills, stage, nextBillingDate, billingDay, totalPayments, paymentsMade } = agreement;
   let last = Math.max(0, ...bills.map((bill) => bill.installment_number ?? 0));

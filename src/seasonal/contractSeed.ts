@@ -1,10 +1,10 @@
 import type { ContractPlanSeed, SeasonalAgreement } from './types';
 
-/** What a contract for a booked season is written from. Null for an offer. */
+/** The season's figures for its contract. Null for an offer. */
 export const agreementContractSeed = (agreement: SeasonalAgreement): ContractPlanSeed | null =>
   agreement.planId ? contractSeedOf(agreement) : null;
 
-/** The same for offers too. An offer's seed has the quote's id, as there is no plan yet. */
+/** Also for offers, whose seed has the quote's id, as there is no plan yet. */
 export function contractSeedOf(agreement: SeasonalAgreement): ContractPlanSeed | null {
   const id = agreement.planId ?? agreement.quoteId;
   if (!id) return null;
@@ -20,7 +20,7 @@ export function contractSeedOf(agreement: SeasonalAgreement): ContractPlanSeed |
     season_total_cents: agreement.seasonTotalCents,
     billing_day: agreement.billingDay,
     next_billing_date: agreement.nextBillingDate,
-    // The bills issued so far, paid or not: the next bill's date has moved on with each of them.
+    // All bills issued so far, paid or not, as `next_billing_date` has moved on with each of them.
     payments_made: agreement.paymentsMade,
   };
 }

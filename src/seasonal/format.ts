@@ -9,10 +9,10 @@ import type { SeasonProblem } from './schedule';
 
 type Text = string | null | undefined;
 
-/** "5 Mar", with the year unless it is this one. Empty for what is no date. */
+/** "5 Mar", with the year unless it is this one. Empty for an invalid date. */
 export const shortDate = (text: Text): string => written(text, { day: 'numeric', month: 'short' });
 
-/** "Thu 5 Mar", likewise. */
+/** "Thu 5 Mar", else like `shortDate`. */
 export const visitDate = (text: Text): string =>
   written(text, { weekday: 'short', day: 'numeric', month: 'short' });
 
@@ -25,7 +25,7 @@ const PROBLEM_KEYS: Record<SeasonProblem, TextKey> = {
 /** Why a season can be neither offered nor booked. */
 export const seasonProblemText = (problem: SeasonProblem): string => t(PROBLEM_KEYS[problem]);
 
-/** Never below 0, which is also the answer for what is no date. */
+/** At least 0. Also 0 for an invalid date. */
 export function daysBetween(from: Text, to: Text): number {
   const [first, last] = [dayOnPhone(from), dayOnPhone(to)];
   return first && last ? Math.max(Temporal.PlainDate.from(first).until(last).days, 0) : 0;
@@ -38,7 +38,7 @@ function written(text: Text, parts: Intl.DateTimeFormatOptions): string {
   return dayInWords(day, isThisYear ? parts : { ...parts, year: 'numeric' }, getDateLocale());
 }
 
-/** A day as it is, and the phone's day of a moment. */
+/** A plain day, or a moment's day on the phone. */
 function dayOnPhone(text: Text): string | null {
   const day = text?.slice(0, 10);
   if (!text || !isIsoDay(day)) return null;

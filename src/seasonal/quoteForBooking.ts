@@ -10,8 +10,8 @@ type Quote = Pick<Row<'invoices'>, 'id' | 'status' | 'accepted_at'> &
   QuotedWork & { quote_meta?: unknown; invoice_note?: string | null };
 
 /**
- * What the booking wizard opens with. Null without items, and for a season whose terms are incomplete.
- * A season's offer has one item that costs the whole season: its booking has the work and the price of one visit.
+ * The quote for the booking wizard. Null without items, or if a season's terms are incomplete. A season's offer has one
+ * item for the whole season, but its booking gets the work and price of one visit.
  */
 export function quoteForBooking(quote: Quote, country?: string | null): QuoteToBook | null {
   const { id, status, accepted_at, invoice_note } = quote;

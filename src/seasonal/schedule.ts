@@ -2,8 +2,8 @@ import { Temporal } from 'temporal-polyfill';
 import { getBusinessDateOffset, isIsoDay } from '@/core/businessDay';
 import { FREQUENCY_DAYS } from '@/jobs/frequencies';
 
-// A season is planned from its first visit, its frequency and a rough finish. The database works out the same
-// visits and bills when it is booked, and refuses other figures.
+// Calculates a season from its first visit, its frequency and a rough finish. The database calculates the same at the
+// booking, and refuses other figures.
 
 const SEASON_QUICK_PICK_MONTHS = [3, 6, 9] as const;
 const DEFAULT_SEASON_MONTHS = 6;
@@ -21,12 +21,12 @@ export interface SeasonVisits {
 export interface BillingSchedule {
   /** How many monthly bills there are. */
   totalPayments: number;
-  /** Of every bill but the last. */
+  /** For each bill but the last. */
   monthlyAmountCents: number;
   seasonTotalCents: number;
   firstBillingDate: string;
   lastBillingDate: string;
-  /** What the others leave. They are rounded up, so of a tiny total it can be 0 or less. */
+  /** The rest, for the last bill. The others are rounded up, so it can be 0 or less. */
   lastBillCents: number;
 }
 
@@ -62,7 +62,7 @@ export const cadenceDays = (frequency: Text): number =>
 const dayOfVisit = (firstVisit: string, visit: number, daysApart: number): string =>
   getBusinessDateOffset(firstVisit, (visit - 1) * daysApart);
 
-/** Every visit up to the finish, which counts itself. There is always the first. */
+/** The visits up to and including the finish: at least one. */
 export function deriveSeasonVisits(firstVisit: Text, frequency: Text, finish: Text): SeasonVisits | null {
   if (!isIsoDay(firstVisit) || !isIsoDay(finish)) return null;
   const daysApart = cadenceDays(frequency);
@@ -91,7 +91,7 @@ export const defaultSeasonFinish = (firstVisit: Text): string | null =>
 export const latestSeasonFinish = (firstVisit: Text): string | null =>
   isIsoDay(firstVisit) ? getBusinessDateOffset(firstVisit, MAX_SEASON_DAYS) : null;
 
-/** A bill on each billing day from the first visit to the last; where there is none, one bill afterwards. */
+/** A bill on each billing day from the first visit to the last. If there is none, one on the next. */
 export function computeBillingSchedule(
   firstVisit: string,
   billingDay: BillingDay,
@@ -117,7 +117,7 @@ export function computeBillingSchedule(
   };
 }
 
-/** Null while one of the two days isn't known. */
+/** Null if one of the two days is missing. */
 export function seasonReview(choices: SeasonChoices): SeasonReview | null {
   const { firstVisit, frequency, finish, visitPriceCents, billingDay } = choices;
   const season = deriveSeasonVisits(firstVisit, frequency, finish);
@@ -138,6 +138,6 @@ export function seasonProblem(
   const endsTooLate = !!latest && (review.lastVisit > latest || (!!finish && finish > latest));
   if (review.visits > MAX_SEASON_VISITS || endsTooLate) return 'too_long';
   if (review.seasonTotalCents < review.totalPayments || review.lastBillCents <= 0) return 'too_small';
-  // The bills of past months would all go out at once, and be charged.
+  // The bills of past months would all be sent and charged at once.
   return review.firstBillingDate < today ? 'billed_late' : null;
 }

@@ -63,13 +63,13 @@ const readAuthorities = (businessId: string, client: object) =>
     READ_MS,
   );
 
-/** In three requests side by side, however many seasons there are. */
+/** Sends three requests at once, however many seasons there are. */
 async function readSeasonals(businessId: string, clientId: string): Promise<SeasonalAgreement[]> {
   const client = clientId ? { client_id: clientId } : {};
   const [offers, plans, savedPayments] = await Promise.all([
     readOffers({ user_id: businessId, ...client }),
     readPlans({ user_id: businessId, ...client }),
-    // The agreements are worth showing without the marks.
+    // The agreements can be shown without AutoPay.
     readAuthorities(businessId, client).catch(() => []),
   ]);
   const clients = [...offers, ...plans].flatMap((row) => row.client ?? []);
@@ -90,7 +90,7 @@ async function readSeasonals(businessId: string, clientId: string): Promise<Seas
 
 let running: { key: string; isFresh: () => boolean; found: Promise<SeasonalAgreement[]> } | undefined;
 
-/** A load serves all who ask while it runs: a list asks as it opens, and again as its screen comes to the front. */
+/** Calls share a load that is running: a list loads when it opens, and again when its screen comes to the front. */
 export function loadSeasonals(businessId: string, clientId = ''): Promise<SeasonalAgreement[]> {
   const key = `${businessId}:${clientId}`;
   if (running?.key === key && running.isFresh()) return running.found;

@@ -45,7 +45,7 @@ export type SeasonalClient = Pick<
   | 'custom_tax_rate'
 >;
 
-/** The offer of a season. Its terms stand in `quote_meta`. */
+/** The offer of a season. Its terms are in `quote_meta`. */
 export type SeasonalQuote = Pick<
   Row<'invoices'>,
   | 'id'
@@ -90,7 +90,7 @@ export type SeasonalPlan = Pick<
   root?: { property: Pick<Row<'client_properties'>, 'address_text'> | null } | null;
 };
 
-/** So many visits at one price, paid in monthly bills: first an offer, then a plan. */
+/** A number of visits at one price, paid in monthly bills: first an offer, then a plan. */
 export interface SeasonalAgreement {
   /** The plan's id, or the quote's while there is no plan. */
   key: string;
@@ -139,7 +139,7 @@ export interface SeasonalAgreement {
 /** A client's saved card or bank account. */
 export type SavedPayment = Pick<Row<'payment_authorities'>, 'client_id' | 'is_paused' | 'max_amount_cents'>;
 
-/** "over_limit": its monthly bill is more than AutoPay may take at a time. */
+/** "over_limit": the monthly bill is above the client's AutoPay limit. */
 export type AutoPayState = 'on' | 'paused' | 'over_limit';
 
 /** The figures of a running plan from which its contract is written. */

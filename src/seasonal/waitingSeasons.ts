@@ -6,8 +6,8 @@ import { isOverdueBill, planStanding } from './agreements';
 import { BILLING_STATES } from '@/core/states';
 
 /**
- * How many seasons are to be booked, or have an overdue bill. Each open phone asks each minute, so it reads nothing of
- * those that are over and paid.
+ * Counts the seasons to book and those with an overdue bill. Every open app asks each minute, so those over and paid
+ * aren't read.
  */
 export async function countWaitingSeasons(businessId: string): Promise<number> {
   const [offers, unbooked, unpaid] = await Promise.all([

@@ -13,7 +13,6 @@ export const THEME_KEYS: Record<ThemePreference, TextKey> = {
 
 const OFFERED: ThemePreference[] = DARK_THEME_ENABLED ? ['system', 'light', 'dark'] : ['light'];
 
-/** Whether the app is light or dark on this phone. */
 export function AppearanceSetting() {
   const { preference, setPreference } = useThemePreference();
   const texts = useTextStyles();

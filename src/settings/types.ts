@@ -111,7 +111,6 @@ export interface SettingsState extends WeekForm {
   hasLoadedOnce: boolean;
   /** Why the last load failed, in words, or empty. */
   failure: string;
-  /** A save is writing. */
   isSaving: boolean;
   /** How often "All changes saved" was to be shown. */
   savedBanners: number;
@@ -119,14 +118,14 @@ export interface SettingsState extends WeekForm {
 
 export interface SettingsStore {
   get: () => SettingsState;
-  /** Returns how to stop. */
+  /** Returns a function that unsubscribes. */
   subscribe: (listener: () => void) => () => void;
 
   /** Never throws: a failure is shown. */
   fetchInitialData: () => Promise<void>;
   /** Saves now, or joins the save that is running. Never throws. */
   runSettingsSave: () => Promise<void>;
-  /** Saves whatever waits. False when that failed, which the user has then been told. */
+  /** Saves all waiting edits. Returns false when that failed, after telling the user. */
   saveAll: () => Promise<boolean>;
   /** For a view or screen that closes: begins to save, and tells the user of a field that keeps it from saving. */
   leave: () => void;
@@ -146,8 +145,8 @@ export interface SettingsStore {
   ) => void;
 
   /**
-   * For what saves by itself, such as the logo, a switch or a service: takes over these columns of the owner's row
-   * as they are now stored. They don't count as edits, and a load that began earlier doesn't bring old values back.
+   * Call it with the stored columns after a separate save, such as that of the logo, a switch or a service. They don't
+   * count as edits, and a load that began earlier doesn't bring old values back.
    */
   noteSaved: (columns?: Partial<Profile>) => void;
 }

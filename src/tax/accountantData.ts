@@ -12,7 +12,7 @@ export const fetchInvitations = () =>
 
 export type Invitation = Awaited<ReturnType<typeof fetchInvitations>>[number];
 
-/** Raises a duplicate key for who is invited already. */
+/** Throws a duplicate key error if the accountant is invited already. */
 export async function inviteAccountant(businessId: string, email: string, name: string): Promise<void> {
   const invitation = {
     user_id: businessId,

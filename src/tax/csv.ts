@@ -49,7 +49,7 @@ function incomeLine(row: IncomeRow, terms: TaxTerms, hasProvincialTax: boolean):
 /** Unlike the report's figures, the file estimates the fee of a card payment also where the client bore it. */
 function feeAndNet(row: IncomeRow, total: number, { country }: TaxTerms): { fee: number; net: number } {
   const invoice = embeddedRow(row.invoice);
-  // Below 0 where a refund brought it back.
+  // Negative for a refund that brought the fee back.
   const fee = readAmount(invoice?.stripe_fee);
   if (fee) return { fee, net: total - fee };
   return row.stripe_payment_intent_id
@@ -97,7 +97,7 @@ export const getExpenseCSVFilename = (source: Source): string => fileName('Expen
 const fileName = (kind: string, { businessName, startKey, endKey }: Source) =>
   `Tavrel_${kind}_${businessName ? `${asFileName(businessName)}_` : ''}${startKey ?? 'all'}_to_${endKey ?? 'time'}.csv`;
 
-/** Ends a file with whose it is and of which days, as its name may get lost. */
+/** Adds a last row with the business and the period, as the file may be renamed. */
 export function withSource(csv: string, source: Source, country?: string | null): string {
   const { businessName, startKey, endKey } = source;
   const period = startKey && endKey ? daysInWords({ startKey, endKey }, country) : t('tax.allTime');
@@ -108,7 +108,7 @@ export function withSource(csv: string, source: Source, country?: string | null)
 const fileOf = (header: string, lines: readonly string[][]): string =>
   `${header}\n${lines.map((cells) => cells.join()).join('\n')}\n`;
 
-/** The business's day of a moment; a day stays as it is. */
+/** The day of a moment in the business's zone. A value that is a day already stays. */
 export function dayCell(value: string | null): string {
   if (isIsoDay(value)) return value;
   return value && !Number.isNaN(Date.parse(value)) ? getIsoDateInTz(resolveBusinessTz(), value) : '';

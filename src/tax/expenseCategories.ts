@@ -179,7 +179,7 @@ function toTaxLineCountry(country: string | null | undefined): TaxLineCountry | 
   return TAX_LINE_COUNTRIES.find((known) => known === (code === 'UK' ? 'GB' : code)) ?? null;
 }
 
-/** Those offered in a country. Without a tax return of ours, as in New Zealand, they are Australia's. */
+/** The categories that are offered in a country. Where we know no tax return, as in New Zealand, Australia's. */
 export function getExpenseCategories(country: string | null | undefined): ExpenseCategory[] {
   const place = toTaxLineCountry(country) ?? 'AU';
   return EXPENSE_CATEGORIES.filter(({ taxLines }) => taxLines[place]);

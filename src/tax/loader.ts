@@ -55,13 +55,13 @@ export interface ReportRequest {
   endKey: string | null;
   /** Whether to estimate what the crew's hours cost. */
   includeCrew: boolean;
-  /** Finds out what the crew costs, for a reader who may not see its hours. */
+  /** Loads the crew's cost, for a reader who may not see the crew's hours. */
   crewOf?: (request: ReportRequest, figures: Promise<Figures>) => Promise<TaxReport['crew']>;
-  /** Answers no once a newer load has taken this one's place. */
+  /** Returns false once a newer load has replaced this one. */
   isCurrent?: () => boolean;
 }
 
-/** Null once `isCurrent` has answered no. */
+/** Null if `isCurrent` has returned false. */
 export async function loadTaxReport(request: ReportRequest): Promise<TaxReport | null> {
   const { isCurrent = () => true } = request;
   try {
@@ -76,7 +76,7 @@ export async function loadTaxReport(request: ReportRequest): Promise<TaxReport |
 
 type Figures = Omit<TaxReport, 'crew' | 'crewUnavailable'>;
 
-/** Until when a region's backend is taken to have no table of refunds yet. */
+/** Until this time, a region's backend is treated as having no table of refunds. */
 const noLedgerUntil = new WeakMap<object, number>();
 const NO_LEDGER_MS = 5 * 60_000;
 
@@ -162,7 +162,7 @@ const INVOICE_COLUMNS =
   `id, total_amount, gst_amount, secondary_tax_amount, secondary_tax_label, stripe_fee, created_at,
   paid_at, items, seasonal_plan_id, client:clients(id, name, pass_fees), jobs!jobs_invoice_id_fkey()` as const;
 
-/** Each by its name, as accountants on our site may read no others. */
+/** Listed by name, as accountants on our site may read only these. */
 const EXPENSE_COLUMNS =
   `id, description, vendor, category, amount, gst_included, gst_code, gst_amount, is_capital,
   date_incurred, receipt_url, needs_review` as const;
@@ -193,7 +193,7 @@ async function readRows(request: ReportRequest, mode: ReportMode) {
         .eq('user_id', businessId)
         .neq('type', 'quote')
         .in('status', isLive ? ['paid'] : PAID_INVOICE_STATUSES)
-        // What jobs are billed on counts through them, in the period in which they were paid.
+        // An invoice that bills jobs counts through them, when they were paid.
         .not('jobs.archived', 'is', true)
         .neq('jobs.payment_status', 'prepaid')
         .is('jobs', null),
@@ -219,7 +219,10 @@ async function readRows(request: ReportRequest, mode: ReportMode) {
   return { jobs: jobRows.map(withPaidTaxes), invoices: invoiceRows, expenses: expenseRows, hasCharged };
 }
 
-/** What was paid without an invoice counts as if it had one, by the taxes of that day. Older payments have none. */
+/**
+ * Gives a job that was paid without an invoice the amounts of one, by the tax rates of that day. Older payments have no
+ * rates.
+ */
 function withPaidTaxes<Job extends Pick<Row<'jobs'>, 'price' | 'paid_taxes'>>({ paid_taxes, ...job }: Job) {
   if (!paid_taxes) return job;
   const { rate, second_rate, second_label } = fieldsOf(paid_taxes);
@@ -234,7 +237,10 @@ function withPaidTaxes<Job extends Pick<Row<'jobs'>, 'price' | 'paid_taxes'>>({ 
   return { ...job, invoice };
 }
 
-/** Whether the business charged tax in these days, before it gave its registration up. Perhaps nobody has paid it yet. */
+/**
+ * Whether the business issued invoices with tax in these days, paid or not. It may have given up its registration
+ * since.
+ */
 async function hasIssuedWithTax({ businessId, startKey, endKey }: ReportRequest): Promise<boolean> {
   const issued = getClient()
     .from('invoices')
@@ -329,7 +335,7 @@ async function hasRefundIndicators(request: ReportRequest): Promise<boolean> {
 
 type CrewFigures = Pick<TaxReport, 'crew' | 'crewUnavailable'>;
 
-/** Without the crew's pay the report still stands. */
+/** Never throws: the report stands without the crew's pay. */
 async function loadCrew(request: ReportRequest, figures: Promise<Figures>): Promise<CrewFigures> {
   const { includeCrew, crewOf = loadCrewEstimate } = request;
   try {

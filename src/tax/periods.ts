@@ -6,7 +6,7 @@ import { getLanguage, t } from '@/i18n/messages';
 // The financial year and its quarters, for reports and money lists. `startMonth` is the year's first month,
 // from 1. A period begins on the 1st of a month, also in GB, whose tax year begins on 6 April.
 
-/** Both days belong to it. They are midnights on the phone: `toDateKey` makes days of them. */
+/** The first and last day, as midnights on the phone. `toDateKey` turns them into days. */
 export interface Period {
   start: Date;
   end: Date;
@@ -50,8 +50,8 @@ function getFinancialYearDates(yearsBack = 0, startMonth = JULY): Period {
 }
 
 /**
- * 0 is the first quarter of the current financial year, -1 the last of the year before. One that hasn't begun stands for
- * the last of its name.
+ * 0 is the first quarter of the current financial year, -1 the last of the year before. For a quarter that hasn't
+ * begun, last year's counts.
  */
 export function getQuarterDates(index: number, startMonth = JULY): Period {
   const begun = index > currentQuarterIndex(startMonth) ? index - 4 : index;
@@ -85,7 +85,7 @@ function getQuarterLabel(index: number, startMonth: number): string {
   return t('tax.quarterLabel', { n: index + 1, start: monthName(3 * index), end: monthName(3 * index + 2) });
 }
 
-/** What a list offers. Each list works out "30days" itself. */
+/** The periods that money lists offer. Each list works out "30days" itself. */
 export const getFilterOptions = (startMonth = JULY): PeriodFilter<ListPeriod>[] => [
   { id: '30days', label: t('tax.last30Days') },
   { id: 'this_fy', label: t('tax.thisFinYear') },

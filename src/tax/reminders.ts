@@ -89,10 +89,10 @@ interface Schedule {
 
 type Scheduled = 'scheduled' | 'off' | 'denied' | 'unavailable';
 
-/** One run after another: else one that plans could end after the one that switches the reminders off. */
+/** Runs one after another: a slow run that plans reminders must not end after the one that switches them off. */
 const inTurn = <Result>(run: () => Promise<Result>): Promise<Result> => exclusively(REMINDER_PREFIX, run);
 
-/** Plans the reminders anew, or takes them back. Never fails. */
+/** Plans the reminders again, or removes them. Never fails. */
 export const rescheduleTaxReminders = (schedule: Schedule): Promise<Scheduled> =>
   inTurn(() => reschedule(schedule));
 
@@ -158,11 +158,11 @@ interface Member {
   userId: string | null;
   country: string | null;
   tzid: string | null;
-  /** Reminders are for who runs the business. */
+  /** Whether the member runs the business. Others get no reminders. */
   allowed: boolean;
 }
 
-/** Brings the reminders in line with the member's choice, without asking for anything. */
+/** Plans or removes the reminders as the member has chosen, without asking for a permission. */
 export async function syncTaxRemindersOnStart({
   businessId,
   userId,
@@ -170,7 +170,7 @@ export async function syncTaxRemindersOnStart({
   tzid,
   allowed,
 }: Member): Promise<void> {
-  // Until the country is known, those planned earlier stay.
+  // Until the country is known, the planned reminders stay.
   if (!businessId || !userId || (allowed && !country)) return;
   await inTurn(async () => {
     const { remindersOn } = await readSetAsideLocal(businessId, userId);

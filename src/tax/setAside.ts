@@ -204,18 +204,18 @@ const byCountry = new Map<string, SetAsideConfig>(Object.entries(TAX_SET_ASIDE_C
   TAX_SET_ASIDE_CONFIG.GB,
 );
 
-/** Null for a country without it, and for none. */
+/** Null for other countries, and without one. */
 export const getSetAsideConfig = (country?: string | null): SetAsideConfig | null =>
   byCountry.get(country ?? '') ?? null;
 
-/** On its day a payment is still to come. */
+/** Includes a payment that is due today. */
 export const upcomingDueRows = (cfg: SetAsideConfig, today: string): TaxDueRow[] =>
   cfg.dueDates.filter(({ due }) => due >= today);
 
 export const nextDueRow = (cfg: SetAsideConfig, today: string): TaxDueRow | null =>
   upcomingDueRows(cfg, today)[0] ?? null;
 
-/** The last payment, for so many days after it was due. */
+/** The last payment that was due, if that was at most `days` ago. */
 export function recentPastDueRow(cfg: SetAsideConfig, today: string, days = 14): TaxDueRow | null {
   const last = cfg.dueDates.findLast(({ due }) => due < today);
   return last && isIsoDay(today) && today <= getBusinessDateOffset(last.due, days) ? last : null;
@@ -238,12 +238,12 @@ export function taxYearContaining({ taxYearStart }: SetAsideConfig, day: string)
 
 /** The days whose profit counts, up to today. */
 export interface SetAsideWindows {
-  /** The next payment, if a further one is known. */
+  /** The next payment; null if no later date is known. */
   due: TaxDueRow | null;
-  /** Those that the next payment is for. */
+  /** The days that the next payment is for. */
   period: DayRange | null;
   yearToDate: DayRange;
-  /** Both are the same days. */
+  /** Whether `period` and `yearToDate` are the same days. */
   sameWindow: boolean;
 }
 
@@ -262,7 +262,7 @@ export function setAsideWindows(cfg: SetAsideConfig, today: string): SetAsideWin
   };
 }
 
-/** A whole percentage of what was typed or stored; null when it is none, or not allowed. */
+/** The typed or stored value as a whole percentage. Null if it is no number, or out of range. */
 export function normalisePct(value: unknown, { pctMin, pctMax }: SetAsideConfig): number | null {
   const text = typeof value === 'string' ? value.trim() : value;
   const number = typeof text === 'number' || (typeof text === 'string' && text) ? Number(text) : Number.NaN;
@@ -277,7 +277,7 @@ export function setAsideAmount(profit: number, pct: number | null): number | nul
   return Number.isFinite(profit) && profit > 0 ? round2Money((profit * pct) / 100) : 0;
 }
 
-/** What this phone keeps of the choices of a member in a business. */
+/** A member's choices in a business, as this phone stores them. */
 export interface SetAsideLocal {
   /** Null: none chosen. */
   pct: number | null;
@@ -292,13 +292,13 @@ export type ServerPct = { kind: 'row'; pct: number | null } | { kind: 'none' } |
 
 export interface PctResolution {
   pct: number | null;
-  /** The backend is to be told this percentage. */
+  /** Send the percentage to the backend. */
   push: boolean;
-  /** This phone is to keep it. */
+  /** Store the percentage on this phone. */
   adoptServer: boolean;
 }
 
-/** An owner's change counts until the backend has it; apart from that, the backend's percentage does. */
+/** An owner's unsent change counts; otherwise the backend's percentage does. */
 export function resolveSetAsidePct(
   local: Pick<SetAsideLocal, 'pct' | 'pctDirty'>,
   server: ServerPct,

@@ -29,7 +29,7 @@ export async function readSetAsideLocal(businessId: string, userId: string): Pro
   }
 }
 
-/** Answers all choices, also when the phone could not store them. */
+/** Returns all choices, even if the phone couldn't store them. */
 export const writeSetAsideLocal = (
   businessId: string,
   userId: string,
@@ -56,7 +56,7 @@ export async function readServerPct(businessId: string): Promise<ServerPct> {
   }
 }
 
-/** Whether the backend has it now. */
+/** Returns whether the backend has stored it. */
 export async function writeServerPct(businessId: string, pct: number | null): Promise<boolean> {
   try {
     await dataOf(

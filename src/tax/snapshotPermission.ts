@@ -1,6 +1,6 @@
 import { getCachedMemberPermissions, getCachedRole } from '@/core/identity';
 
-/** Unlike elsewhere, an office member needs the right to see finances for certain, not only no refusal of it. */
+/** Stricter than elsewhere: while an office member's right to see finances isn't known, they may not. */
 export const mayOpenTaxSnapshot = (role: string | null, canSeeFinances: boolean | null): boolean =>
   role === 'admin' || (role === 'office' && canSeeFinances === true);
 

@@ -53,7 +53,7 @@ export function summariseExpenses(
 /** The payment states of jobs whose money came in. Refunds are lines of their own. */
 export const CASH_RECEIPT_STATUSES = RECEIVED_STATES;
 
-/** Without an invoice, no refund line takes the money off again. */
+/** Count only with an invoice: without one, no refund line subtracts the money again. */
 const COUNTED_WITH_INVOICE: PaymentStatus[] = ['refunded', 'refund_pending'];
 
 const isReceived = ({ payment_status, invoice_id }: IncomeRow) =>
@@ -87,7 +87,7 @@ interface Received {
 
 /** What was received for a row, and the taxes in it: as invoiced, else worked out from the job's price. */
 export function receivedFor(row: IncomeRow, { cfg, isRegistered }: TaxTerms): Received {
-  // What came in has the tax in it, also where prices are without.
+  // Received money includes the tax, also where prices don't.
   const taxIn = (amount: number) => calculateTaxAmounts(amount, true, isRegistered, cfg.taxRate).gst;
   const invoice = embeddedRow(row.invoice);
   if (!invoice || isMissing(invoice.total_amount)) {
@@ -99,7 +99,7 @@ export function receivedFor(row: IncomeRow, { cfg, isRegistered }: TaxTerms): Re
   return { total, tax, provincialTax: readAmount(invoice.secondary_tax_amount) };
 }
 
-/** As the rows' invoices call the provincial tax; null when none has any. */
+/** The name of the provincial tax on the rows' invoices. Null if none has such a tax. */
 export function provincialTaxName(rows: readonly Pick<IncomeRow, 'invoice'>[]): string | null {
   const taxed = rows
     .map((row) => embeddedRow(row.invoice))
@@ -128,7 +128,7 @@ export interface IncomeOptions {
   labels: { seasonal: string; invoice: string; refund: string };
 }
 
-/** `invoices` are those that no job stands for. */
+/** `invoices` are those that aren't counted through a job. */
 export function summariseIncome(
   jobRows: readonly IncomeRow[],
   invoices: readonly IncomeInvoice[],
@@ -227,8 +227,8 @@ function refundRow(refund: ReturnType<typeof roundedRefund>, service_type: strin
 }
 
 /**
- * What the recorded refunds leave open of an invoice that was refunded in full. While one of them failed, it is
- * only known once the others come to the whole total.
+ * What of a full refund isn't covered by recorded refunds. After a failed refund it counts as 0, until the other
+ * records make up the total.
  */
 export function uncoveredFullRefund(
   total: number | null,

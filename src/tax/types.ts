@@ -27,7 +27,10 @@ type InvoiceAmounts = Pick<
   'total_amount' | 'gst_amount' | 'secondary_tax_amount' | 'secondary_tax_label' | 'stripe_fee'
 >;
 
-/** A line of the income list: a job, an invoice that no job stands for, or a refund, whose amounts are below 0. */
+/**
+ * A line of the income list: a job, an invoice that isn't counted through a job, or a refund, whose amounts are below
+ * 0.
+ */
 export interface IncomeRow {
   id: string;
   price: number | null;
@@ -39,12 +42,12 @@ export interface IncomeRow {
   client: Embedded<Pick<Row<'clients'>, 'id' | 'name' | 'pass_fees'>>;
   /** Its id is missing where the line is the invoice itself, or its refund. */
   invoice: Embedded<Partial<InvoiceAmounts> & { id?: string }>;
-  /** Of a job alone, as is the next. */
+  /** This and the next field are those of a job alone. */
   invoice_id?: string | null;
   pass_fees_to_client?: boolean | null;
 }
 
-/** An invoice that no job stands for. */
+/** An invoice that isn't counted through a job. */
 export type IncomeInvoice = InvoiceAmounts &
   Pick<Row<'invoices'>, 'id' | 'created_at' | 'paid_at' | 'items' | 'seasonal_plan_id'> &
   Pick<IncomeRow, 'client'>;
@@ -89,7 +92,7 @@ export interface IncomeStats {
 
 export interface IncomeSummary {
   jobRows: IncomeRow[];
-  /** Invoices that no job stands for, then refunds. */
+  /** Invoices that aren't counted through a job, then refunds. */
   virtualRows: IncomeRow[];
   stats: IncomeStats;
 }
@@ -121,7 +124,7 @@ export interface ExpenseStats {
 }
 
 export interface TaxReport {
-  /** Also when the business has since given its registration up: the period's invoices have tax on them. */
+  /** True also if the business has given up its registration since, but the period's invoices have tax on them. */
   isRegistered: boolean;
   income: IncomeSummary;
   /** Without those that wait for review. */
@@ -156,7 +159,7 @@ export interface PnlCrew {
   estimate: number;
   /** There is an estimate, and the user doesn't count it. */
   excluded: boolean;
-  /** With those months alone. */
+  /** Their pay in those months alone. */
   members: CrewMemberPay[];
   missingRateNames: string[];
   unavailable: boolean;

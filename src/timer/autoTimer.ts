@@ -116,7 +116,8 @@ export async function refreshAutoTimer(reason: RefreshReason): Promise<void> {
     report(refresh, { state: 'error' });
   }
   if (!isLatest(refresh)) return;
-  // With the timer off, `keepMaintaining` sends the little that there is, a minute after the start.
+  // With the timer off there is hardly anything to send. `keepMaintaining` does it a minute later, as the app's start
+  // makes many requests already.
   if (isOwn(refresh) && getAutoTimerStatus().state !== 'off') void drainTimers();
   running = null;
   const next = waiting;
@@ -284,7 +285,7 @@ export async function autoTimerForeground(): Promise<void> {
   await drainTimers({ force: true });
 }
 
-/** Call it while it is still known who is signed in. It never throws. */
+/** Call it before the app forgets who is signed in. Never throws. */
 export async function autoTimerSignOut(): Promise<void> {
   const userId = getCachedUserId();
   const own = ++epoch;

@@ -8,7 +8,7 @@ export interface AutoTimerStatus {
     | 'permission'
     /** We have paused all phones' timers. */
     | 'paused'
-    /** This build of the app would lose its fences whenever the phone is started anew. */
+    /** This build of the app would lose its fences whenever the phone restarts. */
     | 'needs-update'
     | 'error'
     | 'ready'

@@ -99,7 +99,7 @@ export async function appendGeofenceEvent(
   return eventId;
 }
 
-/** The present time, or the last event's if that is a little later. Far ahead, the clock was wrong. */
+/** The present time, but never before the last event, unless that lies far ahead: then the phone's clock was wrong. */
 function nextStamp(last?: GeofenceEvent): number {
   const now = Date.now();
   const lastAt = instantOf(last?.at);

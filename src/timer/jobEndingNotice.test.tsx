@@ -91,7 +91,7 @@ test.each<[string, Partial<NoticeJob>, string, string]>([
   expect(nextStopContent(aStop('b', fields), true)).toEqual({ title, body });
 });
 
-// From here on the phone plans them.
+// In the tests below, the phone plans the notices.
 
 const cached = (id: string, fields: Partial<NoticeJob> = {}) =>
   ({
@@ -200,7 +200,7 @@ test('one job’s notices stand until the worker has left it or their time has c
   setClock('2026-03-02T09:20[UTC]');
   await arrive('a', '09:20');
   await arrive('b', '09:20');
-  // The question about a still lies ahead, so there is none about b.
+  // The question about job "a" is still to come, so none is planned for "b".
   expect(ids()).toEqual(['job-ending-a', 'still-on-site-a', 'job-ending-b']);
   await clearJobEndingNotice();
   expect(ids()).toEqual([]);

@@ -36,7 +36,7 @@ const logText = ({ jobId, arrivedAt, departedAt, ...log }: VisitLog) =>
   (log.provenExit ? ' proven' : '');
 
 test.each([
-  // what happened, now, visits, what stays queued, stays that were none
+  // what happened, now, visits, what stays queued, how many stays were no visits
   ['A+0', 10, ['A 0-'], 'A+0', 0],
   ['A+0 A-30', 31, ['A 0-30'], 'A+0 A-30', 0],
   ['A+0 A-30', 35, ['A 0-30'], '', 0],

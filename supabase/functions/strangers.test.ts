@@ -22,12 +22,12 @@ import {
 import { letClientsHear, signedInAt } from '../../tests/support/site.ts';
 import { dayIn, zoneAt } from '../../tests/support/sms.ts';
 
-// Edge functions pass row security, so each has to ask whose the rows are that its caller names.
+// Edge functions bypass row security, so each must check who owns the rows that its caller names.
 
 const backend = freshBackend();
 const region = () => backend.regions.AU;
 
-/** What the functions are asked that take ids of rows. Whoever owns the rows gets something done by it, or told. */
+/** Requests to the functions that take ids of rows. For the rows' owner, each changes or returns something. */
 const REQUESTS: Record<string, ((ids: Ids) => object)[]> = {
   'bank-feed-au': [
     ({ id }) => ({ action: 'disconnect', connection_id: id }),
@@ -121,7 +121,7 @@ const WITHOUT_IDS =
 
 type Ids = Awaited<ReturnType<typeof newRows>>;
 
-/** Adds a row of each kind to a business, and answers their ids. */
+/** Adds a row of each kind to a business, and returns their ids. */
 async function newRows(business: string) {
   const own = { user_id: business };
   const email = `${randomUUID()}@clients.example`;
@@ -246,7 +246,7 @@ async function tracesOf(ids: string[]): Promise<Set<string>> {
 const UUID = /[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}/g;
 const DENIED = '{"success":false,"code":"access_denied","error":"Access denied"}';
 
-/** What the stranger is answered, and where anything changes that names one of `watched`. */
+/** Returns the answer to the stranger, and where anything changes that names one of `watched`. */
 async function askAsStranger(path: string, body: object, email: string, watched: string[]) {
   const { url, keys } = region();
   const { access_token } = await startSession(region(), people.stranger.id);
@@ -275,7 +275,7 @@ test.each(Object.entries(REQUESTS))('%s does nothing with rows of another busine
     );
     expect(named, 'a request with ids').not.toEqual([]);
     const refusals = [];
-    // All at once, and each among own ids: a function may look at one of them alone.
+    // Foreign ids all at once, and one at a time among own ones: a function may check only one of them.
     for (const keys of named.length > 1 ? [named, ...named.map((key) => [key])] : [named]) {
       const nobodys = randomUUID();
       const idsBy = (idOf: (key: keyof Ids) => string): Ids => ({

@@ -77,7 +77,7 @@ create table profiles (
   briefing_enabled boolean not null default true,
   reminder_cadence text not null default 'standard' check (reminder_cadence in ('gentle', 'standard', 'advanced')),
   briefing_time text not null default '06:00',
-  -- Text with "\u0000" is valid json, but not jsonb, as which the reminders of all businesses read this.
+  -- `json` accepts "\u0000", but `jsonb` doesn't. The reminders of all businesses read this as `jsonb`, and would fail.
   reminder_schedule_days json check (
     jsonb_typeof(reminder_schedule_days::jsonb) = 'array' and json_array_length(reminder_schedule_days) <= 90
   ),
@@ -360,7 +360,7 @@ create function private.today_of(business uuid) returns date
 $$;
 
 /**
- * Whether it is between 8:00 and 21:00 where the business is. Only then are clients written to or charged
+ * Whether `at` is between 8:00 and 21:00 where the business is. Only then are clients written to or charged
  * automatically. `isNight` in `functions/_shared/sendTime.ts` is the same rule.
  */
 create function private.is_day_at(business uuid, at timestamptz default now()) returns boolean
@@ -369,8 +369,8 @@ create function private.is_day_at(business uuid, at timestamptz default now()) r
 $$;
 
 /**
- * Whether `at` is less than an hour ago. What a member sends may go at night too, and be tried again for an hour. After
- * that, `is_day_at` decides.
+ * Whether `at` is less than an hour ago. What a member sends, or schedules for an hour, may go at that time at night
+ * too, and be tried again for an hour. After that, `is_day_at` decides.
  */
 create function private.is_just_asked(at timestamptz) returns boolean
   language sql stable set search_path = '' as $$
@@ -389,8 +389,8 @@ $$;
  * Makes the caller the owner of a business. Called again, it changes nothing. `p_email` is for owners whose clients
  * can't write to the address that they sign in with.
  *
- * Refuses the logins that owners create for their team, without a real address: each could send e-mails and texts for
- * which nobody answers. Their users can sign up with their own address.
+ * Refuses the logins that owners create for their team, without a real address: each would be a business that sends
+ * e-mails and texts, for which nobody answers. Their users can sign up with their own address.
  */
 create function complete_quick_onboarding(
   p_business_name text, p_country text, p_tzid text, p_platform text, p_email text default null)

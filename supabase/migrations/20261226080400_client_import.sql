@@ -242,7 +242,8 @@ begin
 end $$;
 
 /**
- * Undoes a confirmed import, or returns null. Called again, it tries only what is left and counts all tries together.
+ * Undoes an import; null if it wasn't confirmed. Called again, it tries only what is left and counts all tries
+ * together.
  */
 create function undo_import(p_session uuid) returns json
   language plpgsql set search_path = '' as $$

@@ -1,7 +1,7 @@
 /**
  * Calls an edge function after the transaction is committed, without waiting for it. The secret key tells the function
- * who calls. Does nothing until the vault holds both secrets. A transaction calls each function only once: it looks up
- * by itself what there is to do.
+ * who calls. Does nothing until the vault holds both secrets. A transaction calls each function only once: the function
+ * looks up by itself what there is to do.
  */
 create function private.call_function(function_name text) returns void
   language plpgsql security definer set search_path = '' as $$
@@ -27,7 +27,7 @@ revoke execute on function private.call_function from public, anon, authenticate
 create table function_runs (
   name text primary key,
   begun_at timestamptz not null default now(),
-  -- Then the function is called again: the run may have missed the newest work.
+  -- If so, `end_run` calls the function once more: the run may have missed the newest work.
   was_called_again boolean not null default false
 );
 -- Without a policy only the server reaches it.

@@ -107,7 +107,8 @@ begin
   return coalesce(private.left_today(business, 'newcomer_mail') > 0, true);
 end $$;
 
--- The addresses to which each business has written. Our site shows it only there.
+-- The addresses to which each business has written. On our site, only clients who sign in with one of these see the
+-- business.
 create table told_addresses (
   user_id uuid references profiles on delete cascade deferrable,
   -- In lower case

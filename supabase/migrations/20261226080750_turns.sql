@@ -6,7 +6,8 @@ create table queues (
   name text primary key,
   -- In its last run nothing got through.
   is_held_up boolean not null,
-  -- When something got through again. What had failed before is then tried at once.
+  -- 30 seconds before something got through again. What failed earlier is tried at once; what failed since has its own
+  -- reason.
   back_at timestamptz
 );
 -- Without a policy only the server reaches it.

@@ -112,7 +112,8 @@ create table invoices (
   chosen_gst_free boolean,
 
   -- Sending
-  -- "none": it is owed, but its client couldn't be reached by e-mail or text. "told": they know the total from the owner.
+  -- "none": it is owed, but its client couldn't be reached by e-mail or text. "told": they know the total from the
+  -- owner.
   sent_via text,
   email_status text,
   resend_message_id text,
@@ -219,7 +220,7 @@ create table jobs (
   paid_taxes json,
   payment_processing_at timestamptz,
   invoice_id uuid,
-  -- The client had an invoice for it, which became void as the visit was deleted or skipped.
+  -- The client had an invoice for this visit, which became void when the visit was deleted or skipped.
   has_voided_invoice boolean not null default false,
   -- The work as it was when the draft of its invoice was written, if it has changed since
   drafted_work json,
@@ -288,8 +289,8 @@ alter table seasonal_plans
   add constraint seasonal_plans_root_job_id_fkey
     foreign key (root_job_id, user_id) references jobs (id, user_id) deferrable;
 
--- Looked up for each client, as a member has too many visits to collect them all. `anon` can't read these columns of
--- jobs.
+-- Looked up for each client, as a member has too many visits to collect them all. `to authenticated`, as `anon` can't
+-- read these columns of jobs.
 create policy "crew, of the visits that they lead or help on" on clients for select to authenticated using (
   user_id = any (array(select private.crew_of()))
   and exists (select from jobs where client_id = clients.id and (select auth.uid()) in (assigned_to, helper_id))

@@ -137,7 +137,8 @@ $$;
 
 /**
  * The taxes on a client's work, by the rule of `taxesOf` in `_shared/invoices/financials.ts`. Both rates are fractions
- * of the price before tax. `chosen_free`: whether this work alone was agreed to be tax-free.
+ * of the price before tax. `chosen_free`: whether this work is tax-free, if that was agreed for it alone; otherwise
+ * null.
  */
 create function private.taxes_of(business_id uuid, client_id uuid, chosen_free boolean, out rate numeric,
     out second_rate numeric, out second_label text, out gst_free boolean)
@@ -183,8 +184,9 @@ begin
     new.assigned_to := private.unless_switched_off(new.assigned_to, new.user_id);
     new.helper_id := private.unless_switched_off(new.helper_id, new.user_id);
   end if;
-  -- Remove the times if somebody else leads the visit now, or if it was moved to a later day: they would count for the
-  -- new lead, whose phone would continue a timer that was left running. A helper who takes over was there.
+  -- Remove the times if somebody else leads the visit now, or if it was moved to a later day: they are those of who was
+  -- there, and of that day. They would count as the new lead's hours, and that phone would continue a timer that was
+  -- left running. A helper who takes over was there.
   if new.status = 'pending' and new.started_at = old.started_at
     and new.completed_at is not distinct from old.completed_at
     and ((coalesce(new.assigned_to, new.user_id) in (coalesce(old.assigned_to, old.user_id), old.helper_id)) is not true
@@ -229,7 +231,8 @@ begin
       select to_json(taxes) from public.profiles, private.taxes_of(id, new.client_id, new.quoted_gst_free) taxes
       where id = new.user_id and invoice_setup_complete and new.payment_status = 'paid' and new.invoice_id is null);
   end if;
-  -- Moving a visit doesn't change the rhythm of its series. A deleted visit keeps its date, even without a frequency.
+  -- Moving a visit doesn't change the rhythm of its series. The visit with which a series was deleted keeps its day in
+  -- the rhythm, although it has no frequency any more.
   new.recurrence_anchor_date := case
     when new.frequency is not null then coalesce(new.recurrence_anchor_date, new.scheduled_date)
     when new.archived then new.recurrence_anchor_date
@@ -238,7 +241,10 @@ begin
 end $$;
 create trigger jobs_tidy before insert or update on jobs for each row execute function private.tidy_job();
 
-/** A phone without a signal books with its copy of the client, which may be old by the time that the visit arrives. */
+/**
+ * Takes the card fee choice and the address from the stored client. The visit may come from a phone that had no signal,
+ * and whose copy of the client is old.
+ */
 create function private.take_from_client() returns trigger
   language plpgsql set search_path = '' as $$
 declare
@@ -286,7 +292,9 @@ create trigger jobs_invoice_left after update of status, archived on jobs
   )
   execute function private.void_invoice_left();
 
-/** An invoice names the day of the work. A visit that was invoiced ahead can still be moved, or done earlier. */
+/**
+ * Keeps the day of the work on the invoice right: a visit that was invoiced ahead can still be moved, or done earlier.
+ */
 create function private.move_service_date() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin

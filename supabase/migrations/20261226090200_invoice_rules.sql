@@ -271,7 +271,8 @@ begin
       from jsonb_path_query(old.items::jsonb, '$[*] ? (exists(@.source_job_id))') item group by 1) billed
     where visit.bill_to_invoice_id = new.id and visit.id::text = billed.visit_id
       and visit.invoice_id is null
-      -- A member may have given it another payment status meanwhile. If its price is 0, the lines still had it.
+      -- Or a member has given the visit another payment status meanwhile: if its price is 0, it was still billed by the
+      -- lines.
       and (visit.payment_status = 'no_invoice'
         or visit.payment_status = any (private.owed_states() || array['paid']) and visit.price = 0)
       and (is_void or not new.items::jsonb @> jsonb_build_array(jsonb_build_object('source_job_id', billed.visit_id)));

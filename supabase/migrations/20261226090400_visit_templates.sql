@@ -122,7 +122,7 @@ create function private.follow_line(line jsonb, before jsonb, after jsonb) retur
   where value is not null
 $$;
 
-/** Whether one of the lines has the name of this one. */
+/** Whether one of `lines` has the same name as `line`. */
 create function private.has_line(lines jsonb, line jsonb) returns boolean
   language sql immutable set search_path = '' as $$
   select exists (select from jsonb_array_elements(lines) other

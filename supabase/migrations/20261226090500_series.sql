@@ -55,7 +55,7 @@ create function private.hold_versions(held boolean) returns void
   select set_config('app.keep_version', case when held then 'on' else 'off' end, true)
 $$;
 
-/** Nobody worked on this visit yet, and no money hangs on it. */
+/** Whether nobody has worked on the visit yet, and it is neither billed nor paid. */
 create function private.is_untouched(visit public.jobs) returns boolean
   language plpgsql stable set search_path = '' as $$
 begin

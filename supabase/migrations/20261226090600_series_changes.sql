@@ -2,7 +2,7 @@
 
 /**
  * Takes visits out of their series. Untouched ones after `after_day` are archived, and their ids returned. The others
- * become single visits without a frequency, by which they would begin a second series.
+ * become single visits, and lose their frequency: with it, they would begin a second series.
  */
 create function private.take_off_series(ids uuid[], after_day date) returns uuid[]
   language plpgsql set search_path = '' as $$
@@ -109,7 +109,7 @@ begin
   end if;
 end $$;
 
-/** The visit with the values of `now` in these columns. Its lines change as from `before` to `after`. */
+/** The visit with the values of `now` in the columns `changed`. Its lines change as from `before` to `after`. */
 create function private.with_change(visit public.jobs, now public.jobs, changed text[], before jsonb, after jsonb)
   returns public.jobs
   language plpgsql stable set search_path = '' as $$
@@ -251,7 +251,7 @@ begin
       and (recurrence_anchor_date > end_on_date or visit_number > end_after_visits)), '-infinity');
 end $$;
 
-/** How many visits after that day do the same work for the same client, but belong to another series. */
+/** How many visits after `from_date` do the same work for the same client, but belong to another series. */
 create function private.visits_of_other_series(visit public.jobs, from_date date) returns integer
   language sql stable set search_path = '' as $$
   select count(*)::integer from public.jobs j
@@ -263,7 +263,8 @@ $$;
 /**
  * Applies a visit's change to the later ones of its series: its day, if `p_detach_survivors`, and the columns in
  * `p_changed`. Phones that don't send these mean all in which the visit differs from its series. `p_lines` has its
- * lines before and after the change, as templates. `p_inherit_template` has no effect.
+ * lines before and after the change, as templates. `p_inherit_template` has no effect: later visits always follow the
+ * template of this one.
  *
  * Others may have done, skipped or deleted the visit while the change waited on a phone. A change of the work alone,
  * such as its price, still applies to the later visits.
@@ -329,8 +330,8 @@ end $$;
 /**
  * Takes one visit off the calendar, or with it all later ones. Called again, it returns the same, except for the number
  * of later visits' invoices that became void. `p_seen` has columns as the caller saw them: if somebody has done or
- * moved the visit since, it stays. `invoice_kept` says that the client still has to pay for the visit, as its invoice
- * bills other work too.
+ * moved the visit since, it stays. `invoice_kept` says that an open invoice still asks the client to pay for the visit,
+ * as it bills other work too.
  */
 create function archive_job_with_recurrence_scope(p_job_id uuid, p_sweep_future boolean, p_seen json default null)
   returns json

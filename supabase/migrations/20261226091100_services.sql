@@ -55,8 +55,8 @@ begin
     and private.price_without_extras(visit) = old_price
     -- With a quantity, the price may be that of all together.
     and private.number_of(private.lines_of(visit) #>> '{0, quantity}') in (0, 1)
-    -- Prepaid visits may have been sold without extras. The usual price is that of the whole series, so all its visits
-    -- keep theirs.
+    -- Check the price without extras too, as prepaid visits may cover only that. The usual price is that of the whole
+    -- series, so all its visits keep theirs.
     and not exists (
       select from public.prepaid_balances, unnest(array[old_price, visit.price]) covered
       where user_id = visit.user_id and client_id = visit.client_id
@@ -72,8 +72,8 @@ create function private.may_come(visit public.jobs) returns boolean
     or visit.status = 'skipped' and visit.scheduled_date >= private.today_of(visit.user_id);
 
 /**
- * The visits to which a service's new price can be carried over: those that aren't invoiced or paid yet. A deleted visit is among
- * them, as later ones may be booked after its pattern.
+ * The visits to which a service's new price can be carried over: those that aren't invoiced or paid yet. A deleted
+ * visit is among them, as later ones may be booked after its pattern.
  */
 create function private.series_at_price(business uuid, service text, old_price numeric, new_price numeric)
   returns setof public.jobs
@@ -141,7 +141,7 @@ begin
         from private.with_service_price(visit, p_service_name, p_old_price, p_new_price) own)
       from private.series_at_price(business.id, p_service_name, p_old_price, p_new_price) found
       where visit.id = found.id
-        -- They may have been changed a moment ago.
+        -- The visits may have been changed a moment ago.
         and visit.price = found.price and visit.status = found.status
       returning visit.*)
     select * from changed where not archived and status = 'pending';

@@ -58,7 +58,7 @@ create function private.work_of(visit public.jobs) returns text
     visit.fixed_start_time, private.lines_of(visit))::text
 $$;
 
-/** Somebody wrote on the visit or added a photo. */
+/** Whether somebody has written a note for the visit or added a photo. */
 create function private.has_remarks(visit public.jobs) returns boolean
   language plpgsql stable set search_path = '' as $$
 begin

@@ -101,8 +101,8 @@ revoke execute on function advance_frequency_change from public, anon, authentic
 grant execute on function advance_frequency_change to service_role;
 
 /**
- * Starts a change and returns its id, or null. Called again, it returns the same. `refused`: the id is that of another
- * request.
+ * Starts a change and returns its id; null if the request is invalid. Called again, it returns the same. `refused`: the
+ * id is that of another request.
  */
 create function start_frequency_change(p_request_id uuid, p_target text, p_rule text, p_items json) returns json
   language plpgsql security definer set search_path = '' as $$

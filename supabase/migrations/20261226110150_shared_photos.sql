@@ -1,8 +1,8 @@
 /**
  * The paths of the photos that an invoice or a quote shows, newest first: its own, and those of its visits. A visit
- * that was added to the invoice counts, unless it has got one of its own. A season's bill shows the photos since the
- * bill before it, and the last bill also all later ones. At most 20 are shown, though seasons, packs and visits that
- * were invoiced together may have more.
+ * that was added to the invoice counts, unless it has got an invoice of its own. A season's bill shows the photos since
+ * the bill before it, and the last bill also all later ones. At most 20 are shown, though seasons, packs and visits
+ * that were invoiced together may have more.
  */
 create function shared_photos(p_invoice_id uuid) returns setof text
   language sql stable set search_path = '' as $$

@@ -18,7 +18,7 @@ create table card_payments (
   amount_cents integer not null,
   -- The money arrived, but the invoice had been changed or closed. The owner has to sort that out.
   is_unmatched boolean not null default false,
-  -- The owner has sorted it out by marking the invoice paid. Reset when that is reopened.
+  -- The owner has sorted it out by marking the invoice paid. Reset when the invoice is reopened.
   is_sorted_out boolean not null default false,
   -- Its fee was lowered by a referral credit, which is used up if the money arrives.
   uses_credit boolean not null default false,
@@ -95,7 +95,7 @@ $$;
  * `p_received_cents` is what was received, if less than the total counts as payment in full. It identifies the deposit
  * later.
  * `p_is_by_hand`: a member marked it. Then an unmatched online payment counts as sorted out, if the owner has had the
- * e-mail about it. So it does if the deposit is short by that payment.
+ * e-mail about it. A deposit that is short by that payment sorts it out too.
  */
 create function mark_invoice_paid(p_invoice_id uuid, p_paid_at timestamptz default null, p_changes json default null,
     p_received_cents bigint default null, p_is_by_hand boolean default false)
@@ -320,8 +320,8 @@ create function card_payments_to_check() returns setof card_payments
   where (
       p.status = 'open' and case p.via
         when 'charge' then p.created_at < now() - interval '1 minute'
-        -- In other countries, a client who is already there may finish when the owner switches online payments off. The
-        -- owner is told so.
+        -- Outside Australia, a client who is already on the page may still pay after the owner has switched online
+        -- payments off. The owner is told so.
         else i.checkout_expires_at < now() or business.online_payments_disabled and business.country = 'AU'
           or private.why_not_payable(i) is not null or i.total_amount * 100 is distinct from p.amount_cents end
       or p.status = 'open' and p.via = 'sheet' and p.updated_at < now() - interval '30 minutes'

@@ -192,7 +192,7 @@ create function jobs_to_invoice(p_business_id uuid, p_first_day date, p_last_day
   where user_id = p_business_id and scheduled_date between p_first_day and p_last_day and private.is_to_invoice(job)
 $$;
 
-/** The jobs among `p_job_ids` that are to be invoiced. There can be too many for a URL. */
+/** The jobs among `p_job_ids` that are to be invoiced. There can be too many ids for a URL. */
 create function billable_jobs(p_business_id uuid, p_job_ids uuid[]) returns setof jobs
   language sql stable set search_path = '' as $$
   select * from public.jobs job where id = any (p_job_ids) and user_id = p_business_id and private.is_to_invoice(job)
@@ -323,7 +323,7 @@ begin
   select * into invoice from public.invoices where id = p_invoice_id for no key update;
   -- Only the row of this try: if the charge has failed since, there is a new one, perhaps with another run on it.
   delete from public.invoices_to_collect where invoice_id = p_invoice_id and tried_at = p_tried_at;
-  -- After 22 hours it isn't tried again, and nobody knows whether it was sent.
+  -- After 22 hours, the mail isn't tried again, and nobody knows whether it was sent.
   with lost as (
     update public.email_queue set status = 'failed'
     where invoice_id = p_invoice_id and kind = 'invoice' and status = 'pending' and created_at < now() - interval '22 hours'

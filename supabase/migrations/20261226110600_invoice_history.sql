@@ -65,7 +65,7 @@ $$;
 
 /**
  * One page of the list, newest first, with the counts and sums of the whole search and period, whatever `p_status` is.
- * With `p_job_id` or `p_invoice_id`, only that job or invoice is listed. The invoice may then even be void, or a draft
+ * With `p_job_id`, only that job is listed. With `p_invoice_id`, only that invoice is, even if it is void or a draft
  * for an unfinished visit.
  */
 create function get_invoice_history_page(p_search text default null, p_status text default null,

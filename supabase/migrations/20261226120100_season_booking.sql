@@ -188,7 +188,7 @@ begin
   perform private.refuse_unless(
     not private.overlaps_other_season(asked, first_visit.property_id), 'seasonal_plan_conflict');
   if asked.origin_quote_id is null then
-    -- Its past bills would all go out within hours, and be charged.
+    -- Otherwise, the season's past bills would all be sent and charged within hours.
     perform private.refuse_unless(
       asked.next_billing_date >= private.today_of(asked.user_id), 'seasonal_first_bill_passed');
     plan := private.add_season(asked);

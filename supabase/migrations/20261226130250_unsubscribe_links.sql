@@ -31,7 +31,7 @@ create function set_unsubscribed(p_link_id uuid, p_is_unsubscribed boolean) retu
 declare
   link public.unsubscribe_links;
 begin
-  -- Locks the link, as `queue_own_words_mails` does: mails that this has just queued are cancelled too.
+  -- Locks the link, as `queue_own_words_mails` does, so that mails which were queued at this moment are cancelled too.
   update public.unsubscribe_links set stopped_at = case when p_is_unsubscribed then coalesce(stopped_at, now()) end
     where id = p_link_id returning * into link;
   update public.client_messages set delivery_status = 'unsubscribed'

@@ -26,7 +26,10 @@ create function private.told_days(visit public.jobs)
     where job_id = visit.id and kind = 'reminder' and status in ('queued', 'sent', 'delivered')
 $$;
 
-/** When the client was told of the visit's day, unless another day was named to them since. The app reads it like a column. */
+/**
+ * When the client was told of the visit's day, unless another day was named to them since. The app reads it like a
+ * column.
+ */
 create function day_told_at(visit jobs) returns timestamptz
   language sql stable set search_path = '' as $$
   select case when day = visit.scheduled_date then told_at end
@@ -53,7 +56,7 @@ create function known_day_of(p_job_id uuid, p_notice_asked_at timestamptz) retur
   select private.known_day(job, p_notice_asked_at) from public.jobs job where id = p_job_id
 $$;
 
-/** The facts for booking notices, for those of the visits that can have one. There can be too many for a URL. */
+/** The facts for booking notices, for those of the visits that can have one. There can be too many ids for a URL. */
 create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[], p_asked_at timestamptz default now()) returns json
   language sql stable set search_path = '' as $$
   select coalesce(json_agg(json_build_object(

@@ -422,8 +422,8 @@ $$;
 
 /**
  * The texts to send now: their time has come, or there are credits for them again. Each business's first text goes
- * first, "Coming tomorrow" last. Returns no more than the number can send in a minute: texts that wait here can still
- * be changed.
+ * first, and "Coming tomorrow" last, as a whole region's are queued at once. Returns no more than the number can send
+ * in a minute: texts that wait here can still be changed.
  */
 create function texts_due(p_a_minute numeric default 1000) returns setof sms_messages
   language sql stable set search_path = '' as $$
@@ -537,8 +537,8 @@ begin
 end $$;
 
 /**
- * Moves the messages that are due in the last two days before a visit with the visit, as they remind the client of it.
- * Those about an earlier move keep their time. Their words name the old day, so they are written anew when they go.
+ * When a visit moves, its messages that are due in the two days before it move too, as they remind the client of it.
+ * Their words name the old day, so they are written anew when they go. Messages about an earlier move keep their time.
  */
 create function private.move_reminders() returns trigger
   language plpgsql security definer set search_path = '' as $$

@@ -18,7 +18,7 @@ begin
     order by user_id
   loop
     begin
-      -- Or a member could send the same text meanwhile.
+      -- Without this lock, a member could send the same text meanwhile.
       perform private.lock_texts(business);
       insert into public.sms_messages (user_id, client_id, job_id, direction, kind, template, body, status,
           idempotency_key, visit_date, send_after)

@@ -43,8 +43,8 @@ create function private.hours_open() returns tstzrange
 $$;
 
 /**
- * Refuses shifts of crew that can't be real, however they are written. After this error, phones go on with the next day
- * or change.
+ * Refuses crew's shifts outside of `hours_open` or with impossible times, whether they come from the table or a
+ * function. After this error, phones go on with the next day or change.
  */
 create function private.guard_shift() returns trigger
   language plpgsql set search_path = '' as $$

@@ -13,8 +13,8 @@ create index on settled_job_times (user_id);
 select private.protect('settled_job_times');
 
 /**
- * Crew write the times of the last two weeks, and only where staff haven't set them. Other times are ignored, not refused:
- * they can come with a Done, which has to count.
+ * Crew write the times of the last two weeks, and only where staff haven't set them. Other times are ignored, not
+ * refused: they can come with a Done, which has to count.
  */
 create function private.guard_job_times() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -27,7 +27,8 @@ begin
     return new;
   end if;
   if new.user_id = any (array(select private.staff_of())) then
-    -- `edited_by` names the member who types hours. Completing a job or tapping its timer isn't that.
+    -- Only typed hours are settled: `edited_by` names who typed them. Who completes a job or taps its timer hasn't
+    -- looked at the hours.
     if new.status = old.status and new.completed_at > new.started_at and new.assigned_to <> auth.uid()
       and new.edited_by = auth.uid() then
       insert into public.settled_job_times values (new.id, new.user_id, new.started_at, new.completed_at)

@@ -1,7 +1,7 @@
 -- Members who are clocked on and off by their visits.
 
--- Days whose shift staff have deleted, so that it isn't added again automatically. One that a person adds again ends
--- like any other.
+-- Days whose shift staff have deleted, so that it isn't added again automatically. A shift that a person adds on such a
+-- day is still ended automatically.
 create table time_entry_auto_suppress (
   business_id uuid references profiles on delete cascade deferrable,
   user_id uuid,
@@ -18,7 +18,8 @@ create policy "staff add, for their members" on time_entry_auto_suppress for ins
 
 /**
  * For each arrival at a job, the day to whose shift it belongs. Null if it wasn't for work: the job was on another day
- * then, or somebody had tapped Done before. The server decides this, as crew can't read all that is needed.
+ * then, or somebody had tapped Done before, as who comes back later may only chat. The server decides this, as crew
+ * can't read all that is needed.
  */
 create function shift_days_of_arrivals(p_job_ids uuid[], p_arrived_ats timestamptz[], p_days date[])
   returns setof date

@@ -294,8 +294,9 @@ begin
   present := private.hours_snapshot(p_business_id, worker, p_target_kind, p_target_id, p_day);
   is_fitting := private.is_record_as_seen(p_target_kind, p_expected_base, present);
   if is_fitting then
-    -- The record has no end, and may still be running. If the end was forgotten, the member can ask once the day is
-    -- over and 12 hours have passed, as they may work past midnight.
+    -- The record has no end, and may still be running. If its end was forgotten, the member can ask once its day is
+    -- over, as the phone no longer offers to end it then. They may work past midnight, so 12 hours must have passed
+    -- too.
     if present ->> 'start_at' is not null and present ->> 'end_at' is null
       and (p_day >= private.today_of(p_business_id)
         or (present ->> 'start_at')::timestamptz >= now() - interval '12 hours') then
@@ -365,7 +366,7 @@ begin
         'manual', false)
       on conflict (user_id, scheduled_date) do update
         set clock_in = excluded.clock_in, clock_out = excluded.clock_out, source = 'manual', auto_clock_out = false
-        -- Otherwise it is another business's, or was added at this moment.
+        -- Otherwise the shift is another business's, or was added at this moment.
         where known.business_id = excluded.business_id and (present ->> 'exists')::boolean;
     return found;
   end if;

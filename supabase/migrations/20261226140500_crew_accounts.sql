@@ -1,9 +1,9 @@
 -- The accounts of a business's members: their sign-in, their PIN, and what becomes of the work of those who leave
 
 /**
- * The business whose owner signs in with this address. Owners don't know their relay address, so there the business's
- * own counts too. That was never confirmed, so several can have the same. For the server alone: it tells who has an
- * account.
+ * The business whose owner signs in with this address. Owners don't know the address that Apple made up for them, so
+ * then the business's own address counts too. That was never confirmed, so several can have the same. For the server
+ * alone: it tells who has an account.
  */
 create function businesses_of_login(p_email text) returns setof uuid
   language plpgsql stable security definer set search_path = '' as $$

@@ -24,7 +24,7 @@ create table expenses (
 );
 create index on expenses (user_id, date_incurred);
 -- An e-mail often has the same purchase in its text and in an attached invoice. Only one may count. The app looks for
--- this name.
+-- the name of this index in the error.
 create unique index expenses_one_counted_email_uniq on expenses (user_id, email_id) where needs_review is not true;
 
 select private.protect('expenses',

@@ -1,5 +1,5 @@
--- Clients and accountants have no account. Our site lets in whoever follows a link that was mailed to their address, and
--- their browser then stays signed in for some weeks.
+-- Clients and accountants have no account. Our site lets in whoever follows a link that was mailed to their address,
+-- and their browser then stays signed in for some weeks.
 
 create table site_keys (
   id uuid primary key default gen_random_uuid(),
@@ -63,8 +63,9 @@ $$;
 
 /**
  * Counts a link, as `count_hit` does, for the first business behind the page that is below its limit. Anybody can make
- * up clients, and all mails come from our address. So each hour, a new business has as many links as it may send mails
- * in a day, any other as many as the largest has clients.
+ * up clients, and mails to them would spoil the reputation of the address from which all businesses' mails come. So
+ * each hour, a new business has as many links as it may send mails in a day, any other as many as the largest has
+ * clients.
  */
 create function count_site_link(p_email text, p_page text) returns uuid
   language sql set search_path = '' as $$

@@ -19,7 +19,8 @@ end $$;
 
 /**
  * The clients whom our site shows to the reader at this address. Many can share it, such as a landlord's, or one that a
- * business enters for all clients without an address. So each business's first client comes before all second ones.
+ * business enters for all clients without an address. So each business's first client comes before all second ones:
+ * only 50 are shown, and none may hide what other businesses have.
  *
  * A business is shown once it has written to the address: otherwise anybody could show a bill there under another's
  * name. Some write from their own phone, so links that were opened in the client's browser count too: `p_opened` are
@@ -81,8 +82,8 @@ create function documents_of_clients(p_client_ids uuid[]) returns setof invoices
 $$;
 
 /**
- * The arrival that the client was told for the visit's present day, as "HH:MM" or in the words of a text. A text that had
- * waited, or only reminds of the day, named none.
+ * The arrival time that the client was told for the visit's present day, as "HH:MM" or in the words of a text. A text
+ * that had waited, or only reminds of the day, named none.
  */
 create function private.told_arrival(visit public.jobs) returns text
   language sql stable set search_path = '' as $$

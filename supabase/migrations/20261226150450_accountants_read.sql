@@ -1,5 +1,5 @@
--- On our site accountants read the books of the businesses that have invited them. Their browser calls as `anon`, with the
--- session of `site_keys` in one header and the business in another.
+-- On our site accountants read the books of the businesses that have invited them. Their browser calls as `anon`, with
+-- the session of `site_keys` in one header and the business in another.
 
 /** The businesses whose books the caller may open. One without a name has its owner's, as in its mails. */
 create function books_to_read() returns table (id uuid, name text, country text, tzid text)
@@ -27,8 +27,8 @@ begin
 end $$;
 
 -- Nobody else reads as `anon`. The app reads whole rows of these tables, but always as a member.
--- Members' policies for reading them are for `authenticated` alone: with both kinds to weigh, the planner would expect a
--- single row, and join the thousands of a year one by one.
+-- Members' policies for reading them are for `authenticated` alone: with both kinds to weigh, the planner would expect
+-- a single row, and join the thousands of a year one by one.
 revoke select on profiles, clients, invoices, invoice_refunds, jobs, expenses from anon;
 
 grant select (id, business_name, country, tzid, is_gst_registered, custom_tax_rate) on profiles to anon;

@@ -1,7 +1,7 @@
 -- How the lines of a bank account pay invoices. Functions that lock both lock the invoices first, by id, and then the
 -- line.
 
-/** Is the line matched to the invoices that it names? */
+/** Whether the line is matched to the invoices that it names. */
 create function private.is_settled(line public.bank_feed_transactions) returns boolean
   language sql immutable set search_path = '' as $$
   select line.match_action in ('auto_confirmed', 'confirmed')
@@ -68,8 +68,8 @@ $$;
 /**
  * Lets a line pay invoices at noon of its day. `p_payments` is as for `private.receive_deposit`, and `p_match` is
  * {action, reason, kind, difference_cents, fee_description, payer_key, payer_client, known_keys, is_other}. Throws if a
- * statement has recorded such a deposit, unless the line `is_other`. Returns whether anything changed: called again, it
- * does nothing.
+ * statement has recorded such a deposit, unless the owner has said that the line is another one (`is_other`). Returns
+ * whether anything changed: called again, it does nothing.
  */
 create function settle_bank_line(p_line_id uuid, p_payments json, p_match json, p_zone text) returns boolean
   language plpgsql set search_path = '' as $$

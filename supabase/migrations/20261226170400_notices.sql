@@ -9,7 +9,8 @@ create table notices (
     'missed_files', 'unlisted_sender', 'mail_limit', 'unsent_bill', 'lost_mail', 'season', 'push', 'team')),
   -- The day, the sender's address, or the id of the invoice, the note, the answer, the bank's payment, the visit, the
   -- contract, the season, the payment by card or the e-mail that brought the files. Two kinds have an id of their own:
-  -- "push" failed while the push service was down, and "team" is a member's message to our team, whose chat was.
+  -- "push" is a notice that couldn't be sent while the push service was down, and "team" a member's message to our team
+  -- while its chat was down.
   about text not null,
   -- The facts for its words: see `send-notices`.
   facts json not null,
@@ -58,7 +59,7 @@ create trigger card_payments_unmatched after update on card_payments
   for each row when (old.is_unmatched <> new.is_unmatched)
   execute function private.tell_unmatched();
 
-/** Tells the owner of a season's bill that couldn't reach its client in any way. */
+/** Tells the owner of a season's bill that they have to send, as it couldn't reach its client in any way. */
 create function private.tell_unsent_bill(bill uuid) returns void
   language sql set search_path = '' as $$
   insert into public.notices (user_id, kind, about, facts, mail_due_at)

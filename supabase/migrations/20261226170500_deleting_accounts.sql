@@ -28,8 +28,8 @@ create function apple_stays_connected() returns boolean
     and not exists (select from public.apple_sign_ins where user_id = auth.uid())
 $$;
 
--- What a deleted business has left at other services, or a deleted user without a business at Apple.
--- `clean-up-business` removes it, and then the row.
+-- What a deleted business has left at other services. A deleted user without a business has only left their sign-in
+-- with Apple. `clean-up-business` removes it, and then the row.
 create table deleted_businesses (
   id uuid primary key,
   -- Of the linked accounts: {country, account_ref, consent_ref}
@@ -56,7 +56,8 @@ create function private.why_not_deletable(business uuid) returns text
         || '_in_progress'
       from public.card_payments where user_id = business and status in ('open', 'settling') limit 1),
     (select 'invoice delivery in progress' from public.invoices_to_collect where user_id = business limit 1),
-    -- The owner's app disconnects Australian banks itself, and no others. A business may have changed its country since.
+    -- The owner's app disconnects Australian banks itself, and no others. A business may have changed its country
+    -- since.
     (select 'bank_feeds_disconnect_first' from public.bank_feed_connections bank
       join public.profiles p on p.id = bank.user_id and p.country = 'AU'
       where bank.user_id = business and bank.status <> 'disconnected'

@@ -26,7 +26,7 @@ interface BanksSetup {
   cardEvents: Events;
 }
 
-/** What happens at the banks of a region. The services that read them call this, and so can a test. */
+/** Simulates the banks of a region. The services that read them call this, and so can a test. */
 export function createBanks({ region, keys, db, file, cardEvents }: BanksSetup) {
   const ledger = openLedger(file);
   let history: NewLine[] | null = null;
@@ -50,10 +50,10 @@ export function createBanks({ region, keys, db, file, cardEvents }: BanksSetup) 
 
   return {
     ledger,
-    /** Those that are linked, oldest first. */
+    /** The linked accounts, oldest first. */
     accounts,
     post,
-    /** What the next account shows when it is linked. Without this, lines that fit the open invoices. */
+    /** Sets the lines of the next account that is linked. Without this, they fit the open invoices. */
     nextHistory: (lines: NewLine[]): void => void (history = lines),
 
     startSession(holder: string, fields: Partial<BankSession> = {}): BankSession {
@@ -67,7 +67,7 @@ export function createBanks({ region, keys, db, file, cardEvents }: BanksSetup) 
       const session = ledger.get('bank_session', idOrUrl.split('?')[0]!.split('/').at(-1)!);
       if (choice === 'cancel' || session.accounts.length) return;
       const bank = choice === 'test' ? 'test' : 'live';
-      // An account keeps its name when its owner allows the access anew.
+      // An account keeps its id when its owner allows the access again.
       const ended = ledger
         .list('bank_account')
         .find((one) => one.is_ended && one.holder === session.holder && one.bank === bank);
@@ -99,7 +99,7 @@ export function createBanks({ region, keys, db, file, cardEvents }: BanksSetup) 
     end: (id: string): BankAccount =>
       ledger.put<BankAccount>({ ...ledger.get('bank_account', id), is_ended: true }),
 
-    /** Tells the backend of new lines, as happens by itself a few times a day. Answers the webhook's status. */
+    /** Tells the backend of new lines, as banks do a few times a day. Returns the webhook's status. */
     async report(account = accounts().at(-1)!, messageId = newId('msg'), secret?: string): Promise<number> {
       if (region === 'US') {
         await cardEvents.send('financial_connections.account.refreshed_transactions', {

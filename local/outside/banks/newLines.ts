@@ -2,7 +2,7 @@ import { Temporal } from 'temporal-polyfill';
 import type { Region } from '../../region.ts';
 import type { BankLine } from '../cards/ledger.ts';
 
-/** What a test or a person puts on an account. Today's, and posted, unless it says otherwise. */
+/** A line to add to an account: by default of today, and posted. */
 export type NewLine = Pick<BankLine, 'description' | 'cents'> &
   Partial<Pick<BankLine, 'day' | 'status' | 'currency'>>;
 

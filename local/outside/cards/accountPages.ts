@@ -31,7 +31,7 @@ export function accountPages({ url, settings, cards: { accounts, ledger } }: Reg
     const { choice } = await c.req.parseBody();
     if (choice !== 'cancel')
       await accounts.endOnboarding(link.account, choice === 'refuse' ? 'refused' : 'finished');
-    // The way back is the same however it ended.
+    // The owner returns to the same page, whatever they chose.
     return c.redirect(link.return_url, 303);
   });
 

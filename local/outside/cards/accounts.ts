@@ -17,8 +17,7 @@ const notReady = (...currently_due: string[]) => ({
   requirements: { currently_due },
 });
 
-/** Of one instant payout. */
-const MOST_CENTS = 999_900;
+const MOST_PAYOUT_CENTS = 999_900;
 
 /** How an owner's visit to the onboarding ends. "refused": they told everything, and the processor wants proof. */
 const ENDINGS = {
@@ -26,7 +25,6 @@ const ENDINGS = {
   refused: { details_submitted: true, ...notReady('individual.verification.document') },
 } satisfies Record<string, Partial<Account>>;
 
-/** All these, once the processor has allowed them. */
 const allowed = (names: string[]): Account['capabilities'] =>
   Object.fromEntries(names.map((name) => [name, 'active']));
 
@@ -42,7 +40,6 @@ const readyAccount = (id: string, country: string): Account => ({
   ...READY,
 });
 
-/** Each account has one debit card. */
 export const debitCardOf = ({ id, default_currency }: Account) => ({
   object: 'card',
   id: id.replace('acct', 'card'),
@@ -59,7 +56,7 @@ export function createAccounts(region: Region, ledger: Ledger, events: Events) {
   const grants = new Map<string, string>();
   const plannedRefusals: string[] = [];
 
-  /** Any id is taken for an account that is ready: tests and the demo write their own into the database. */
+  /** An unknown id counts as an account that is ready: tests and the demo write their own into the database. */
   function get(id: string): Account {
     const account = ledger.has(id)
       ? ledger.get('account', id)
@@ -120,7 +117,7 @@ export function createAccounts(region: Region, ledger: Ledger, events: Events) {
         ...ENDINGS[ending],
         ...(ending === 'finished' && { capabilities: allowed(Object.keys(get(id).capabilities)) }),
       }),
-    /** The processor allows it at once to an account that is ready. */
+    /** An account that is ready gets the capability at once. */
     async requestCapability(id: string, name: string) {
       const account = get(id);
       requireCountry(account, [name]);
@@ -130,7 +127,7 @@ export function createAccounts(region: Region, ledger: Ledger, events: Events) {
       void events.send('capability.updated', capability, id);
       return capability;
     },
-    /** An owner allows the platform to use an account of theirs. Answers the code, which works once. */
+    /** An owner allows the platform to use an account of theirs. Returns the code, which works once. */
     grant(country: string): string {
       const code = newId('ac');
       const account: Account = { ...readyAccount(newId('acct'), country), controller: { type: 'account' } };
@@ -157,7 +154,7 @@ export function createAccounts(region: Region, ledger: Ledger, events: Events) {
     payOut(id: string, fields: Pick<Payout, 'amount' | 'currency' | 'destination' | 'metadata'>): Payout {
       const code =
         plannedRefusals.shift() ??
-        (fields.amount > MOST_CENTS
+        (fields.amount > MOST_PAYOUT_CENTS
           ? 'instant_payouts_limit_exceeded'
           : fields.amount > balance(id) && 'balance_insufficient');
       if (code) throw new CardsError(400, 'This payout cannot be made.', { code });
@@ -172,7 +169,6 @@ export function createAccounts(region: Region, ledger: Ledger, events: Events) {
       void events.send('payout.created', payout, id);
       return payout;
     },
-    /** The bank sends a payout back. */
     async failPayout(payoutId: string): Promise<void> {
       const payout = ledger.put<Payout>({ ...ledger.get('payout', payoutId), status: 'failed' });
       await events.send('payout.failed', payout, payout.account);

@@ -26,16 +26,18 @@ const NewIntent = IntentData.extend({
   payment_method: z.string().optional(),
   allowed_payment_method_types: methods,
 });
-/** The page to return to is needed for all methods, as some would lead the client to another one. */
+/** `return_url` is required for all methods, as some redirect the client. */
 const Confirmation = z.object({
   return_url: z.url(),
   mandate: z.string().optional(),
   expand: listOf(z.string()).default([]),
 });
-/** Else clients can also type their account in, and the payment waits until they have confirmed small deposits. */
+/**
+ * Without it, clients can also type in their account, and the payment waits until they have confirmed small deposits.
+ */
 const Instant = z.object({ verification_method: z.literal('instant').optional() });
 const CanadianDebit = Instant.extend({
-  /** Wanted on a setup page, and refused elsewhere. */
+  /** Required on a setup page, and refused elsewhere. */
   currency: z.literal('cad').optional(),
   mandate_options: z.object({
     payment_schedule: z.literal('interval'),
@@ -86,7 +88,7 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
     return { ...intent, latest_charge };
   }
 
-  /** Any id is taken for a customer: tests and the demo write their own into the database. */
+  /** An unknown id counts as a customer: tests and the demo write their own into the database. */
   function customerIn(c: Context): string {
     const id = c.req.param('id')!;
     if (ledger.list('customer').some((one) => one.id === id && one.deleted))
@@ -224,7 +226,7 @@ const KEY_IN_USE = {
   body: { error: { type: 'idempotency_error', code: 'idempotency_key_in_use', message: 'Try again.' } },
 };
 
-/** A request with a known idempotency key gets the first one's answer, once there is one. Who was turned away has none. */
+/** Repeats the first answer to a known idempotency key. A request that got status 429 doesn't count. */
 function idempotent(service: Service): Service {
   const answers = new Map<string, { status: number; headers?: Headers; body: unknown }>();
   return async (request) => {

@@ -9,7 +9,7 @@ export interface CardEvent {
   id: string;
   type: string;
   created: number;
-  /** Of an event that happened on a connected account. */
+  /** Only for events on a connected account. */
   account?: string;
   data: { object: object };
 }
@@ -25,7 +25,7 @@ export function createEvents(region: Region, keys: RegionKeys) {
   let isHeld = false;
   let lastDelivery: Promise<unknown> | undefined;
 
-  /** Answers the webhook's status, or null without an answer. An event that failed isn't sent again by itself. */
+  /** Returns the webhook's status, or null without an answer. An event that failed isn't sent again by itself. */
   async function deliver(event: CardEvent): Promise<number | null> {
     const [body, at] = [JSON.stringify(event), nowInSeconds()];
     const secret = webhookSecret(region, keys, event.account ? 'accounts' : 'platform');

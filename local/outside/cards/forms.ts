@@ -4,7 +4,7 @@ import { CardsError } from './ledger.ts';
 
 export const cents = z.coerce.number().int().nonnegative();
 
-/** The protocol's list, whole on its first page. */
+/** A list in the API's format, complete on its first page. */
 export const listAnswer = (data: object[]) => ({ object: 'list', has_more: false, data });
 
 type Nested = { [key: string]: string | Nested };

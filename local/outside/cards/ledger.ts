@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 
-// What the processor knows, in the shapes of its protocol.
+// The processor's records, in the format of its API.
 
 type Metadata = Record<string, string>;
 
@@ -27,7 +27,6 @@ export interface PaymentIntent {
   customer?: string;
   payment_method?: string;
   payment_method_types: string[];
-  /** Why the last try failed. */
   last_payment_error?: { code: string };
 }
 
@@ -65,7 +64,7 @@ interface PaymentMethod {
   object: 'payment_method';
   id: string;
   type: string;
-  /** Null for one that nobody has saved, or has any more. */
+  /** Null if no customer has saved it, or has it any more. */
   customer: string | null;
 }
 
@@ -96,12 +95,12 @@ export interface Account {
   charges_enabled: boolean;
   payouts_enabled: boolean;
   requirements: { currently_due: string[] };
-  /** An account that its owner had before controls itself. */
+  /** "account" if the owner had the account before. */
   controller: { type: 'application' | 'account' };
-  /** Those that were requested. */
+  /** The requested ones. */
   capabilities: Record<string, 'active' | 'inactive' | 'pending'>;
   settings: { payouts: { schedule: { interval: string } } };
-  /** The stand-in's own: money that came by none of its payments. */
+  /** The stand-in's own: money that didn't come from its payments. */
   opening_balance: number;
   /** The stand-in's own: the owner has taken the platform's access away. */
   is_disconnected?: boolean;
@@ -140,7 +139,7 @@ export interface Refund {
   fee_refunded: number;
 }
 
-/** Of the platform's fee alone. */
+/** A refund of the platform's fee alone. */
 export interface FeeRefund {
   object: 'fee_refund';
   id: string;
@@ -211,7 +210,7 @@ type Stored =
 type Kind = Stored['object'];
 type OfKind<K extends Kind> = Extract<Stored, { object: K }>;
 
-/** The processor's "no", with its status and the fields of its `error`. */
+/** The processor's refusal, with its status and the fields of its `error`. */
 export class CardsError extends Error {
   readonly status: 400 | 402 | 403 | 404 | 429;
   readonly details: object;

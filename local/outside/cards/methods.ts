@@ -1,11 +1,11 @@
 import { type Account, CardsError } from './ledger.ts';
 
 interface BankDebit {
-  /** Which an account has to have, and in which country it can. */
+  /** The capability that an account needs for this debit. It exists only in `country`. */
   capability: string;
   country: string;
   currency: string;
-  /** How long it takes at most until the bank has said yes or no. */
+  /** The longest time until the bank accepts or refuses. */
   settlesWithin: string;
   /** Each charge to a saved account has to name its mandate. */
   isMandateNamed?: boolean;
@@ -50,7 +50,7 @@ export const DEBIT_CAPABILITIES = Object.values(BANK_DEBITS).map(({ capability }
 
 export const debitOf = (method: string | undefined): BankDebit | undefined => BANK_DEBITS[method ?? ''];
 
-/** Of the methods that were asked for, those that clients are offered: what doesn't fit is left out without a word. */
+/** The methods that clients are offered. Those that don't fit are left out without an error. */
 export function offeredMethods(asked: string[], currency: string, account?: Account): string[] {
   const offered = asked.filter((method) => {
     const { capability = 'card_payments', currency: own = currency } = debitOf(method) ?? {};

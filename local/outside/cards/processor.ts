@@ -52,7 +52,7 @@ function usualOutcome({ payment_method, payment_method_types }: PaymentIntent): 
 
 export type CardProcessor = ReturnType<typeof createCardProcessor>;
 
-/** What happens at the card processor. Its protocol and its pages call this, and so can a test. */
+/** Simulates the card processor. Its API, its pages and tests call this. */
 export function createCardProcessor(region: Region, keys: RegionKeys, file: string) {
   const ledger = openLedger(file);
   const events = createEvents(region, keys);
@@ -203,7 +203,7 @@ export function createCardProcessor(region: Region, keys: RegionKeys, file: stri
     },
 
     confirm(id: string, mandate?: string): PaymentIntent {
-      // It works on payments by itself too, and then turns requests away for a moment.
+      // The real processor works on payments by itself too, and refuses requests meanwhile.
       confirmations += 1;
       if (confirmations % 5 === 0)
         throw new CardsError(429, 'This object cannot be accessed right now.', { code: 'lock_timeout' });

@@ -15,7 +15,7 @@ export const refundsOf = (ledger: Ledger, intentId: string): Refund[] =>
     .list('refund')
     .filter(({ payment_intent, status }) => payment_intent === intentId && status !== 'failed');
 
-/** What of its fee the platform gave back by itself, without a refund to the client. */
+/** The part of its fee that the platform gave back without a refund to the client. */
 export const feesReturnedOf = (ledger: Ledger, intentId: string): number =>
   ledger
     .list('fee_refund')

@@ -24,19 +24,19 @@ export type AlertKey =
   | 'visit_gone'
   | 'stray_payment';
 
-/** A line of the list of what needs the member's attention. */
+/** An entry in the bell's list of what needs the member. */
 export interface AttentionAlert {
   key: AlertKey;
   /** In the current language. */
   title: string;
   /** Absent where nothing can be counted. */
   count?: number;
-  /** The screen on which the member sees to it. */
+  /** The screen on which the member deals with it. */
   target: { [Route in RouteName]: { screen: Route; params?: Routes[Route] } }[RouteName];
   dismissable: boolean;
-  /** Tells it from others with the same key. */
+  /** Distinguishes alerts with the same key. */
   id?: string;
-  /** What it counts, where that can be put aside. */
+  /** The visits that it counts, if they can be put aside. */
   visitIds?: string[];
 }
 
@@ -44,7 +44,7 @@ interface Held {
   alerts: readonly AttentionAlert[];
   /** What the list said when the member last looked at it. */
   seen: string;
-  /** Told once, on the home screen. */
+  /** Shown once, on the home screen. */
   flashText: string | null;
   wasFlashed: boolean;
 }
@@ -63,13 +63,13 @@ const contentOf = (alerts: readonly AttentionAlert[]) =>
   );
 
 function receive(held: Held, alerts: readonly AttentionAlert[]): Held {
-  // Each load brings a list, and most bring the same: nothing is drawn anew for those.
+  // Most loads bring the same list. Returning the old state then saves a render.
   if (contentOf(alerts) === contentOf(held.alerts)) return held;
   const flashText = held.wasFlashed ? '' : flashTextOf(alerts);
   return flashText ? { ...held, alerts, flashText, wasFlashed: true } : { ...held, alerts };
 }
 
-/** Empty when none of them is news. */
+/** What the home screen shows once. Empty when no alert is news. */
 export const flashTextOf = (alerts: readonly AttentionAlert[]): string =>
   alerts.flatMap(({ key, title }) => (key === 'payments_setup' ? [] : title)).join('  ·  ');
 
@@ -90,7 +90,7 @@ function operationsOn(change: (next: (held: Held) => Held) => void) {
 
 const AlertsContext = createContext(NO_STORE);
 
-/** Outlives the members who sign in: the list is filled anew for each. */
+/** Stays mounted when another member signs in, whose alerts then replace the old ones. */
 export function AlertsProvider({ children }: { children: ReactNode }) {
   const [held, change] = useState(NOTHING);
   const [operations] = useState(() => operationsOn(change));
@@ -120,7 +120,7 @@ const FINANCES: readonly AlertKey[] = [
 export const visibleAlertsForFinances = (alerts: readonly AttentionAlert[], seesFinances: boolean) =>
   seesFinances ? alerts : alerts.filter(({ key }) => !FINANCES.includes(key));
 
-/** What the bell says. A declined invoice is owed too, and counts once. */
+/** The number on the bell. A declined invoice is in "owed" too, but counts once. */
 export function alertItemCount(alerts: readonly AttentionAlert[]): number {
   const countOf = (key: AlertKey) => alerts.find((alert) => alert.key === key)?.count ?? 0;
   const sum = alerts.reduce((total, { count = 1 }) => total + count, 0);

@@ -3,7 +3,7 @@ import type { Json } from '@/core/database';
 import { amountText } from '@/core/money';
 import { dataOf } from '@/core/net';
 
-/** A visit for which a series had no place in its new rhythm, though somebody had given it something of its own. */
+/** A visit that was dropped when its series changed its rhythm, although it had a note or price of its own. */
 export interface GoneVisit {
   id: string;
   clientId: string;
@@ -32,10 +32,10 @@ export const toStrayPayment = ({ about, facts }: { about: string; facts: Json })
   id: about,
 });
 
-/** The bell never lists it again. */
+/** Deletes the notice, so that the bell doesn't list it again. */
 export const putNoticeAside = (id: string): Promise<unknown> =>
   dataOf(getClient().from('notices').delete().eq('about', id));
 
-/** Somebody has told these clients by another road. The bell lists the notices no more, for anybody. */
+/** For when somebody has told these clients in another way. The notices disappear from every member's bell. */
 export const putLostNoticesAside = (jobIds: string[]): Promise<unknown> =>
   dataOf(getClient().rpc('put_lost_notices_aside', { p_job_ids: jobIds }));

@@ -36,7 +36,7 @@ export interface NeedsYouCounts {
   smsReplies: number;
   /** Texts to clients that did not arrive. */
   smsFailed: number;
-  /** Visits that fell away with something of their own. */
+  /** Visits that a series dropped although they had something of their own. */
   visitsGone: number;
   /** Payments that came online and fit no invoice. */
   strayPayments: number;
@@ -108,7 +108,7 @@ export function visibleCounts(
   return visible;
 }
 
-/** A declined invoice is owed too, and news asks for nothing. */
+/** Declined invoices are in `owed` too, and news asks for nothing. */
 export function totalOf({ declined: _declined, updates: _updates, ...counts }: NeedsYouCounts): number {
   return Object.values(counts).reduce((total, count) => total + count, 0);
 }

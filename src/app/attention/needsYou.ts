@@ -4,13 +4,13 @@ import { NO_COUNTS, type NeedsYouCounts } from './counts';
 export interface NeedsYou {
   counts: NeedsYouCounts;
   total: number;
-  /** Until all was counted once, a 0 can mean that nobody knows. */
+  /** Before "counted", a count of 0 can mean that it isn't known. */
   progress: 'counting' | 'failed' | 'counted';
-  /** A bank is linked, and it is known what waits of its payments. */
+  /** A bank is linked, and its payments have been counted. */
   hasBankNews: boolean;
   /** Never fails. */
   refresh: () => Promise<void>;
-  /** The same, unless the start's own count went well moments ago and nothing was written since. */
+  /** Like `refresh`, but does nothing if the app has just counted at its start and nothing was written since. */
   refreshIfStale: () => Promise<void>;
 }
 

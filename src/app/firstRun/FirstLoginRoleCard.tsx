@@ -18,7 +18,7 @@ const TEXTS = {
   },
 } as const;
 
-/** Welcomes who works in the business of somebody else, until they have seen it. */
+/** Welcomes crew and office members, until they have dismissed it. */
 export function FirstLoginRoleCard({ role }: { role: 'crew' | 'office' }) {
   useLanguage();
   const { textPrimary } = useTheme();

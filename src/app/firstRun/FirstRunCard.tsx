@@ -4,7 +4,6 @@ import { boldText, Radius, Shadows, Spacing, type ThemePalette, useThemedStyles 
 
 interface Props {
   title: string;
-  /** Beside the title. */
   aside?: ReactNode;
   testID?: string;
   children: ReactNode;

@@ -5,7 +5,7 @@ import { useLanguage } from '@/i18n/language';
 import { storage } from '@/platform/storage';
 import { type BusinessProfile, SETUP_KEYS, setupItems } from './setupItems';
 
-/** What is open now. Null stands for what isn't known yet. */
+/** The setup steps that are still open. Null stands for what isn't known yet. */
 export function useSetupChecklist(profile: BusinessProfile | null, clientCount: number | null) {
   useLanguage();
   const hidden = useHiddenItems(profile?.id);
@@ -23,14 +23,14 @@ function useHiddenItems(userId?: string): string[] {
   return data;
 }
 
-// Most of it can be put off for a week.
+// Most steps can be put off for a week.
 
 const HIDDEN_MS = 7 * 24 * 60 * 60 * 1000;
 
 const keyOf = (item: string, userId: string | null | undefined) =>
   `@setup_dismiss_${item}_${userId || 'anon'}`;
 
-/** For how long it has been put off, in milliseconds; below 0 when the clock was set back since. */
+/** How long ago the step was put off, in milliseconds; below 0 when the clock was set back since. */
 async function hiddenFor(item: string, userId?: string | null): Promise<number> {
   const text = await storage.get(keyOf(item, userId)).catch(() => null);
   return Date.now() - Number(text ?? NaN);

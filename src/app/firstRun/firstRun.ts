@@ -32,7 +32,7 @@ export function markOnboarded(userId: string | null): void {
 
 // What a new member typed or reached so far, in parts.
 
-/** Where the device keeps a part: the same user has one in each region. */
+/** The storage key of a part, for each user and region. */
 export const firstRunKey = (userId: string, part: string): string =>
   `tavrel.firstRun.v1.${getRegion()}.${userId}.${part}`;
 

@@ -23,13 +23,13 @@ interface Guide {
 }
 
 /**
- * Leads an owner through their first job. `start` begins anew, or ends the guide when it is false; without
- * it the guide goes on where it was left.
+ * Leads an owner through their first job. `start` begins it again if true, and ends it if false. Without `start`, the
+ * guide goes on where it was left.
  */
 export function useFirstJobGuide(userId: string | null | undefined, start?: boolean) {
   const [guide, setGuide] = useState<Guide>({ progress: { stage: 'off' } });
   const loadedFor = useRef<string | null>(undefined);
-  // What the phone had stored counts only until the next step.
+  // Counts the steps: stored progress that loads after a step is dropped.
   const steps = useRef(0);
 
   const show = useCallback(
@@ -43,7 +43,7 @@ export function useFirstJobGuide(userId: string | null | undefined, start?: bool
   useEffect(() => {
     if (!userId || (start === undefined && loadedFor.current === userId)) return;
     const step = ++steps.current;
-    // The home screen takes `start` back at once when the guide is ready: the answer still counts then.
+    // Not cancelled on cleanup: the home screen clears `start` at once, and the progress must still be shown.
     void begin(userId, start).then((progress) => step === steps.current && show(progress));
   }, [userId, start, show]);
 
@@ -78,7 +78,7 @@ export function useFirstJobGuide(userId: string | null | undefined, start?: bool
   };
 }
 
-/** Answers where the guide stands. */
+/** Returns the guide's progress. */
 async function begin(userId: string, start?: boolean): Promise<FirstJobProgress> {
   if (start === undefined) {
     return parseFirstJobProgress(await storage.get(firstRunKey(userId, GUIDE_PART)).catch(() => null));

@@ -28,7 +28,6 @@ interface Props {
 const CLOSING_MS = 150;
 const NOTES = 3;
 
-/** What needs the member's attention, and what is new in the app. */
 export function AlertsSheet({ visible, onClose }: Props) {
   const { alerts, setAlerts } = useAlerts();
   const { refresh } = useNeedsYou();

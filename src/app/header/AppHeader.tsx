@@ -21,16 +21,16 @@ import { Dot, HeaderButton } from './HeaderButton';
 interface Props {
   /** "Tavrel" shows the logo. */
   title?: string;
-  /** In place of the way home, or to the settings. */
+  /** Replaces the icon of the button home, or to the settings. */
   rightIcon?: IconName;
-  /** What `onRightPress` does, for who can't see the icon. */
+  /** Says to screen readers what `onRightPress` does. */
   rightLabel?: string;
   onRightPress?: () => void;
-  /** In place of the menu. */
+  /** Replaces the menu. */
   showBack?: boolean;
-  /** Goes back one screen when it is left out. */
+  /** By default, goes back one screen. */
   onBack?: () => void;
-  /** Without the alerts and the help: under a sheet nobody would see the screens that they open. */
+  /** Hides the alerts and the help, whose screens would open under the sheet. */
   isInSheet?: boolean;
 }
 
@@ -110,7 +110,7 @@ function Title({ title }: { title: string }) {
   const styles = useThemedStyles(makeStyles);
   const isLogo = title === 'Tavrel';
   useEffect(() => {
-    if (!isLogo) keepFocus(); // many screens are there before their title is
+    if (!isLogo) keepFocus(); // many screens appear before their title
   }, [isLogo, title]);
   if (isLogo) return <Logo />;
   const key = TITLE_KEYS.get(title);
@@ -131,11 +131,11 @@ interface RightButtonProps {
   icon?: IconName;
   label?: string;
   onPress?: () => void;
-  /** Whether it may tell of an update that waits for a restart. */
+  /** Whether it may mark an update that waits for a restart. */
   mayMarkUpdate: boolean;
 }
 
-/** Leads home, and from there to the settings. */
+/** Leads home, and on the home screen to the settings. */
 function RightButton({ icon, label, onPress, mayMarkUpdate }: RightButtonProps) {
   const colors = useTheme();
   const isHome = isHomeRoute(useRoute().name);

@@ -9,7 +9,6 @@ interface Props {
   children?: ReactNode;
 }
 
-/** A screen below the app's header. */
 export function TitledScreen({ titleKey, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (

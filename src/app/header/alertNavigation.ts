@@ -4,7 +4,7 @@ import { getBusinessToday, isIsoDay } from '@/core/businessDay';
 
 let taps = 0;
 
-/** Each tap is an event of its own, so that an open screen follows it too. */
+/** New for each tap, so that a screen that is open already reacts too. */
 export const newAlertTap = () => ({ attentionEvent: String(++taps) });
 
 /** The params of an alert's screen */
@@ -22,7 +22,7 @@ export function useAlertDate(date?: string, attentionEvent?: string) {
   return [day, setDay] as const;
 }
 
-/** Opens the payments when an alert asks for them, once for each tap; `onHandled` takes the params away. */
+/** Opens the payments once for each tap on an alert that asks for them. `onHandled` must clear the params. */
 export function usePaymentAlertRoute(
   tab: string | undefined,
   attentionEvent: string | undefined,

@@ -32,7 +32,7 @@ export const LOOKS: Record<AlertKey, Look> = {
   stray_payment: { icon: 'cash-outline', tone: 'warning' },
 };
 
-/** That of the gravest alert. */
+/** The tone of the most serious alert. */
 export function bellTone(alerts: readonly AttentionAlert[]): Tone {
   const tones = alerts.map(({ key }) => LOOKS[key]).filter(({ isQuiet }) => !isQuiet);
   return (

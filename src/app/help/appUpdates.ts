@@ -11,7 +11,7 @@ export interface AppUpdates {
   modalVisible: boolean;
   /** Shows the notes. */
   open: () => void;
-  /** Whoever closes them has read them all. */
+  /** Hides the notes, and marks them all as read. */
   close: () => void;
 }
 

@@ -5,7 +5,6 @@ import type { FeedbackType } from '@/help/feedback/sendFeedback';
 export type HelpTab = 'assistant' | 'human';
 
 export interface Help {
-  /** Whether the help chat is open. */
   helpVisible: boolean;
   helpThread: HelpTab;
   /** Whether the chat with the assistant goes along with the next message to support. */
@@ -14,7 +13,7 @@ export interface Help {
   supportUnread: number;
   /** The feedback form that is open. */
   feedbackType: FeedbackType | null;
-  /** Without a tab, unread replies decide. */
+  /** Without a tab, opens support if there are unread replies, else the assistant. */
   openHelp: (tab?: HelpTab, options?: { attachAssistantChat?: boolean }) => void;
   closeHelp: () => void;
   setHelpThread: (tab: HelpTab) => void;

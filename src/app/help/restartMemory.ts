@@ -4,7 +4,7 @@ import { storage } from '@/platform/storage';
 // Remembers which update a restart was to bring up: one that didn't come up isn't offered again.
 
 export const OTA_RESTART_ATTEMPT_KEY = 'OTA_RESTART_ATTEMPT_V1';
-/** Everywhere else an update waits until its user closes the app and opens it again. */
+/** On other channels, an update starts when the user opens the app again. */
 const OTA_RESTART_CHANNELS = ['preview', 'testing'];
 
 const RestartAttempt = z.object({

@@ -7,7 +7,7 @@ import { t } from '@/i18n/messages';
 import { type AppUpdates, useAppUpdates } from './appUpdates';
 import { type Help, useHelp } from './help';
 
-/** The chooser answers at the tap, before its sheet has gone. */
+/** The chooser resolves at the tap, and its sheet needs this long to disappear. */
 const GONE_MS = 350;
 
 interface Way extends Choice {

@@ -9,10 +9,10 @@ const PAGES = new Map<string, RouteName>([
   ['/account/delete', 'DeleteAccount'],
 ]);
 
-/** Whoever has to pass them first comes to the page afterwards. */
+/** Screens that a member may have to pass before the page. */
 const BEFORE_PAGES: RouteName[] = ['Auth', 'SignUp', 'Deactivated', 'ResetPassword', 'Onboarding'];
 
-/** The path, if there is such a page. */
+/** The path without a final slash, if it is one of the pages. */
 export function pageAt(path = ''): string | undefined {
   const plain = path.replace(/\/$/, '');
   return PAGES.has(plain) ? plain : undefined;
@@ -20,7 +20,7 @@ export function pageAt(path = ''): string | undefined {
 
 let hasServed = false;
 
-/** Whoever signs in next in this tab comes to their home screen, not to the page. */
+/** From now on, a sign-in in this tab leads to the home screen, not to the page. */
 export const forgetOpenedPage = (): void => void (hasServed = true);
 
 /** The path of the page that the browser was opened at. */

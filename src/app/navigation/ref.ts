@@ -1,15 +1,15 @@
 import { CommonActions, createNavigationContainerRef, StackActions } from '@react-navigation/native';
 import type { RouteName, Routes } from './routes';
 
-// Navigation for code that holds no screen: the menu, and taps on notifications and alerts.
+// Navigation for code outside of screens: the menu, and taps on notifications and alerts.
 
 export const navigationRef = createNavigationContainerRef<Routes>();
 
-/** Returns to a screen that is open, so that ways to and fro don't pile up screens; else opens it. */
+/** Goes back to the screen if it is open already, so that screens don't pile up. Otherwise opens it. */
 export const openScreen = <Name extends RouteName>(name: Name, params?: Routes[Name]): void =>
   navigateFromNotification(name, params);
 
-/** The same by a name from a notification or an alert. Before the screens are up, nothing happens. */
+/** Like `openScreen`, for a name from a notification or an alert. Does nothing before the screens are mounted. */
 export function navigateFromNotification(name: string, params?: object): void {
   if (!navigationRef.isReady()) return;
   navigationRef.dispatch(CommonActions.navigate(name, params, { pop: true }));
@@ -22,7 +22,7 @@ export function pushFromNotification(name: string, params?: object): void {
   if (offered.includes(name)) navigationRef.dispatch(StackActions.push(name, params));
 }
 
-/** What a tap opens. The tap can come before the view that opens it is there. */
+/** Lets a tap open a view that is mounted later: it opens as soon as it registers. */
 function createOpener() {
   let opener: (() => void) | undefined;
   let isWanted = false;

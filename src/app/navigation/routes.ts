@@ -90,7 +90,7 @@ declare global {
   }
 }
 
-/** For each role: who may do nothing there reads why. */
+/** Open to every role. Members who may not use the page read why. */
 const PAGE_ROUTES = ['ImportClients', 'BuyTexts', 'DeleteAccount'] as const satisfies RouteName[];
 
 const OFFICE_ROUTES = [

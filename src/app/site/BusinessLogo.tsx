@@ -4,7 +4,7 @@ import { Image } from 'react-native';
 const MOST_WIDTH = 220;
 const MOST_HEIGHT = 72;
 
-/** The logo of whoever wrote a client's page, in its own shape. There is nothing in its place until it has come. */
+/** The business's logo on a client's page, in its own proportions. Renders nothing until its size is known. */
 export function BusinessLogo({ uri, name }: { uri: string | null; name: string }) {
   const [size, setSize] = useState<{ width: number; height: number }>();
   useEffect(() => {

@@ -25,7 +25,7 @@ export function MemberPage({ title, children }: { title: string; children: React
         <Button
           variant="quiet"
           label={t('phase8.home')}
-          // A new start leads those who have no business yet to its setup.
+          // Reloading the app takes members without a business to its setup.
           onPress={() => sitePage.goTo('/')}
         />
       </View>

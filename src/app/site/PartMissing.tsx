@@ -8,7 +8,7 @@ interface Props {
   onSignIn: () => void;
 }
 
-/** Says that what one of the regions knows is missing, and leads to it. */
+/** Says that one region's data is missing, with a button to load it. */
 export const PartMissing = ({ isUnjoined, onRetry, onSignIn }: Props) =>
   isUnjoined ? (
     <RetryRow

@@ -34,11 +34,11 @@ const WORDS: Record<SitePageName, { title: TextKey; hint: TextKey; inVain: TextK
 interface Props {
   page: SitePageName;
   query: URLSearchParams;
-  /** `onEnded` is for a session that the backend doesn't know any more. */
+  /** Call `onEnded` when the backend doesn't know the session any more. */
   children: (session: string, onEnded: () => void) => ReactNode;
 }
 
-/** Shows a page to whoever has signed in by a link to their address, and to others the way in. */
+/** Shows a page to people who have signed in by a mailed link, and a sign-in form to others. */
 export function SignedIn({ page, query, children }: Props) {
   const { session, begin, end } = useSiteSession();
   const [key, setKey] = useState(query.get('key'));
@@ -47,7 +47,7 @@ export function SignedIn({ page, query, children }: Props) {
 
   useEffect(() => sitePage.setTitle(`${title} · Tavrel`), [title]);
 
-  /** So that neither a reload nor the browser's Back comes to a link that has served. */
+  /** Removes the used link from the address, so that a reload or Back doesn't open it again. */
   function leaveLink(): void {
     setKey(null);
     sitePage.rename(`/${page}`);
@@ -100,7 +100,7 @@ interface FollowProps {
   onLeave: () => void;
 }
 
-/** A tap, as some mail services look at each link before its reader does, and it works only once. */
+/** Opens the link only at a tap: it works once, and some mail services open each link before its reader does. */
 function FollowLink({ linkKey, isSignedIn, onOpened, onLeave }: FollowProps) {
   const texts = useTextStyles();
   const [isBusy, whileBusy] = useBusy();
@@ -113,7 +113,7 @@ function FollowLink({ linkKey, isSignedIn, onOpened, onLeave }: FollowProps) {
       try {
         const session = await openLink(linkKey);
         if (session) onOpened(session);
-        // Many come back by the same mail.
+        // The link was used before, but the reader is still signed in.
         else if (isSignedIn) onLeave();
         else setIsClosed(true);
       } catch {

@@ -9,12 +9,12 @@ import { sitePage } from '@/platform/sitePage';
 import { setSpokenLanguage } from '@/platform/spokenLanguage';
 import { SiteColumn } from './SiteColumn';
 
-/** What a page of our site stands in. It needs no session of the app. */
+/** The frame of each page of our site. Needs no session of the app. */
 export function SiteFrame({ isWide, children }: ComponentProps<typeof SiteColumn>) {
   const [isReady, setIsReady] = useState(false);
   useEffect(() => {
     sitePage.printWhole();
-    // Until it is there, the system's font serves.
+    // The system's font shows until this one is loaded.
     void loadFonts({ [Fonts.bold]: { uri: LeagueSpartan_700Bold, display: FontDisplay.SWAP } });
     void hydrateLanguage().then((language) => {
       setSpokenLanguage(language);

@@ -1,12 +1,12 @@
 import { storage } from '@/platform/storage';
 
-// The links to invoices, quotes and AutoPay that were opened in this browser. Whoever was texted one has heard from its
-// business, though we have mailed them nothing.
+// Remembers which links to invoices, quotes and AutoPay were opened in this browser. They prove to the portal that a
+// business has written to the client: some text from their own phone.
 
 const KEY = 'tavrel_opened_links';
 export const MOST_OPENED = 20;
 
-/** Their tokens, the latest first. None where the browser keeps nothing. */
+/** The links' tokens, the latest first. Empty if the browser stores nothing. */
 export const openedLinks = async (): Promise<string[]> =>
   ((await storage.get(KEY).catch(() => null)) ?? '').split(' ').filter(Boolean);
 

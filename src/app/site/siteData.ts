@@ -7,8 +7,8 @@ export const functionUrl = (backendUrl: string, name: string): string =>
   `${backendUrl.replace(/\/+$/, '')}/functions/v1/${name}`;
 
 /**
- * Calls an edge function that is open to all, past the app's client and its session. A refusal is an answer too.
- * Throws when there is none, or the server failed.
+ * Calls an edge function that needs no session, without the app's client. Returns refusals too. Throws when no answer
+ * comes, or the server failed.
  */
 export async function callOpenFunction<Answer>(
   backendUrl: string,
@@ -31,8 +31,8 @@ export async function callOpenFunction<Answer>(
 export const backendUrls = (): string[] => [settings.AU().url, settings.US().url, settings.UK().url];
 
 /**
- * A client's link names no region, so all are asked, and the first that knows it counts. Null only when each
- * has answered that it doesn't: the one that is down may be the one.
+ * Asks all regions, as a client's link names none, and returns the first find. Null only if every region has answered
+ * that it has none. Throws if one didn't answer, as it may be the right one.
  */
 export async function findInRegions<Found>(
   ask: (backendUrl: string) => Promise<Found | null>,

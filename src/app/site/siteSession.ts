@@ -15,10 +15,13 @@ const signIn = <Answer = { success: boolean }>(url: string, request: SignInReque
   callOpenFunction<Answer>(url, 'site-sign-in', request, session ? sessionHeaders(session) : undefined);
 
 const PATIENCE_MS = 6000;
-/** On a weak line the reader's own region may be the slow one: without it, what they came for would be missing. */
+/** Longer for reading: the slow region may be the one that has the reader's data. */
 const READ_PATIENCE_MS = 12_000;
 
-/** What came of each request. After the first answer the others get a few seconds: one region must not hold up all. */
+/**
+ * Like `Promise.allSettled`, but after the first answer the others get only `patienceMs`: one region must not hold up
+ * all.
+ */
 function settled<Answer>(
   requests: Promise<Answer>[],
   patienceMs = PATIENCE_MS,
@@ -47,7 +50,7 @@ export async function askForLink(email: string, page: SitePageName): Promise<Ask
   return answers.length < asked.length ? 'partly' : 'asked';
 }
 
-/** Null for a link that is old or has served. */
+/** Null for a link that is too old or was used already. */
 export async function openLink(key: string): Promise<string | null> {
   const opened = await findInRegions(async (url) => {
     const answer = await signIn<OpenAnswer>(url, { action: 'open', key });
@@ -55,7 +58,7 @@ export async function openLink(key: string): Promise<string | null> {
   });
   if (!opened) return null;
   const { session, pass, url } = opened;
-  // A browser that keeps nothing is signed in until the page is left.
+  // If the browser can't store it, the session lasts until the page is left.
   await storage.set(KEY, session).catch(() => {});
   // A region that is down at this moment stays out until the next sign-in.
   const others = pass ? backendUrls().filter((other) => other !== url) : [];
@@ -63,7 +66,7 @@ export async function openLink(key: string): Promise<string | null> {
   return session;
 }
 
-/** Also for when a region can't be reached: this device forgets the session. */
+/** Ends the session. This device forgets it even if a region can't be reached. */
 export async function endSiteSession(session: string): Promise<void> {
   // Another tab may have signed in anew.
   const stored = await readSiteSession().catch(() => null);
@@ -73,7 +76,7 @@ export async function endSiteSession(session: string): Promise<void> {
 
 interface FromRegions<Answer> {
   answers: (Answer & { backendUrl: string })[];
-  /** A region is missing: it is down, or was when the session began. What it knows must not pass for nothing. */
+  /** A region's data is missing, as the region is down, or was when the session began. An empty result may be wrong. */
   isPartial: boolean;
   /** The missing regions answer, but don't know the session: only signing in again helps. */
   isUnjoined: boolean;

@@ -7,13 +7,13 @@ export function useSiteSession() {
   const [session, setSession] = useState<string | null>();
 
   useEffect(() => {
-    // Without an answer from the device, this page's own session goes on.
+    // If the stored session can't be read, this page keeps the one it has.
     const read = () =>
       readSiteSession()
         .catch(() => null)
         .then((stored) => setSession((current) => stored ?? current ?? null));
     void read();
-    // A mailed link opens in another tab.
+    // The user may have signed in in another tab, by a mailed link.
     return sitePage.onReturn(() => void read());
   }, []);
 

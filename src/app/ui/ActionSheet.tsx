@@ -16,7 +16,7 @@ export interface ActionSheetItem {
   disabled?: boolean;
   /** Its work is still running: it shows a spinner, and can't be chosen. */
   busy?: boolean;
-  /** Hides the sheet before it does its work. */
+  /** Must hide the sheet before it does its work. */
   onPress: () => void;
 }
 
@@ -29,11 +29,9 @@ interface Props {
   onClose: () => void;
   /** Between the title and the choices. */
   children?: ReactNode;
-  /** Below the choices. */
   footer?: ReactNode;
 }
 
-/** A list of choices. */
 export function ActionSheet({ visible, title, items, dense, onClose, children, footer }: Props) {
   useLanguage();
   const colors = useTheme();

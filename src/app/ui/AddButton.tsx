@@ -4,12 +4,12 @@ import { Icon } from './Icon';
 import { Shadows, type ThemePalette, useTheme, useThemedStyles } from './theme';
 import { t } from '@/i18n/messages';
 
-/** Below the last row of a list, so that it can be scrolled clear of the button. */
+/** The space below a list, so that its last row can be scrolled clear of the button. */
 export const ADD_BUTTON_ROOM = 100;
 
 interface Props {
   label?: string;
-  /** It stands where its parent puts it. */
+  /** The parent places the button. */
   docked?: boolean;
   onPress: () => void;
 }

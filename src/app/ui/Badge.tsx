@@ -6,11 +6,10 @@ import { type Tone, toneColors } from './tones';
 interface Props {
   label: string;
   tone: Tone;
-  /** Before the label. */
   icon?: IconName;
 }
 
-/** A word on the state of what it stands beside. */
+/** Names the state of the thing beside it. */
 export function Badge({ label, tone, icon }: Props) {
   const { color, backgroundColor } = toneColors(useTheme(), tone);
   return (

@@ -4,7 +4,7 @@ import { boldText, Radius, Spacing, useThemedStyles, type ThemePalette } from '.
 
 interface Props {
   label: string;
-  /** Behind the label: where it leads. */
+  /** Shown after the label. */
   icon?: IconName;
   /**
    * "quiet" stands beside a button that matters more, "success" carries out what was planned, "warning" takes
@@ -14,7 +14,7 @@ interface Props {
   /** Something is missing. It can be pressed all the same, and then says what. */
   isIncomplete?: boolean;
   disabled?: boolean;
-  /** Does its work: it turns, and can't be pressed. */
+  /** The action is running: a spinner shows. */
   busy?: boolean;
   onPress: () => void;
   testID?: string;

@@ -7,7 +7,6 @@ import { type Tone, toneColors } from './tones';
 
 interface Props {
   label: string;
-  /** Before the label. */
   icon?: IconName;
   selected?: boolean;
   /** Its colours while it isn't selected. */

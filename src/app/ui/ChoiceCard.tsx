@@ -4,7 +4,7 @@ import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles
 
 export interface Choice {
   icon: IconName;
-  /** Else the variant's. */
+  /** By default, the variant's. */
   iconColor?: string;
   title: string;
   detail: string;
@@ -13,7 +13,7 @@ export interface Choice {
 }
 
 interface Props extends Choice {
-  /** Makes it one of several that are marked first and acted on later. Otherwise it leads on. */
+  /** Makes it a radio button. Without it, a tap goes on at once. */
   checked?: boolean;
   disabled?: boolean;
   busy?: boolean;

@@ -7,7 +7,7 @@ const MARKS = {
 } as const;
 
 interface Props {
-  /** That of the row it stands in. */
+  /** The role of the row around it. */
   role: keyof typeof MARKS;
   isOn: boolean;
   size?: number;

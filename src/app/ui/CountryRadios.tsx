@@ -11,7 +11,6 @@ interface Props {
   onChoose: (country: Country) => void;
 }
 
-/** The countries where a business can be. */
 export function CountryRadios({ label, country, disabled, onChoose }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (

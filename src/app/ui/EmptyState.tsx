@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Spacing, useTheme } from './theme';
 
-/** Says in the place of a list that it is empty, or how to begin it. */
+/** Shown in place of an empty list. */
 export const EmptyState = ({ text }: { text: string }) => (
   <View style={styles.place}>
     <Text style={[styles.text, { color: useTheme().textSecondary }]}>{text}</Text>

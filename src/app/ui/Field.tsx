@@ -16,7 +16,7 @@ interface Props extends TextInputProps {
   /** How high it grows with its text; more scrolls. */
   maxHeight?: number;
   isWrong?: boolean;
-  /** Shows the label above the text too, for want of a title that says what it is. */
+  /** Keeps the label above the typed text, where no title says what the field is. */
   keepsLabel?: boolean;
   /** Beside the text, or below it on a narrow screen. */
   children?: ReactNode;
@@ -58,7 +58,8 @@ export function Field(all: Props) {
         autoCorrect={false}
         multiline={!!lines}
         {...props}
-        // Android cuts off what a text has too much, such as imported notes, and the next letter typed would save that.
+        // Never below the text's own length: Android would cut a long text, such as imported notes, and the next letter
+        // typed would save the cut one.
         maxLength={Math.max(props.maxLength ?? LONGEST_TEXT, props.value?.length ?? 0)}
         onChangeText={(text) =>
           props.onChangeText?.(KEYPADS.includes(props.inputMode ?? '') ? withLatinDigits(text) : text)
@@ -85,7 +86,6 @@ export function Field(all: Props) {
   );
 }
 
-/** For addresses. */
 export const EmailField = (props: Props) => (
   <Field autoComplete="email" autoCapitalize="none" inputMode="email" {...props} />
 );

@@ -8,7 +8,6 @@ interface Props {
   tone?: 'good' | 'bad';
 }
 
-/** A total with its name. */
 export function FigureRow({ label, value, tone }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (

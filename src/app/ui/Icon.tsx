@@ -10,7 +10,7 @@ interface Props {
   color: string;
 }
 
-/** A drawing alone: what it means stands in the label of its button, or beside it. */
+/** Hidden from screen readers: the button's label, or the text beside it, says what it means. */
 export const Icon = (props: Props) => (
   <View aria-hidden>
     <Ionicons {...props} allowFontScaling={false} />

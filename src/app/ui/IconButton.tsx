@@ -27,7 +27,6 @@ interface Props extends Pick<
   ref?: Ref<ComponentRef<typeof View>>;
 }
 
-/** A button that shows an icon alone. */
 export function IconButton({ icon, label, size = 22, color, disabled, onPress, style, ...props }: Props) {
   const { textPrimary, textDisabled } = useTheme();
   return (

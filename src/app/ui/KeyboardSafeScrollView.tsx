@@ -19,7 +19,8 @@ export interface ScrollHandle extends Pick<ScrollViewInstance, 'scrollTo' | 'scr
   show: (part: Measurable | null) => void;
 }
 
-// In a browser it would act on every scroll, and the browser itself scrolls to a field that is tapped.
+// In a browser, "on-drag" would close the keyboard on every scroll, also when the browser itself scrolls to a tapped
+// field.
 export const DISMISS_MODE = Platform.OS === 'web' ? 'none' : 'on-drag';
 
 type Props = ScrollViewProps & { ref?: Ref<ScrollHandle> };

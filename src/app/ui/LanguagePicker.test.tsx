@@ -5,7 +5,7 @@ import { useLanguage } from '@/i18n/language';
 import { LanguagePicker } from './LanguagePicker';
 import { t } from '@/i18n/messages';
 
-// Like a screen, it is not drawn anew with the views around it.
+// Like a screen, it doesn't render again with the views around it.
 const Title = memo(function Title() {
   useLanguage();
   return <h1>{t('settings.title')}</h1>;

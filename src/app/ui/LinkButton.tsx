@@ -4,13 +4,13 @@ import { boldText, Spacing, useTheme } from './theme';
 
 interface Props {
   label: string;
-  /** What the label leaves unsaid, for who can't see its place. */
+  /** The label with its context, for screen readers. */
   'aria-label'?: string;
   icon?: IconName;
   /** Something is missing. It can be pressed all the same, and then says what. */
   isIncomplete?: boolean;
   disabled?: boolean;
-  /** What was asked for is under way. */
+  /** The action is running. */
   busy?: boolean;
   onPress: () => void;
   testID?: string;

@@ -11,7 +11,6 @@ interface Props {
   onRetry: () => void;
 }
 
-/** Fills the place of what could not be loaded. */
 export function LoadFailed({ title, message, onRetry }: Props) {
   const colors = useTheme();
   return (

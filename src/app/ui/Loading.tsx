@@ -2,7 +2,6 @@ import { ActivityIndicator, StyleSheet } from 'react-native';
 import { t } from '@/i18n/messages';
 import { Spacing, useTheme } from './theme';
 
-/** Fills the place of what is on its way. */
 export function Loading() {
   const colors = useTheme();
   return (

@@ -10,9 +10,11 @@ import { Spacing, type ThemePalette, useThemedStyles } from './theme';
 export interface ModalHeaderProps {
   title?: string;
   subtitle?: string | null;
-  /** The way out, on the left. Without it there is none for now. */
+  /** Called by the button on the left. Without it there is no button. */
   onBack?: () => void;
-  /** "Cancel" where leaving drops what the user has typed, or where it leads back to. Without it a cross closes. */
+  /**
+   * "Cancel" if leaving drops what the user has typed, else the name of the screen behind. Without it, a cross shows.
+   */
   backLabel?: string;
   /** Shown in place of the label. */
   backIcon?: IconName;
@@ -76,7 +78,7 @@ const makeStyles = (colors: ThemePalette) =>
       borderBottomColor: colors.border,
       backgroundColor: colors.bgCard,
     },
-    // It has room around it, which words have not.
+    // An icon has room around it, which words don't have.
     icon: { marginLeft: Spacing.xs - Spacing.md },
     // Both sides are as wide, so that the title stands in the middle. Only long words on one of them push it aside.
     side: { flexGrow: 1, alignItems: 'flex-start' },

@@ -13,7 +13,6 @@ export interface DayMark {
   dotColor?: string;
   /** Behind the day, unless it is the chosen one. */
   highlight?: string;
-  /** It can't be chosen. */
   disabled?: boolean;
 }
 
@@ -33,7 +32,7 @@ interface Props {
   /** With smaller letters, above other things. */
   compact?: boolean;
   onSelect: (day: string) => void;
-  /** Hears the first day of the month that the user turned to. */
+  /** Called with the first day of the month that the user turned to. */
   onMonthChange?: (day: string) => void;
 }
 
@@ -81,7 +80,7 @@ export function MonthCalendar(props: Props) {
   }
 
   function cell(day: string) {
-    // The neighbours' days are left out: a mark may be missing for them.
+    // Days of the months before and after are left out, as their marks may not be loaded.
     if (firstOfMonth(day) !== month) return <View key={day} style={styles.cell} />;
     const { dotColor, highlight, disabled } = marks[day] ?? {};
     const isOff = disabled || day < minDate || day > maxDate;
@@ -157,7 +156,7 @@ function inWords(options: Intl.DateTimeFormatOptions) {
   return (day: string) => format.format(new Date(day));
 }
 
-// Its look is that of all month calendars, which is a light one in every theme.
+// Light in every theme, like all month calendars.
 const styles = StyleSheet.create({
   calendar: { padding: Spacing.sm, borderRadius: Radius.md, backgroundColor: Colors.white },
   row: { flexDirection: 'row', alignItems: 'center' },
@@ -195,7 +194,7 @@ const styles = StyleSheet.create({
     fontSize: 18,
     lineHeight: 22,
   },
-  // The face's hairlines vanish in sunlight: a tight shadow thickens them.
+  // The font's thin lines vanish in sunlight: a tight shadow thickens them.
   openNumber: {
     color: Colors.black,
     textShadowColor: Colors.black,

@@ -8,7 +8,7 @@ interface Props {
   text: string;
 }
 
-/** A sentence on the colour of how it went. */
+/** A sentence on the colour of its tone. */
 export function Notice({ tone, title, text }: Props) {
   return (
     <Text role="status" style={[styles.notice, toneColors(useTheme(), tone)]}>

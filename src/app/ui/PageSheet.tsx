@@ -15,13 +15,15 @@ interface Props
   onClose: () => void;
   /** It can't be closed for now. */
   isLocked?: boolean;
-  /** On iOS the screen behind shows at the top, and a swipe closes the sheet. This one covers it, and stays. */
+  /**
+   * Covers the whole screen on iOS too. Other sheets leave the screen behind visible at the top, and close by a swipe.
+   */
   isFullScreen?: boolean;
   /** The body begins with a `ModalHeader`, as it alone knows what that says. */
   ownHeader?: boolean;
   /** The body ends with a `FooterBar`, or scrolls down to the phone's edge. */
   reachesEdge?: boolean;
-  /** Scrolls by itself. */
+  /** The body, which must scroll by itself. */
   children: ReactNode;
 }
 

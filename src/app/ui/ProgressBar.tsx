@@ -2,7 +2,6 @@ import { StyleSheet, View } from 'react-native';
 import { t } from '@/i18n/messages';
 import { type ThemePalette, useThemedStyles } from './theme';
 
-/** How far a wizard has come. */
 export function ProgressBar({ percent }: { percent: number }) {
   const styles = useThemedStyles(makeStyles);
   return (

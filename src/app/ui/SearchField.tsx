@@ -6,14 +6,12 @@ import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '.
 interface Props {
   /** Also its placeholder. */
   label: string;
-  /** Of the cross that empties it. */
   clearLabel: string;
   value: string;
   onChange: (text: string) => void;
   autoFocus?: boolean;
 }
 
-/** Stands above a list. */
 export function SearchField({ label, clearLabel, value, onChange, autoFocus }: Props) {
   const { textSecondary } = useTheme();
   const styles = useThemedStyles(makeStyles);

@@ -4,14 +4,12 @@ import { boldText, Spacing, useTheme } from './theme';
 
 interface Props {
   title: string;
-  /** Of the title, where a page has headings above it. */
+  /** The title's heading level, if the page has headings above it. */
   level?: number;
-  /** Beside the title. */
   aside?: ReactNode;
   children?: ReactNode;
 }
 
-/** A part of a form under its title. */
 export const Section = ({ title, level, aside, children }: Props) => (
   <View style={styles.section}>
     <View style={styles.header}>

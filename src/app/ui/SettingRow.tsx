@@ -18,7 +18,7 @@ interface Props {
   chevron?: boolean;
   destructive?: boolean;
   disabled?: boolean;
-  /** Does its work: it turns, and can't be pressed. */
+  /** The action is running: a spinner shows. */
   busy?: boolean;
   /** In place of the chevron. */
   right?: ReactNode;

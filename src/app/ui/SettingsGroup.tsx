@@ -11,7 +11,7 @@ interface Props {
   children?: ReactNode;
 }
 
-/** Settings that belong together. Without any, it leaves no trace. */
+/** Settings that belong together. Renders nothing without children. */
 export function SettingsGroup({ title, padded, style, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   const rows = useThemedStyles(rowStyles);

@@ -7,7 +7,7 @@ interface Props {
   hint?: string;
   value: boolean;
   disabled?: boolean;
-  /** Does its work: it turns, and can't be pressed. */
+  /** The change is being saved: a spinner shows. */
   busy?: boolean;
   onChange: (value: boolean) => void;
 }

@@ -10,7 +10,6 @@ interface Props<Tab> {
   style?: StyleProp<ViewStyle>;
 }
 
-/** A row of tabs, with a line under the selected one. */
 export function Tabs<Tab extends string>({ tabs, selected, onSelect, style }: Props<Tab>) {
   const styles = useThemedStyles(makeStyles);
   return (

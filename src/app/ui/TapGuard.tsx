@@ -2,22 +2,25 @@ import { useEffect, useLayoutEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { listenersOf } from '@/core/store';
 
-/** The taps of most double taps are less apart, and a practised hand chooses no sooner. */
+/** Most double taps are faster than this, and hardly anybody chooses sooner. */
 const DOUBLE_TAP_MS = 450;
 
-/** Lies over what it stands in and takes its taps; a list still scrolls. */
+/** Covers its parent and swallows its taps. A list still scrolls. */
 export const TapGuard = () => <View collapsable={false} style={StyleSheet.absoluteFill} />;
 
-/** Tells when choices or a note have left the screen. The second half of a double tap on them meets what lay beneath. */
+/**
+ * Notifies when choices or a note have left the screen: the second half of a double tap would hit what was beneath
+ * them.
+ */
 export const choicesLeft = listenersOf();
 
-/** For what holds such choices. */
+/** For views that show such choices. */
 export const useChoicesLeaving = (visible: boolean): void =>
   useLayoutEffect(() => (visible ? choicesLeft.notify : undefined), [visible]);
 
 /**
- * The same, until a double tap would be over. It keeps the second half of one from choosing what has just opened under
- * the finger, such as "Delete all".
+ * A `TapGuard` that lasts as long as a double tap. Its second half must not choose what has just opened under the
+ * finger, such as "Delete all".
  */
 export function OpeningGuard() {
   const [isOver, setIsOver] = useState(false);

@@ -1,7 +1,6 @@
 import { Icon } from './Icon';
 import { Colors, Fonts } from './theme';
 
-/** How every month calendar looks. */
 export const CALENDAR_THEME = {
   todayTextColor: Colors.black,
   arrowColor: Colors.black,

@@ -7,7 +7,7 @@ const PROVIDERS = correctionsOf({
 });
 const ENDINGS = correctionsOf({ com: 'con cmo comm cm om co vom xom' });
 
-/** Each typo, and each right word, with the right word. */
+/** Maps each typo, and each right word, to the right word. */
 function correctionsOf(typos: Record<string, string>): Map<string, string> {
   return new Map(
     Object.entries(typos).flatMap(([right, wrong]) =>

@@ -7,15 +7,14 @@ export interface ItemAction {
   onPress: () => void;
 }
 
-/** Left out where there is nothing to do. */
+/** Falsy entries are left out. */
 export type ItemActions = readonly (ItemAction | false | null | undefined)[];
 
 type Props = Pick<PressableProps, 'accessibilityActions' | 'onAccessibilityAction'>;
 
 /**
- * For the button of an item that can also be swiped or dragged, or tapped in places of their own, as not everybody can
- * do that. Screen readers on phones offer these among the button's actions, and browsers as its context menu, which opens
- * by keys too.
+ * Offers an item's swipe, drag and tap actions to people who can't use these gestures. On phones, screen readers list
+ * them; in browsers, the item gets a context menu, which opens by keys too.
  */
 export function itemActions(all: ItemActions): Props {
   const actions = all.filter((action) => !!action);

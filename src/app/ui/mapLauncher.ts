@@ -46,7 +46,7 @@ interface Destination {
   /** A text or a place record. */
   address: unknown;
   type: MapChoice;
-  /** Tells of the copy in place of the toast. */
+  /** Called after copying, instead of showing a toast. */
   onCopy?: () => void;
 }
 
@@ -73,7 +73,7 @@ export async function openMap({ address, type, onCopy }: Destination): Promise<v
   }
 }
 
-/** For what was chosen from the list of maps apps: a member who has no default yet is offered this one. */
+/** Opens the app that was chosen from the list. Offers to make it the default if there is none. */
 export async function openChosenMap(destination: Destination): Promise<void> {
   const { type } = destination;
   const open = () => openMap(destination);

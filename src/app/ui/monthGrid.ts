@@ -4,7 +4,7 @@ import { dayInWords } from '@/i18n/dates';
 
 export type CalendarView = 'week' | 'month';
 
-/** So many weeks or months later. Where the month is too short for the day, it is the month's last. */
+/** The day `steps` weeks or months later. In a month that is too short, its last day. */
 export const shiftCalendarDate = (day: string, steps: number, view: CalendarView): string =>
   isIsoDay(day)
     ? Temporal.PlainDate.from(day)
@@ -12,7 +12,7 @@ export const shiftCalendarDate = (day: string, steps: number, view: CalendarView
         .toString()
     : day;
 
-/** The days of the month's weeks, Monday to Sunday, so also some of its neighbours'. */
+/** All days of the weeks in the day's month, Monday to Sunday. Some are of the months before and after. */
 export function calendarMonthDays(day: string): string[] {
   if (!isIsoDay(day)) return [];
   const first = Temporal.PlainDate.from(day).with({ day: 1 });
@@ -40,11 +40,11 @@ export function calendarRangeLabel(day: string, view: CalendarView, locale: stri
   return first.month === last.month ? `${first.day}–${end}` : `${dayAndMonth(first)} – ${end}`;
 }
 
-/** The nearest place in a list of that length; 0 where there is none. */
+/** The nearest index in a list of that length; 0 for an empty one. */
 const clampCalendarIndex = (value: number, length: number): number =>
   Number.isFinite(value) && length > 0 ? Math.max(0, Math.min(length - 1, Math.round(value))) : 0;
 
-/** The column nearest to the left edge of a strip that is scrolled so far. */
+/** The index of the column nearest to the left edge of a strip, by its scroll offset. */
 export const calendarIndexFromOffset = (offset: number, width: number, length: number): number =>
   width > 0 ? clampCalendarIndex(offset / width, length) : 0;
 

@@ -1,6 +1,6 @@
 import { Radius, Spacing, type ThemePalette } from './theme';
 
-/** The white box in which the page's own cards stand. */
+/** The style of the page's own cards. */
 export const panel = (colors: ThemePalette) => ({
   padding: Spacing.md,
   borderWidth: 1,

@@ -11,7 +11,7 @@ import {
 import { useColorScheme } from 'react-native';
 import { storage } from '@/platform/storage';
 
-/** The action colour, the colours of states, texts and surfaces: each by its use. */
+/** Colours, named by their use. */
 export const light = {
   primary: '#2563EB',
   primaryDark: '#1E40AF',
@@ -91,7 +91,7 @@ export const dark: ThemePalette = {
   borderStrong: '#5B6878',
 };
 
-/** Off until every screen is drawn from its palette. */
+/** Off until every screen takes its colours from the palette. */
 export const DARK_THEME_ENABLED: boolean = false;
 
 export const Spacing = { xs: 4, sm: 8, md: 16, lg: 24, xl: 32 } as const;
@@ -137,7 +137,7 @@ export const pickBox = {
 /** The app's two faces. Each is one weight: with a `fontWeight` beside it, phones take another font. */
 export const Fonts = { bold: 'LeagueSpartan-Bold', light: 'LeagueSpartan-ExtraLight' } as const;
 
-// Of their own the faces set two lines too close together.
+// The fonts' own line height is too small.
 const face = (fontFamily: string) => (fontSize: number) => ({
   fontFamily,
   fontSize,
@@ -210,7 +210,7 @@ export function useThemedStyles<Styles>(factory: Factory<Styles>): Styles {
   return made.get(colors) as Styles;
 }
 
-/** For screens that are not yet drawn from their palette. */
+/** For screens that don't take their colours from the palette yet. */
 export function withLightTheme<Props extends object>(Screen: ComponentType<Props>): FunctionComponent<Props> {
   const LightScreen = (props: Props) => (
     <PaletteContext value={light}>

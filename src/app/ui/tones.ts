@@ -3,7 +3,7 @@ import type { ThemePalette } from './theme';
 /** What kind of news something is. "quiet" is none. */
 export type Tone = 'danger' | 'warning' | 'primary' | 'success' | 'quiet';
 
-/** A tone's text and what lies behind it. */
+/** A tone's colours for the text and its background. */
 export const toneColors = (colors: ThemePalette, tone: Tone): { color: string; backgroundColor: string } =>
   ({
     danger: { color: colors.dangerText, backgroundColor: colors.dangerBg },

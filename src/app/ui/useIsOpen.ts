@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 
-/** Whether the view is still there, for what ends after the user may have left it. */
+/** Whether the view is still mounted, for code that goes on after an `await`. */
 export function useIsOpen() {
   const isOpen = useRef(true);
   useEffect(() => {

@@ -4,7 +4,7 @@ import { isOfflineFailure } from '@/core/net';
 import { t } from '@/i18n/messages';
 
 interface Loaded<Data> {
-  /** The dependencies it was loaded for, as their `reload`. */
+  /** The `reload` that loaded the data: a new function whenever the dependencies change. */
   reload?: () => Promise<void>;
   /** Undefined until the first answer. */
   data?: Data;
@@ -16,7 +16,7 @@ interface Loaded<Data> {
 
 const NOTHING = { data: undefined, failure: '' };
 
-/** The usual words for a lost connection say that nothing was changed, and a load changes nothing. */
+/** The usual text for a lost connection says that nothing was changed, which makes no sense for a load. */
 const wordsFor = (error: unknown): string =>
   isOfflineFailure(error) ? t('common.connectionRetry') : humanizeDbError(error);
 

@@ -2,7 +2,7 @@ import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useRef } from 'react';
 import { useStableCallback } from './useStableCallback';
 
-/** At each focus of the screen but the first, when everything is loading anyway. */
+/** Runs the action at each focus of the screen but the first, when everything is loading anyway. */
 export function useOnReturn(action: () => unknown): void {
   const hasLeft = useRef(false);
   const onReturn = useStableCallback(action);

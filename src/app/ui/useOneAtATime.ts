@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { useStableCallback } from './useStableCallback';
 
-/** A second tap while the action runs does nothing, also when it comes before the next drawing. */
+/** A second tap while the action runs does nothing, also when it comes before the next render. */
 export function useOneAtATime<Args extends unknown[]>(action: (...args: Args) => Promise<unknown>) {
   const isRunning = useRef(false);
   return useStableCallback(async (...args: Args): Promise<void> => {
@@ -15,7 +15,7 @@ export function useOneAtATime<Args extends unknown[]>(action: (...args: Args) =>
   });
 }
 
-/** One task at a time, for a view that shows when it is busy. */
+/** Runs one task at a time, and tells the view whether one is running. */
 export function useBusy() {
   const [isBusy, setIsBusy] = useState(false);
   const whileBusy = useOneAtATime(async (task: () => Promise<unknown>) => {

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 
-/** The same object for as long as its content is the same: for plain data that a caller makes at each drawing. */
+/** The same object for as long as its content is the same. For plain data that a caller builds at each render. */
 export function useSameValue<Value>(value: Value): Value {
   const content = JSON.stringify(value);
   const [kept, setKept] = useState({ content, value });

@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react';
 import { Animated, Platform } from 'react-native';
 
-// While an "interaction" runs, as `Animated.delay` is one, no long list draws more than its first rows.
+// Long lists render only their first rows while an "interaction" runs. So this animation isn't one, and avoids
+// `Animated.delay`, which is.
 const driver = {
   easing: (time: number) => time,
   useNativeDriver: Platform.OS !== 'web',

@@ -14,7 +14,6 @@ interface Props {
   children?: ReactNode;
 }
 
-/** What the screens around signing in look like. */
 export function AuthPage({ title, top, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   const insets = useSafeAreaInsets();

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 
-/** The fields of a form, and what went wrong with what was last sent. Typing clears that. */
+/** The fields of a form, and why it was last refused. Typing clears the refusal. */
 export function useForm<Fields extends object>(empty: Fields) {
   const [fields, setFields] = useState(empty);
   const [failure, setFailure] = useState<string | null>(null);

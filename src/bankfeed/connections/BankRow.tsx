@@ -12,7 +12,7 @@ import { whenText } from './whenText';
 
 interface Props {
   connection: BankConnection;
-  /** Something is under way that no other may join. */
+  /** Another action is running, so none can be started. */
   isBusy: boolean;
   /** This one is being disconnected. */
   isEnding: boolean;
@@ -21,7 +21,6 @@ interface Props {
   onDisconnect: () => void;
 }
 
-/** A linked account of a bank. */
 export function BankRow({ connection, isBusy, isEnding, onReconnect, onDisconnect }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { status, institution_name, display_name, last4, balance_current_cents } = connection;

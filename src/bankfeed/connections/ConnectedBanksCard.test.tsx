@@ -37,7 +37,7 @@ function open() {
   render(
     <NavigationContainer>
       <Stack.Navigator>
-        {/* Hosts pass new callbacks with each drawing. */}
+        {/* Real hosts pass new callbacks with each render. */}
         <Stack.Screen name="Home">
           {() => <ConnectedBanksCard {...listener} onConnections={(list) => listener.onConnections(list)} />}
         </Stack.Screen>

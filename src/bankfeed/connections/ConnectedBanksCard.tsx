@@ -12,7 +12,7 @@ import { BankRow } from './BankRow';
 import { type BanksListener, useConnectedBanks } from './useConnectedBanks';
 import { whenText } from './whenText';
 
-/** The business's linked bank accounts. The screen around it learns of them from here. */
+/** The business's linked bank accounts. The card loads them, and tells the screen around it through `listener`. */
 export function ConnectedBanksCard(listener: BanksListener) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);

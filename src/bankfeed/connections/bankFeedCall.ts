@@ -3,18 +3,18 @@ import { isRecord } from '@/core/json';
 import { FunctionError, replyOf } from '@/core/net';
 import { bankFeedFunction } from '@/app/bankFeedRegion';
 
-/** For what the function answers without asking a bank. */
+/** The time limit of requests that ask no bank. */
 const USUAL_MS = 20_000;
-/** For what may ask a bank. The request itself can end earlier. */
+/** The time limit of requests that may ask a bank. The request itself can end earlier. */
 export const BANK_MS = 90_000;
 
-/** Stands for a lost answer too: what was asked may have been done. */
+/** Also the code for a lost answer: the request may have been carried out. */
 export const UNAVAILABLE = 'bank_feeds_unavailable';
 
 export interface BankFeedCallResult {
-  /** Null when it was refused, or when no answer came. */
+  /** Null when the request was refused, or when no answer came. */
   data: Record<string, unknown> | null;
-  /** Why there is no data. An answer that says nothing has neither. */
+  /** Why `data` is null. Null as well when the answer was no object. */
   code: string | null;
 }
 
@@ -23,7 +23,7 @@ export interface BankFeedRequest {
   [field: string]: unknown;
 }
 
-/** Asks the edge function of the business's bank feed. Never throws. */
+/** Calls the edge function of the business's bank feed. Never throws. */
 export async function call(body: BankFeedRequest, limit = USUAL_MS): Promise<BankFeedCallResult> {
   try {
     const data = await replyOf(getClient().functions.invoke(bankFeedFunction(), { body }), limit);

@@ -44,7 +44,7 @@ const Imported = Connections.extend({ added: count });
 /** What "complete" and "sync" answer: the accounts, and how many lines were new. Null for a refusal. */
 export const importedIn = (answer: unknown) => Imported.safeParse(answer).data ?? null;
 
-/** After these the same link can't succeed any more. */
+/** After one of these codes, the same link can't be finished any more. */
 const LINK_ENDED = ['bank_feed_link_expired', 'invalid_action', 'owner_required', 'bank_feeds_au_only'];
 export const endsLink = (code: string | null): boolean => LINK_ENDED.includes(code ?? '');
 
@@ -56,7 +56,7 @@ interface Reconciling {
 let lastReconcile: { userId: string | null; at: number } | null = null;
 let reconciling: Reconciling | null = null;
 
-/** The next reconcile asks anew, and doesn't wait for one that is under way. */
+/** Makes the next reconcile call the backend, instead of sharing the last one or the one that is running. */
 export function resetReconcileThrottle(): void {
   lastReconcile = null;
   reconciling = null;
@@ -68,8 +68,9 @@ onAuthCachesCleared(() => {
 });
 
 /**
- * Lets the backend compare its list with the banks', and finishes a link that the app left open. Answers the
- * accounts, or null. Calls at the same time share one answer, and within a minute the plain list does, unless forced.
+ * Finishes a link that the app left open, and lets the backend compare its list with the banks'. Returns the accounts,
+ * or null. Calls at the same time share one answer. For a minute after it, only the backend's list is read, unless
+ * `force` is set.
  */
 export async function reconcileBankConnections({ force = false } = {}): Promise<BankConnection[] | null> {
   const userId = getCachedUserId();
@@ -84,7 +85,7 @@ export async function reconcileBankConnections({ force = false } = {}): Promise<
   return connections;
 }
 
-/** Whoever signed in meanwhile must not see the former user's banks. */
+/** Null if another user has signed in meanwhile, who must not see these banks. */
 const unlessLeft = <Answer>(userId: string | null, answer: Answer): Answer | null =>
   getCachedUserId() === userId ? answer : null;
 
@@ -138,7 +139,7 @@ export async function disconnectBank(id: string): Promise<boolean> {
   return data?.ok === true;
 }
 
-/** Before an account in Australia is deleted. "retry": its banks may still be linked. */
+/** Unlinks the banks before an Australian account is deleted. "retry": some may still be linked. */
 export async function closeAuBankFeeds(): Promise<'done' | 'retry'> {
   if (!isAuBankFeeds()) return 'done';
   const { data, code } = await call({ action: 'close_account' });

@@ -22,8 +22,8 @@ export type BankLinkResult =
 const CANCELED = { ...failed('canceled'), canceled: true } as const;
 
 /**
- * Whether this build can link a bank. Australian banks have a page, for which the sign-in's browser serves. American
- * ones need the processor's native sheet, or the page that takes its place in a browser.
+ * Whether this build can link a bank. Australian banks open in the browser that the sign-in uses. American banks need
+ * the card processor's native sheet, or its page on the web.
  */
 export const bankLinkCapable = (): boolean =>
   isAuBankFeeds() || findCardKit() !== null || sitePage.address() !== null;
@@ -72,7 +72,7 @@ async function linkAuBank(before: Before): Promise<BankLinkResult> {
   }
   const { imported, isWaiting } = completed;
   if (!isWaiting) await clearPendingLink();
-  // The owner closed the page. They may have been through by then.
+  // The owner closed the page, perhaps only after the bank was linked. A new bank in the list tells.
   if (returned === 'unknown' && !hasNewActiveBank(before, imported.connections)) {
     logger.logEvent('bank_link_canceled', { provider, closed: true });
     return CANCELED;
@@ -129,9 +129,9 @@ async function complete(sessionId: string) {
   return { imported: importedIn(data), isWaiting: data?.waiting === true, code };
 }
 
-/** When the answer was lost, the bank may be linked all the same. */
+/** Looks for the new bank after a failure, as only the answer may have been lost. */
 async function findLinked(before: Before, code: string | null): Promise<BankLinkResult> {
-  resetReconcileThrottle(); // one that is under way began before the owner agreed
+  resetReconcileThrottle(); // a reconcile that is running began before the owner agreed
   const connections = await reconcileBankConnections({ force: true });
   const isLinked = connections && hasNewActiveBank(before, connections);
   return isLinked ? { ok: true, connections, added: 0 } : failed(code);

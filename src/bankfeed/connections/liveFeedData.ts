@@ -7,7 +7,7 @@ import { BANK_MS, type BankFeedFailure, type BankFeedRequest, call, failed } fro
 
 export type FeedAnswer = { ok: true; feed: LiveFeed } | BankFeedFailure;
 
-/** What the owner can say of a line of the bank. */
+/** What the owner can do with a line of the bank. */
 export type FeedActionName = 'confirm' | 'reject' | 'dismiss' | 'undo' | 'restore';
 
 export interface FeedActionOptions {
@@ -17,15 +17,15 @@ export interface FeedActionOptions {
   difference?: { kind: DifferenceKind; cents: number };
   /** Remember the line's payer for the invoice's client. */
   remember?: boolean;
-  /** Although a payment like it is recorded already. */
+  /** Confirm although a payment like it is recorded already. */
   overrideDuplicate?: boolean;
-  /** Although the payer is remembered for another client. */
+  /** Confirm although the payer is remembered for another client. */
   payerOverride?: boolean;
 }
 
 export const loadLiveFeed = (): Promise<FeedAnswer> => feedOf({ action: 'feed' });
 
-/** Answers the whole new feed. */
+/** Returns the whole new feed. */
 export async function feedAction(
   action: FeedActionName,
   transactionId: string,

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { storage } from '@/platform/storage';
 
-// The bank link that is under way on this phone, so that one which the app couldn't finish is finished later.
+// Remembers the bank link that is under way on this phone. If the app can't finish it now, it does so later.
 
 const KEY = 'bankFeed.pendingLinkSession';
 const LIFE_MS = 24 * 3_600_000;
@@ -14,10 +14,10 @@ const PendingLink = z.object({
 
 export async function savePendingLink(id: string, userId: string | null): Promise<void> {
   const record = { id, userId, at: new Date().toISOString() };
-  await storage.set(KEY, JSON.stringify(record)).catch(() => {}); // the link goes on; it just can't be resumed
+  await storage.set(KEY, JSON.stringify(record)).catch(() => {}); // the link goes on, but can't be resumed
 }
 
-/** The id of the user's link. That of another member stays for them. */
+/** The id of the user's pending link. Another member's link stays stored for them. */
 export async function readPendingLink(userId: string | null): Promise<string | null> {
   let stored: unknown;
   try {
@@ -33,7 +33,7 @@ export async function readPendingLink(userId: string | null): Promise<string | n
 
 export const clearPendingLink = (): Promise<void> => storage.remove(KEY).catch(() => {});
 
-/** Once that link has ended. Leaves one alone that was begun since. */
+/** Forgets a link that has ended. A link that was begun since stays. */
 export async function endPendingLink(id: string, userId: string | null): Promise<void> {
   if ((await readPendingLink(userId)) === id) await clearPendingLink();
 }

@@ -16,7 +16,7 @@ import {
 import { linkBank } from './linkBank';
 
 export interface BanksListener {
-  /** With each list that the card comes to know, the one it starts with among them. */
+  /** Called with each list that the card shows, also the one it starts with. */
   onConnections?: (connections: BankConnection[]) => void;
   onReadFailed?: () => void;
   /** A bank was linked, disconnected or refreshed. */
@@ -43,7 +43,7 @@ export function useConnectedBanks(listener: BanksListener) {
   const [running, setRunning] = useState<Running | null>(null);
 
   const tellConnections = useStableCallback((list: BankConnection[]) => listener.onConnections?.(list));
-  // Before it is drawn, or the sample would show for a moment beside the linked bank.
+  // A layout effect: otherwise the sample would show for a moment beside the linked bank.
   useLayoutEffect(() => {
     if (connections) tellConnections(connections);
   }, [connections, tellConnections]);

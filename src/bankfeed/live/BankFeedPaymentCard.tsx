@@ -15,22 +15,20 @@ import { autoReasonCopy, reasonCopy } from './reasonCopy';
 
 interface Props {
   payment: FeedPayment;
-  /** Those of the payment are among them. */
+  /** The feed's invoices, among them those of this payment. */
   invoices: FeedInvoice[];
   /** The confirmed match of a matched payment. */
   allocation?: FeedAllocation;
   variant: 'matched' | 'needsYes' | 'muted';
-  /** It stands out among its neighbours. */
   highlight?: boolean;
   money: (cents: number) => string;
   dateLabel: (day: string | null) => string;
-  /** No answer can be given now. */
   disabled?: boolean;
   onConfirm?: (invoiceId: string, remember: boolean) => void;
   onReject?: () => void;
   /** The owner wants to say who paid. */
   onPick?: () => void;
-  /** It paid no invoice. */
+  /** The payment paid no invoice. */
   onDismiss?: () => void;
   onRestore?: () => void;
   /** Absent where a match can't be undone. */
@@ -39,11 +37,11 @@ interface Props {
   canRemember?: boolean;
   /** The owner can say who paid although no invoice is proposed. */
   canPick?: boolean;
-  /** For a host that scrolls to it. */
+  /** Lets the host scroll to the card. */
   ref?: Ref<ViewInstance>;
 }
 
-/** A line of the bank: what it paid, or what the owner can say of it. */
+/** A payment of the bank feed: what it paid, or the buttons to say so. */
 export function BankFeedPaymentCard(props: Props) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);
@@ -213,9 +211,8 @@ const makeStyles = (colors: ThemePalette) => {
     filling: { flex: 1 },
     amount: title,
     strong: label,
-    /** As dark as the others: the tints and the muted card leave a lighter one too pale to read. */
+    /** In the main text colour: a hint's paler one is hard to read on the tinted and muted cards. */
     text: { ...hint, color: colors.textPrimary },
-    /** They take a second line on narrow screens. */
     answers: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.sm },
     main: { flexGrow: 1 },
     pill: {

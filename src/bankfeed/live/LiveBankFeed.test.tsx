@@ -58,7 +58,7 @@ afterEach(() => {
 
 const Stack = createNativeStackNavigator();
 
-/** Returns how the screen around the feed changes what it passes. */
+/** Returns a function that changes the props, as the screen around the feed does. */
 function open(given: Partial<ComponentProps<typeof LiveBankFeed>> = {}) {
   let change: (props: typeof given) => void = () => {};
   function Host() {

@@ -20,7 +20,7 @@ import { useWhoPaid } from './whoPaid/useWhoPaid';
 interface Props {
   /** Each new value reloads the feed. */
   reloadKey: number;
-  /** The owner's answer to a payment was taken, or may have been. */
+  /** The backend took the owner's answer to a payment, or may have. */
   onChanged?: () => void;
   /** The id of a payment to show first, or "undo:" and an id to offer undoing its match. */
   focus?: string;
@@ -28,13 +28,13 @@ interface Props {
   matchedAsDetails?: boolean;
 }
 
-/** The payments that the linked banks report, by what they need. It scrolls with the screen around it. */
+/** The payments that the linked banks report, grouped by what they need. The screen around the feed scrolls. */
 export function LiveBankFeed({ reloadKey, onChanged, focus, matchedAsDetails = false }: Props) {
   useLanguage();
   const texts = useTextStyles();
   const live = useBankFeedLive(reloadKey, onChanged, focus);
   const { feed, payments, invoices, needsYou, earlier } = live;
-  // Hundreds that need nothing, so what needs the owner is drawn first.
+  // Deferred, as these can be hundreds: the payments that need the owner render first.
   const others = useDeferredValue(live.others, []);
   const [showsMatched, setShowsMatched] = useState(false);
   const [showsEarlier, setShowsEarlier] = useState(false);
@@ -43,7 +43,7 @@ export function LiveBankFeed({ reloadKey, onChanged, focus, matchedAsDetails = f
 
   const target = parseFeedFocus(focus);
   const focused = target ? payments.find(({ id }) => id === target.id) : undefined;
-  // While an answer is on its way another would be refused, so the question waits.
+  // `act` refuses a second answer while it sends one, so the question waits.
   const canAskToUndo = !!focused && isMatched(focused) && canUndo(feed, focused) && !live.busy;
   useAskOnce(target?.undo ? focus : undefined, canAskToUndo, () => focused && void undo(focused));
 
@@ -151,7 +151,7 @@ export function LiveBankFeed({ reloadKey, onChanged, focus, matchedAsDetails = f
               key={payment.id}
               payment={payment}
               variant="muted"
-              // Most have no button, so they needn't be drawn anew.
+              // Only these cards have a button to disable.
               disabled={isBusy && payment.reason === 'not_an_invoice'}
             />
           ))}

@@ -4,7 +4,7 @@ import type { FeedInvoice } from '../types';
 
 type SplitInvoice = Pick<FeedInvoice, 'id' | 'clientId' | 'amountMinor' | 'faceMinor'>;
 
-/** As the rules take it that the server has too. */
+/** The invoice in the form of the rules that app and server share. */
 export const payableOf = ({ id, amountMinor, faceMinor }: Omit<SplitInvoice, 'clientId'>) => ({
   id,
   cents: amountMinor,
@@ -15,7 +15,7 @@ export interface SplitState {
   total: number;
   /** The ticked invoices can be confirmed. */
   ready: boolean;
-  /** The invoices that can't be ticked beside them. */
+  /** The ids of the invoices that can't be ticked as well. */
   blocked: string[];
 }
 

@@ -9,7 +9,7 @@ import {
 import { bankFeedRowCurrency } from '@/app/bankFeedRegion';
 import type { FeedAllocation, FeedInvoice, FeedPayment } from '../types';
 
-// The feed as the backend tells it, in the shapes that its screens and the samples share.
+// Converts the backend's feed to the types that its screens and the samples share.
 
 export const toPayments = (feed: LiveFeed): FeedPayment[] =>
   feed.transactions.map((line) => {
@@ -74,13 +74,13 @@ export function toAllocation(feed: LiveFeed, lineId: string): FeedAllocation | u
 
 type Verdict = Pick<FeedPayment, 'action'>;
 
-/** The owner is to say which invoice it paid, if any. */
+/** The owner must say which invoice the line paid, if any. */
 export const asks = ({ action }: Verdict): boolean => action === 'best_guess' || action === 'review';
 
-/** Its invoices are marked paid. */
+/** The line's invoices are marked paid. */
 export const isMatched = ({ action }: Verdict): boolean => isOneOf(SETTLED_ACTIONS, action);
 
-/** The lines that ask, apart from those `earlier` than the link with the bank. */
+/** Splits the lines that ask the owner. `earlier` are those from before the bank was linked. */
 export function splitNeedsYou(
   payments: FeedPayment[],
   transactions: LiveFeedTransaction[],

@@ -11,7 +11,8 @@ export function feedMoney(cents: number, code?: string | null): string {
   return fromCents(cents).toLocaleString(bankFeedMoneyLocale(getLanguage()), {
     style: 'currency',
     currency,
-    // In Spanish, the Australian business's own dollars would be "AUD 95.00", and "$95.00" on all other screens.
+    // By default, Spanish would write an Australian business's dollars as "AUD 95.00". All other screens write
+    // "$95.00".
     currencyDisplay: currency === bankFeedRowCurrency() ? 'narrowSymbol' : 'symbol',
   });
 }

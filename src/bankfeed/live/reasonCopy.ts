@@ -31,7 +31,7 @@ export function reasonCopy(reason: string): string {
   return t(REASONS[reason as MatchReason] ?? 'bankFeed.reasonNone');
 }
 
-/** The same for a line that was matched by itself. None where `reasonCopy` says it well. */
+/** Why a line was matched automatically. Null where `reasonCopy` fits. */
 export function autoReasonCopy(reason: string, description?: string | null): string | null {
   if (reason === 'reference') return t('bankFeed.matchedByReference');
   if (reason === 'payer') return t('bankFeed.matchedByPayer');

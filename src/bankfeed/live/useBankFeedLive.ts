@@ -15,9 +15,9 @@ import { liveFeedMessage } from './feedMessages';
 import { asks, isMatched, splitNeedsYou, toInvoices, toPayments } from './feedModel';
 
 /**
- * The bank feed, read when the screen appears and when `reloadKey` or `focus` changes, and the owner's answers to its
- * lines, one at a time. The backend answers each with the whole new feed. `onMissed` hears of one that it may have taken
- * without our knowing, once the feed is read again.
+ * Loads the bank feed when the screen appears and when `reloadKey` or `focus` changes. Sends the owner's answers to its
+ * lines, one at a time. When no reply came, the backend may still have taken the answer: `onMissed` is called once the
+ * feed is loaded again.
  */
 export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?: string) {
   const [feed, setFeed] = useState<LiveFeed>();
@@ -27,7 +27,7 @@ export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?
   const isAnswering = useRef(false);
   const isGone = useRef(false);
   const begun = useRef(0);
-  /** Loads up to this one are older than what is on screen. */
+  /** Loads up to this number are older than what is on screen. */
   const outdated = useRef(0);
 
   useEffect(() => {
@@ -53,11 +53,11 @@ export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?
     else if (load === begun.current) setFailed(true);
   });
 
-  // A notice can tell of a payment that came after the feed was read.
+  // `focus` is a reason too: a notice can be about a payment that arrived after the last load.
   // eslint-disable-next-line react/exhaustive-deps -- each new key or focus asks again
   useFocusEffect(useCallback(() => void reload(), [reload, reloadKey, focus]));
 
-  /** Whether the backend took the answer. */
+  /** Sends an answer. Returns whether the backend took it. */
   const act = useStableCallback(
     async (action: FeedActionName, lineId: string, options?: FeedActionOptions): Promise<boolean> => {
       if (isAnswering.current) return false;
@@ -75,7 +75,7 @@ export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?
           if (!isAnother || isGone.current) return false;
           answer = await feedAction(action, lineId, { ...options, overrideDuplicate: true });
         }
-        // Who has left by now still learns of it: their invoices have changed, or haven't.
+        // Shown also to an owner who has left the screen: their invoices have changed, or haven't.
         if (answer.ok) {
           show(answer.feed, begun.current);
           return true;

@@ -9,7 +9,7 @@ import type { WhoPaidExtra } from './whoPaid/useWhoPaid';
 
 type Act = ReturnType<typeof useBankFeedLive>['act'];
 
-/** What the owner can say of a payment. `onChanged` hears of each answer that was taken. */
+/** The owner's answers to a payment. `onChanged` is called after each that the backend took. */
 export function useFeedAnswers(act: Act, onChanged?: () => void) {
   async function change(
     action: FeedActionName,

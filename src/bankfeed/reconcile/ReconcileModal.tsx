@@ -18,7 +18,7 @@ interface Props {
   /** Only CSV statements are offered, as reading PDFs and photos needs card payments. */
   csvOnly?: boolean;
   onClose: () => void;
-  /** The chosen payments have been recorded, as far as they could. */
+  /** Called once the chosen payments have been recorded, as far as possible. */
   onCompleted?: () => void;
 }
 

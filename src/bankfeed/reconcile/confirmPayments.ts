@@ -8,12 +8,12 @@ import { confirmBody, type ConfirmItem, countOf } from './review';
 const CONFIRM_MS = 35_000;
 
 export interface ReconcileSummary {
-  /** Invoices marked paid. A visit and income count as one. */
+  /** Invoices marked paid. A visit or other income counts as one. */
   paidCount: number;
   totalAmount: number;
   /** A line for each payment that wasn't recorded, or may not have been. */
   failures: string[];
-  /** What the owner must know of payments that were. */
+  /** What the owner must know about payments that were recorded. */
   warnings: string[];
 }
 
@@ -37,7 +37,7 @@ interface Options {
   onProgress: (done: number) => void;
 }
 
-/** Records the payments one after another, whatever becomes of each. */
+/** Records the payments one after another. A failed one doesn't stop the others. */
 export async function confirmPayments(
   items: ConfirmItem[],
   { invoiceIndex, isCurrent, onProgress }: Options,
@@ -72,7 +72,7 @@ export async function confirmPayments(
   return { paidCount, totalAmount: fromCents(totalCents), failures, warnings: [...warnings] };
 }
 
-/** Sent once more when no answer comes: the server then finds what it recorded at the first time. */
+/** Sends the payment again if no answer comes. The server then finds what it has recorded. */
 async function confirmPayment(item: ConfirmItem) {
   const body = confirmBody(item, getLanguage());
   const send = () => invoke('confirm-statement-payment', body, CONFIRM_MS);

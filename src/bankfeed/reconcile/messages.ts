@@ -1,6 +1,6 @@
 import { t, type TextKey } from '@/i18n/messages';
 
-// What the functions that match statements answer as a code, in words.
+// Texts for the codes that the functions for bank statements return.
 
 const FAILURES: Partial<Record<string, TextKey>> = {
   reconcile_unreadable: 'invoices.reconcileUnsupportedFormat',
@@ -29,7 +29,7 @@ const FAILURES: Partial<Record<string, TextKey>> = {
   reconcile_prepaid_visits_used: 'invoices.reconcilePrepaidVisitsUsed',
 };
 
-/** Any code that isn't known, or none, reads as a statement that couldn't be read. */
+/** For an unknown or missing code, the text says that the statement couldn't be read. */
 export const reconcileMessage = (code: unknown): string =>
   t(FAILURES[String(code)] ?? 'invoices.reconcileReadFailed');
 

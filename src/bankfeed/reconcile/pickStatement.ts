@@ -46,11 +46,11 @@ interface Picked {
 
 interface Options {
   csvOnly: boolean;
-  /** Called once a file is picked. False ends it there, as nobody waits for it any more. */
+  /** Called once a file is picked. Returns false if the file isn't needed any more. */
   onPicked: () => boolean;
 }
 
-/** Null when the owner left without a file. What a picker copied for the app is removed. */
+/** Null when the owner picked no file. Deletes the copy that a picker made for the app. */
 export async function pickStatement(
   source: StatementSource,
   { csvOnly, onPicked }: Options,
@@ -90,7 +90,7 @@ async function readFile(file: Picked, csvOnly: boolean): Promise<Statement> {
   const kind = await kindOfFile(file);
   if (!statementFileAllowed(csvOnly, kind)) refuse('phase7.csvOnlyExplanation');
   if (kind === 'pdf') return readBinary(file);
-  // One that wasn't taken as a photo has no known size, so it only becomes a JPEG.
+  // An image that was picked as a file has no known size, so it becomes a JPEG without shrinking.
   if (kind === 'image') return readPhoto(file);
 
   if (file.size && file.size > CSV_MAX_BYTES) refuse('invoices.reconcileFileTooBig');
@@ -132,7 +132,9 @@ async function readPhoto(photo: Picked): Promise<Statement> {
   return start === 'jpeg' || start === 'png' ? original : refuse('invoices.reconcilePhotoFormat');
 }
 
-/** Empty where the phone can't convert it. It then goes as it is, if the server can read that. */
+/**
+ * The photo as a JPEG. Empty where the phone can't convert it: the original is sent then, if the server can read it.
+ */
 async function asJpeg({ uri, width, height }: Picked): Promise<string> {
   const target = photoResize(width, height);
   const box = target && ('width' in target ? { maxWidth: target.width } : { maxHeight: target.height });

@@ -11,7 +11,7 @@ import type { Statement } from './pickStatement';
 import { invoke, reconciliationCurrency, ReconcileCallError } from './reconcileCall';
 
 const CSV_MS = 65_000;
-/** Of a PDF or photo, which a model reads. */
+/** For a PDF or photo, which an AI model reads. */
 const FILE_MS = 150_000;
 
 /** The sign of amounts that are money received. */
@@ -28,7 +28,9 @@ const Reading = z.custom<StatementReading>(
     isRecord(answer) && LISTS.every((list) => Array.isArray(answer[list])) && isRecord(answer.ignored),
 );
 
-/** Sends a statement to be read and matched. `direction` answers the question that a CSV may lead to. */
+/**
+ * Sends a statement to be read and matched. `direction` is the owner's answer, if the server asked about a CSV's signs.
+ */
 export async function readStatement(
   statement: Statement,
   direction?: CreditDirection,

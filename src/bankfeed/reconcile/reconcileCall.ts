@@ -7,10 +7,10 @@ import { reconcileMessage } from './messages';
 
 const USUAL_MS = 65_000;
 
-/** Why a call gave nothing. Its message is for the owner. */
+/** A call that failed. Its message is for the owner. */
 export class ReconcileCallError extends Error {
   code?: string;
-  /** How the payment was recorded already, unchecked. */
+  /** How the payment was recorded already. Not validated. */
   settled?: unknown;
   /** No sure answer came, so the work may have been done. */
   transport: boolean;
@@ -24,7 +24,7 @@ export class ReconcileCallError extends Error {
   }
 }
 
-/** The answer of one of the functions that match statements, once it says that all went well. */
+/** Calls a function for bank statements. Throws unless it reports success. */
 export async function invoke(
   name: 'reconcile-statement' | 'confirm-statement-payment',
   body: object,
@@ -61,7 +61,7 @@ export function settledElsewhere(code?: string, settled?: unknown): SettledElsew
     : null;
 }
 
-/** In which the statement must be. Empty for a country without a known one. */
+/** The currency in which the statement must be. Empty for an unknown country. */
 export function reconciliationCurrency(code: string | null): string {
   const country = normalizeBusinessCountry(code);
   return country ? CURRENCIES[country] : '';

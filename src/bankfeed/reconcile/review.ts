@@ -14,12 +14,12 @@ export interface SureMatch extends MatchedCredit {
 }
 
 export interface ReviewRow extends ReviewCredit {
-  /** The keys of the chosen candidate: two for an invoice payment that covers two, else one. */
+  /** What `keysOf` returns for the chosen candidate. */
   chosen: string[] | null;
   settle: SettleChoice | null;
-  /** It pays no invoice. */
+  /** The deposit pays no invoice. */
   dismissed: boolean;
-  /** By key of the candidate. Kept with the deposit, as two deposits of one client share their keys. */
+  /** By the candidate's key. Two deposits of one client share these keys, so each deposit has its own record. */
   refusals: Record<string, RefusalProgress>;
 }
 
@@ -33,11 +33,11 @@ export interface Selection {
 
 const isVisitOrIncome = ({ job, note }: MatchCandidate): boolean => !!job || note === 'income';
 
-/** Whether the owner says how to record the payment, when choosing it. */
+/** Whether choosing the candidate asks the owner how to record the payment. */
 export const needsAnswer = (candidate: MatchCandidate): boolean =>
   !!candidate.short || isVisitOrIncome(candidate);
 
-/** What `chosen` holds for the candidate. */
+/** The candidate's invoices, or its own key for a visit or income. */
 export const keysOf = (candidate: MatchCandidate): string[] =>
   isVisitOrIncome(candidate) ? [candidateKey(candidate)] : candidate.invoiceIds;
 
@@ -56,7 +56,7 @@ const changeAt = <Row>(rows: Row[], index: number, change: (row: Row) => Row): R
 export const emptyReview = (review: ReviewCredit[]): ReviewRow[] =>
   review.map((row) => ({ ...row, ...UNCHOSEN, dismissed: false, refusals: {} }));
 
-/** Begins with what the server proposes, as long as no two deposits pay the same. */
+/** Chooses what the server proposes, unless another deposit already pays the same. */
 export function initialReview(review: ReviewCredit[], matched: SureMatch[]): ReviewRow[] {
   const taken = new Set(tickedInvoices(matched));
   return emptyReview(review).map((row) => {
@@ -73,7 +73,7 @@ export const tickedInvoices = (matched: SureMatch[]): string[] =>
 interface Proposal {
   candidate: MatchCandidate;
   settle: SettleChoice | null;
-  /** What no other deposit may pay then. */
+  /** The invoice, visit or income that no other deposit may pay then. */
   takes: string;
 }
 
@@ -91,7 +91,7 @@ function proposalsFor(row: ReviewCredit): Proposal[] {
   );
   const settle = known?.short?.remembered ?? known?.remembered;
   if (known && settle && (settle !== 'discount' || known.short?.discountable)) {
-    // A client may pay several times without an invoice.
+    // The deposit's own key, as a client may pay several times without an invoice.
     const takes = known.note === 'income' ? `income:${row.credit.fingerprint}` : candidateKey(known);
     proposals.push({ candidate: known, settle, takes });
   }
@@ -152,7 +152,7 @@ export const withRefusal = (
     refusals: { ...row.refusals, [key]: refusal },
   }));
 
-/** What the owner's refusal of a candidate tells the server. Null for a candidate that isn't there. */
+/** The request that tells the server of a refused candidate. Null if there is no such candidate. */
 export function refusalBody(row: ReviewRow | undefined, key: string): object | null {
   const candidate = row?.proposal && candidateOf(row, key);
   if (!candidate) return null;
@@ -161,7 +161,6 @@ export function refusalBody(row: ReviewRow | undefined, key: string): object | n
   return { proposal: row.proposal, ...target, settle: 'reject' };
 }
 
-/** One deposit to confirm. */
 export interface ConfirmItem extends Pick<ReviewCredit, 'proposal' | 'credit'> {
   /** None for a visit or income. */
   invoiceIds: string[];

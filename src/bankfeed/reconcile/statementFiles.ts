@@ -10,7 +10,7 @@ export const FILE_MAX_BYTES = 10_000_000;
 /** As many bytes in Base64. */
 export const FILE_MAX_BASE64_CHARS = Math.ceil(FILE_MAX_BYTES / 3) * 4;
 
-/** The box in pixels that a photo is made to fit. Long screenshots of an app are photos too. */
+/** Photos are shrunk to fit into this box, in pixels. It is high, as some are long screenshots of an app. */
 const PHOTO_MAX_WIDTH = 2200;
 const PHOTO_MAX_HEIGHT = 7900;
 
@@ -46,7 +46,7 @@ export function kindFromBase64Head(text: string): 'pdf' | 'jpeg' | 'png' | null 
   return found ? found[1] : null;
 }
 
-/** The side to which a photo must shrink, with the other in proportion. Null for one that fits, or has no known size. */
+/** The width or height to which a photo must shrink; the other follows. Null if it fits, or has no known size. */
 export function photoResize(
   width?: number | null,
   height?: number | null,
@@ -98,7 +98,7 @@ const nameIn = (value: unknown): string | null => textIn(value)?.trim().slice(0,
 const countIn = (value: unknown): number =>
   Number.isFinite(value) ? Math.max(0, Math.floor(Number(value))) : 0;
 
-/** Whether the owner must tick each match: what was read is not sure enough to propose any. */
+/** Whether the owner must tick each match, as the file may have been misread. */
 export const blocksPreselect = (file: StatementFileRead | null): boolean =>
   !!file && (file.check !== 'verified' || !!file.remittance?.futureDated);
 

@@ -68,10 +68,10 @@ const INITIAL: FlowState = {
 
 export type ReconcileFlow = ReturnType<typeof useReconcileFlow>;
 
-/** The way of one file. After a reset there is a new one, and what the old one still awaits stores nothing. */
+/** The processing of one file. A reset starts a new run, and results that arrive for the old one are dropped. */
 interface Run {
   isBusy: boolean;
-  /** For which the file was picked. */
+  /** The business for which the file was picked. */
   business: string | null;
   /** Held only while the owner is asked whether it may be read, or which of its amounts are deposits. */
   statement: Statement | null;
@@ -86,7 +86,7 @@ const wordsOf = (failure: unknown): string =>
     ? failure.message
     : t('invoices.reconcileReadError');
 
-/** Takes one statement from its file to the payments that the owner confirms. Nothing of the file is kept. */
+/** Leads from one statement's file to the payments that the owner confirms. Nothing of the file is kept. */
 export function useReconcileFlow(onDone?: () => void, csvOnly = false) {
   const [state, setState] = useState(INITIAL);
   const run = useRef(newRun());
@@ -137,7 +137,7 @@ export function useReconcileFlow(onDone?: () => void, csvOnly = false) {
     const isRefused = isFile && !(await mayUseModel('reading', { isNeeded: true }));
     if (!isCurrent(mine)) return;
     if (isRefused) {
-      mine.statement = statement; // a photo of the app's camera is nowhere else
+      mine.statement = statement; // a photo from the app's camera is stored nowhere else
       change({ phase: 'declined' });
       return;
     }

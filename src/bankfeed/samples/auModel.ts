@@ -25,7 +25,7 @@ type SampleLine = FeedLine & { reason: MatchReason };
 interface SampleMatch {
   invoiceId: string;
   automatic: boolean;
-  /** The payer that was remembered with it. Undoing the match forgets it. */
+  /** The payer that was remembered with this match. Undoing the match forgets the payer. */
   addedAlias: string | null;
   clientId: string;
 }
@@ -55,7 +55,7 @@ const OWNER: OwnerIdentity = {
 const CLIENTS = { tom: 'Tom Okafor', jessm: 'Jess Marlow', jesst: 'Jess Tran', priya: 'Priya Nair' };
 type ClientId = keyof typeof CLIENTS;
 
-/** A day so many days after that of the sample's payments. */
+/** The date so many days after the sample's payments. */
 const day = (days: number): string =>
   new Date(Date.UTC(2026, 8, 14 + days)).toISOString().slice(0, 'YYYY-MM-DD'.length);
 
@@ -92,7 +92,7 @@ const line = (
   rejected: [],
 });
 
-/** It names one of two clients who owe the same. */
+/** Fits two clients who owe the same amount. */
 const SHARED_NAME_LINE = 'OSKO PAYMENT JESS';
 
 export const createSample = (): AuSample => ({
@@ -120,7 +120,7 @@ const sampleTransactions = (): SampleLine[] => [
   line('history', 120_00, 'TRANSFER FROM PRIYA NAIR INV1036', -16, true),
 ];
 
-/** Matches the lines by the rules of the feed, and marks paid what they are sure of. */
+/** Matches the lines by the feed's rules, and marks invoices paid where the match is sure. */
 function classifySample(sample: AuSample): void {
   const { transactions, invoices } = sample;
   const paid = invoices
@@ -191,7 +191,7 @@ export function confirmSample(sample: AuSample, lineId: string, invoiceId: strin
   classifySample(sample);
 }
 
-/** The suggested invoice is wrong, the line pays no invoice, or it is to be looked at again. */
+/** The owner rejects the suggested invoice, says that the line pays no invoice, or takes that back. */
 export function reviewSample(sample: AuSample, lineId: string, kind: 'reject' | 'dismiss' | 'restore'): void {
   const reviewed = lineOf(sample, lineId);
   if (!reviewed || sample.matches[lineId] || reviewed.amountCents <= 0) return;

@@ -4,7 +4,7 @@ import type { FeedInvoice, FeedPayment } from '../types';
 
 type SampleInvoice = Pick<FeedInvoice, 'id' | 'number' | 'clientId' | 'clientName' | 'currency' | 'issuedAt'>;
 
-/** Payments of the samples are exact, so what an invoice says of differences is never asked. */
+/** The samples' payments are exact, so an invoice's fields about differences are never read. */
 export const sampleInvoice = ({
   cents,
   isPaid = false,
@@ -22,7 +22,7 @@ export const sampleInvoice = ({
 
 type SamplePayment = Pick<FeedPayment, 'id' | 'description' | 'amountMinor' | 'currency' | 'date'>;
 
-/** Not matched yet, unless told. Without a day the bank has yet to post it. */
+/** By default, not matched yet. Pending if it has no day. */
 export const samplePayment = (
   payment: SamplePayment & Partial<Pick<FeedPayment, 'action' | 'reason' | 'invoiceIds'>>,
 ): FeedPayment => ({

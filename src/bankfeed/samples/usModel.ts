@@ -10,8 +10,8 @@ import {
   SAMPLE_CLIENTS,
 } from './usSample';
 
-// The walkthrough's own bank feed: a few rules that match its sample lines, and what the owner's answers change. It knows
-// no backend, and each change makes new records.
+// The walkthrough's own bank feed: a few rules that match its sample lines, and the owner's answers. It calls no
+// backend, and each change returns new records.
 
 interface PayerAlias {
   payerKey: string;
@@ -141,7 +141,7 @@ function applyRules(snapshot: SampleSnapshot, payment: FeedPayment, at: string):
 
 const isDismissed = ({ action, reason }: FeedPayment) => action === 'ignored' && reason === 'not_an_invoice';
 
-/** Matches the lines one after another: an invoice that one has paid is none for the next. */
+/** Matches the lines one after another: an invoice that one line has paid isn't open for the next. */
 const evaluateSnapshot = (snapshot: SampleSnapshot, createdAt: string): SampleSnapshot =>
   snapshot.payments.reduce(
     (state, payment) =>
@@ -174,7 +174,7 @@ export type WalkthroughAction =
   | { type: 'addPayment'; payment: FeedPayment; invoice?: FeedInvoice; at: string }
   | { type: 'reset'; snapshot: SampleSnapshot };
 
-/** An answer that doesn't fit gives the very same state. */
+/** Returns the same state object when the answer doesn't fit. */
 export function walkthroughReducer(state: SampleSnapshot, action: WalkthroughAction): SampleSnapshot {
   if (action.type === 'reset') return action.snapshot;
   if (action.type === 'addPayment') return addPayment(state, action);
@@ -199,7 +199,7 @@ export function walkthroughReducer(state: SampleSnapshot, action: WalkthroughAct
   });
 }
 
-/** After the owner has taken something back, nothing is matched by itself. */
+/** Suggests an invoice, but never matches it automatically: the owner has just taken something back. */
 function suggestAgain(state: SampleSnapshot, payment: FeedPayment): SampleSnapshot {
   const verdict = classify(payment, state.invoices, state.aliases);
   const action = verdict.action === 'auto_confirmed' ? 'best_guess' : verdict.action;

@@ -37,21 +37,21 @@ async function ask<Answer>(body: object, schema: z.ZodType<Answer>): Promise<Ans
   return answer.data;
 }
 
-/** Answers the address of the test bank's page. */
+/** Returns the address of the test bank's page. */
 export const createFiskilSession = async (): Promise<string> =>
   (await ask({ action: 'session' }, z.object({ authUrl: z.string().refine(isConsentPage) }))).authUrl;
 
 export const loadFiskilAccounts = async (): Promise<TestAccount[]> =>
   (await ask({ action: 'accounts' }, z.object({ accounts: z.array(Account) }))).accounts;
 
-/** A page of them; `nextCursor` is null on the last. */
+/** One page of an account's lines. `nextCursor` is null on the last page. */
 export const loadFiskilTransactions = (accountId: string, cursor?: string | null) =>
   ask(
     { action: 'transactions', accountId, ...(cursor && { cursor }) },
     z.object({ transactions: z.array(Transaction), nextCursor: z.string().nullable() }),
   );
 
-/** How the test bank's page ended, if this is the address to which it then leads. */
+/** How the owner left the test bank's page. Null if this isn't the address to which the page returns. */
 export function fiskilReturn(address: string): 'success' | 'cancel' | null {
   const [page, query] = address.split('?');
   if (page !== `${new URL(settings.siteUrl()).origin}/fiskil-sandbox/return`) return null;

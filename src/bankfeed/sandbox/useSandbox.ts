@@ -67,14 +67,14 @@ export function useSandbox() {
     loadMore: () =>
       run(async () => {
         const { transactions, nextCursor } = await loadFiskilTransactions(state.accountId!, state.nextCursor);
-        // One that is told of again keeps its place.
+        // A line that is listed again keeps its place.
         const byId = new Map([...state.transactions, ...transactions].map((one) => [one.id, one]));
         return { transactions: [...byId.values()], nextCursor };
       }),
     connect: () => run(async () => ({ page: await createFiskilSession(), hasPageFailed: false })),
     leavePage: () => change({ page: null, hasPageFailed: false }),
     failPage: () => change({ hasPageFailed: true }),
-    /** Whether the test bank's page may go there. Its return address ends it. */
+    /** Whether the test bank's page may open this address. The return address closes the page. */
     mayOpen: (address: string): boolean => {
       const returned = fiskilReturn(address);
       if (!returned) return address.startsWith('https://');

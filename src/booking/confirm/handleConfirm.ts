@@ -29,7 +29,7 @@ import { rescheduleVisit } from './reschedule';
 import { isSeason, writeSeason } from './seasonalRequest';
 import { checkSeries } from './seriesCheck';
 
-/** All that the wizard saves goes through here: a new booking, or the remaining steps of one that was interrupted. */
+/** Saves the entered booking, or runs the remaining steps of one that was interrupted. */
 export async function handleConfirm(w: Wizard): Promise<void> {
   const { store } = w;
   store.set({ stepMessage: null, bannerNotice: null });

@@ -52,7 +52,7 @@ async function insertOnce(w: Wizard, booking: Booking, place: Placement): Promis
       const quoteLinked = landed.origin_quote_id === booking.quoteId;
       return { jobId, quoteLinked, landedOn: landed.scheduled_date ?? booking.date };
     }
-    // Another booking has this id: both began with the same resumed draft.
+    // An earlier attempt saved this job, but it was deleted, or the resumed draft was changed to other work since.
     w.store.set({ bookingId: generateLocalUuid() });
     return insertOnce(w, booking, place);
   }

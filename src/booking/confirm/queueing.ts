@@ -13,7 +13,7 @@ import { reportBooking, tellCrew } from './ending';
 import { BookingError } from './failures';
 import type { Placement } from './placement';
 
-/** The backend refuses a job while its client still waits to be sent. */
+/** Whether the client still waits to be sent: until then, the backend refuses their jobs. */
 export async function isClientUnsynced({ client }: Booking): Promise<boolean> {
   const cached = await getCachedClients().catch(() => []);
   return cached.some(({ id, _dirty }) => id === client.id && _dirty);

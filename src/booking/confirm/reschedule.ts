@@ -121,7 +121,7 @@ function openVisit(job: Job, state: WizardState, isForAll: boolean): JobUpdate {
   };
 }
 
-/** The series' rhythm and end, if the owner has changed them: another phone may have ended the series since. */
+/** The series' rhythm and end, only if the owner has changed them: another phone may have ended the series since. */
 function cadence(job: Job, { frequency, endCondition }: WizardState): JobUpdate {
   const stored = cadenceFieldsForVisitUpdate(job, job.frequency, endConditionFromJob(job));
   const chosen = cadenceFieldsForVisitUpdate(job, frequency, endCondition);

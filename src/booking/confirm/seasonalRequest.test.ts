@@ -27,7 +27,7 @@ const storedRequest = () => loadPendingSeasonalBooking(people.owner.id);
 const plans = () =>
   phone.query('select total_visits from seasonal_plans where client_id = $1', phone.client.id);
 
-/** At the review of four weekly visits. */
+/** A wizard at the review of a season with four weekly visits. */
 const newSeason = (state: Partial<WizardState> = {}) =>
   phone.wizard(
     { ...WEEKLY, step: 'review', finish: getBusinessDateOffset(phone.day, 21), ...state },
@@ -146,7 +146,7 @@ describe('a new season', () => {
 });
 
 describe('an accepted offer', () => {
-  /** Of four weekly visits, the first at 11:00. */
+  /** An accepted season with four weekly visits, the first at 11:00. */
   async function acceptedSeason() {
     const client_id = phone.client.id;
     const quote = anInvoice({ type: 'quote', client_id, accepted_at: '2025-04-01T08:00:00Z' });

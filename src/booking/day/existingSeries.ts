@@ -42,7 +42,7 @@ export async function checkExistingSeries(w: Wizard): Promise<SeriesCheck> {
   return { candidate, state: 'ready', offline: false };
 }
 
-/** "Nora already has weekly Mowing on Tuesdays (next: 4 Mar)", with the address for a client of several. */
+/** "Nora already has weekly Mowing on Tuesdays (next: 4 Mar)", with the address if the client has several. */
 export function describeSeries(w: Wizard, candidate: SeriesCandidate | null): string | null {
   const visit = candidate?.visit;
   if (!visit?.scheduled_date) return null;

@@ -80,8 +80,8 @@ export function autosaveDraft(w: Wizard): () => void {
 }
 
 /**
- * Keeps the draft if its job is saved but not finished, or if it hasn't been offered yet. Waits for a running save
- * first: until then, only the draft has the job's id.
+ * Removes the draft, unless its job is saved but not finished, or the draft hasn't been offered yet. Waits for a
+ * running save first: until then, only the draft has the job's id.
  */
 export async function dropDraftOnClose(w: Wizard): Promise<void> {
   const { draftEligible, draftOfferPending, recoveryLoad, orderReceipt: held } = w.store.get();

@@ -31,7 +31,8 @@ export async function openStepsWhenReady(
     await savesEnded();
     const stored = await readLeftovers(w.props);
     const { draftEligible, draftOfferPending } = w.store.get();
-    // Also if the draft won't be offered: this opening's draft would replace it, and the job's id would be lost.
+    // Look for a booked draft even if none will be offered: this opening's draft would replace it, and the job's id
+    // would be lost.
     const isClear = !stored.orderReceipt && !stored.pendingSeasonal;
     const booked = isClear && draftEligible ? await findBookedDraft() : null;
     const found = booked ? { ...stored, orderReceipt: booked.draft.orderReceipt ?? null } : stored;

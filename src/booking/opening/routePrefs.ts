@@ -7,7 +7,7 @@ import { fetchRouteSettings } from './openingData';
 export interface RoutePrefs {
   home?: MapPoint;
   direction: RouteDirection;
-  /** Whether they were really read. */
+  /** False if the settings couldn't be read. */
   ok: boolean;
 }
 

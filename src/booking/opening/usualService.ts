@@ -38,7 +38,7 @@ export function proposeUsualServices(w: Wizard): () => void {
   return w.store.subscribe(follow);
 }
 
-/** Null if the wizard was opened for known work. */
+/** Null if no usual work is proposed: for given work, a quote or a new season. */
 function clientToAskFor(w: Wizard): string | null {
   const { jobToReschedule, initialQuote, initialLines, extraForInvoice, seasonalMode, bushData } = w.props;
   const { client, isQuote } = w.store.get();

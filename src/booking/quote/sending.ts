@@ -12,7 +12,7 @@ import { sendsEmail } from '@/invoicing/delivery/clientChannels';
 import { type QuoteWithParties, showStatus } from './createQuote';
 import { markSent, markSentByText } from './quoteData';
 
-/** The request failed, but the e-mail may have been sent. */
+/** Nobody knows whether the e-mail was sent. */
 export class UnconfirmedEmailError extends Error {}
 
 export const logFailure = (what: string) => (failure: unknown) =>

@@ -21,7 +21,7 @@ export function VisitChoiceScreen({ w }: { w: Wizard }) {
       busy={siteVisitBusy}
       onBookVisit={() => startSiteVisit(w)}
       onSendNow={() => sendQuoteNow(w)}
-      // Later changes would not be in the draft that is saved.
+      // No way back once the draft is saved: it wouldn't have the later changes.
       onBack={createdQuote ? undefined : () => w.store.set({ quoteStage: null, step: 'service' })}
     />
   );

@@ -8,7 +8,7 @@ import type { AssignChange, AssignOutcome, AssignRecord, AssignUndoResult, CrewW
 
 interface CrewWrite {
   record: AssignRecord;
-  /** The job's `updated_at` as the user saw it. Without it, any version will do. */
+  /** The job's `updated_at` as the user saw it. If missing, any version is changed. */
   seen?: string | null;
 }
 

@@ -11,7 +11,7 @@ import type { Worker } from './types';
 const DIRECTORY_MS = 10_000;
 
 export interface AddWorkerOptions extends MemberDay {
-  /** Of every member. */
+  /** The pending jobs of every member. */
   dayPendingJobs: readonly DayJob[];
   isOffline: boolean;
   onApplied: () => void;

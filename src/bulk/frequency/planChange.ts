@@ -200,7 +200,7 @@ function maxFor({ schedules }: FrequencyChangeBook, day: number): number {
   return schedule.active ? schedule.max_minutes : 0;
 }
 
-/** `after` began as a copy of `before`, so it knows every person's day of both. */
+/** The days whose workload differs. `after` began as a copy of `before`, so it has all of its entries. */
 function changedDays(before: Workload, after: Workload, book: FrequencyChangeBook): FrequencyChangeDayLoad[] {
   return [...after.personDays.values()]
     .map(({ day, person, minutes }) => ({

@@ -6,7 +6,7 @@ import { AddressSearch, type AddressSearchProps } from './ui/AddressSearch';
 
 interface Props extends AddressSearchProps {
   visible: boolean;
-  /** Fills the space that it is given: for callers that are a modal themselves. */
+  /** Renders without a modal, for callers that are a modal themselves. */
   inline?: boolean;
 }
 

@@ -9,7 +9,7 @@ export interface ChosenAddress {
   lng: number | null;
 }
 
-/** What a list shows of it */
+/** The two lines that a list shows of a place */
 export const placeLines = ({ description, structured_formatting: parts }: PlacePrediction) => ({
   title: parts?.main_text || description,
   detail: parts?.secondary_text,
@@ -25,10 +25,10 @@ export function resolvePlacesCountry(...candidates: (string | null | undefined)[
   return code?.toLowerCase().replace('uk', 'gb') ?? null;
 }
 
-/** One for all requests that lead to one choice: the service bills them as one. */
+/** The token of one search. The service bills all its requests as one. */
 export const newSessionToken = (): string => `${Date.now()}_${Math.random().toString(16).slice(2)}`;
 
-/** Each place once, where it stands first. */
+/** Joins both lists, without duplicates. */
 export const mergePlacePredictions = <Place extends { place_id?: string }>(
   first: readonly Place[],
   second: readonly Place[],

@@ -26,14 +26,14 @@ const service = () => ({
   key: settings.placesKey(),
 });
 
-/** Browsers need no key, which everybody could read in the page: there our server asks with its own. */
+/** Browsers need no key: there our server sends the requests, with its own key. */
 export const hasPlaces = (): boolean => isBrowser || !!settings.placesKey();
 
-/** The places service answers no browser. */
+/** Browsers can't call the places service, so our server does. */
 const throughServer = (body: object, signal?: AbortSignal): Promise<unknown> =>
   replyOf(getClient().functions.invoke('find-places', { body, signal }));
 
-/** One request. With `nearbyOnly` for places near the bias point alone; else those come first. Raises its failures. */
+/** One request. With `nearbyOnly`, finds only places near the bias point; else these come first. Throws if it fails. */
 export function requestPlaces(
   text: string,
   scope: SearchScope,
@@ -46,7 +46,7 @@ export function requestPlaces(
     : withTimeout(findPlaces(service(), search, signal));
 }
 
-/** The places near the bias point, then those of the whole country; or why there are none. */
+/** The places near the bias point, then those of the whole country. If the search fails, returns why. */
 export async function searchPlaces(
   text: string,
   scope: SearchScope,
@@ -67,7 +67,7 @@ export async function searchPlaces(
   }
 }
 
-/** Raises when the service doesn't tell where the place is. */
+/** Throws if the service doesn't return the place's position. */
 export async function fetchPlaceAddress(
   { place_id: id, description }: PlacePrediction,
   token: string,

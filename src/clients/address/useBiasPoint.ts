@@ -3,7 +3,7 @@ import { useSameValue } from '@/app/ui/useSameValue';
 import { findRecentPosition } from '@/platform/position';
 import { biasPointOf, type BiasPoint } from './places';
 
-/** The caller's point, else the phone's position once it is known. One object for as long as it stays put. */
+/** The caller's point, or else the phone's position. Returns the same object until the point changes. */
 export function useBiasPoint(wanted?: BiasPoint | null): BiasPoint | null {
   const given = biasPointOf(wanted?.lat, wanted?.lng);
   const isGiven = !!given;

@@ -5,8 +5,8 @@ import type { ChosenAddress, PlacePrediction } from './places';
 import { fetchPlaceAddress } from './placesData';
 
 /**
- * Looks up where a tapped place is. Only the newest tap counts, and none once the search has gone: by then
- * the caller may show another client.
+ * Looks up the position of a tapped place. A later tap replaces it, and closing the search cancels it: by then the
+ * caller may show another client.
  */
 export function usePlaceChoice(
   token: string,

@@ -11,7 +11,7 @@ interface Search {
   isNearbyFirst: boolean;
   failure: SearchFailure | null;
   isSearching: boolean;
-  /** Since the last keystroke. */
+  /** A search has ended since the last keystroke. */
   hasSearched: boolean;
 }
 

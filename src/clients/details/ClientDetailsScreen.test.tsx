@@ -44,7 +44,7 @@ const unanswered = halsInvoice(13, { type: 'quote' });
 
 const CASH_AND_ZELLE = { cash: { on: true }, zelle: { on: true, to: 'me@mail.example' } };
 
-/** Of a US business that takes cards. */
+/** For a US business that takes cards. */
 const setInstructions = (instructions: object | null) =>
   backend.regions.AU.db.query(
     `update profiles set country = 'US', stripe_onboarded = true, payment_instructions = $2 where id = $1`,
@@ -75,7 +75,7 @@ beforeAll(async () => {
       origin_quote_id: done.id,
     }),
     aJob({ ...finished, scheduled_date: '2020-01-09', price: 70, payment_status: 'invoiced' }),
-    // A phone was ended while it sent the invoice.
+    // The app was closed while it sent the invoice.
     aJob({ client_id: hal.id, status: 'completed', scheduled_date: '2020-01-08', invoice_id: cutOff.id }),
   ]);
   await setInstructions(CASH_AND_ZELLE);
@@ -414,7 +414,7 @@ test('the page asks as much for 200 visits as for 5', async () => {
     await open({ clientId: client.id });
     fireEvent.click(await screen.findByText(`HISTORY (${visits})`));
     expect(await screen.findAllByLabelText(/Edging/)).toHaveLength(visits);
-    // The log is sent by the clock and written by the backend here, and the contracts are read step by step.
+    // Not counted: the log, which is sent at any time, and the contracts, which are read in several steps.
     const others = /log-events|app_events|count_hit|contracts/;
     const count = fetched.mock.calls.filter(([url]) => !others.test(JSON.stringify(url))).length;
     cleanup();

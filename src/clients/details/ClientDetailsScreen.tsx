@@ -68,7 +68,7 @@ function OneClient(props: ScreenProps<'ClientDetails'>) {
       />
       <Banners page={page} />
       {body()}
-      {/* Mounted whatever the page shows, so that a reload never closes what the user is typing in. */}
+      {/* Always mounted, so that a reload never closes a sheet in which the user is typing. */}
       <ClientSheets page={page} />
       <BookingSheets page={page} />
       <JobSheets page={page} />

@@ -4,7 +4,7 @@ import { t } from '@/i18n/messages';
 
 interface Props {
   clientName: string;
-  /** Both are left out for who may not change the client. */
+  /** Both are missing if the user may not change the client. */
   onEdit?: () => void;
   onArchive?: () => void;
   onBack: () => void;

@@ -24,7 +24,7 @@ interface Props extends AutopayRowProps {
   nextVisit?: PlacedJob & Pick<Row<'jobs'>, 'id' | 'scheduled_date' | 'fixed_start_time' | 'service_type'>;
   onMap: () => void;
   onContactSaved?: () => void;
-  /** These two are left out for who may not change the client. */
+  /** These two are missing if the user may not change the client. */
   onAddContact?: () => void;
   onEditNotes?: () => void;
   usualPayment?: { label: string; onEdit: () => void } | null;

@@ -20,16 +20,16 @@ interface Props {
   email?: Text;
   address?: Text;
   preferWhatsApp?: boolean;
-  /** The next visit, of which a text tells. Without a day it is today, and without a window its run has the time. */
+  /** The visit that a text is about. Without `date` it is today's; without `window` its run gives the time. */
   visitId?: Text;
   date?: Text;
   window?: Text;
   service_type?: Text;
-  /** Where that visit is, if not at `address`. */
+  /** The visit's address, if it isn't `address`. */
   visitAddress?: Text;
   /** Lets the user add a missing phone, e-mail or address. */
   onAddContact?: () => void;
-  /** Such a detail was added from within a message. */
+  /** Called after a missing detail was added in a message. */
   onContactSaved?: () => void;
   onMap?: () => void;
   onInvoice?: () => void;
@@ -56,7 +56,7 @@ const visitOf = ({ visitId, date, window, address, visitAddress, ...visit }: Pro
   address: visitAddress ?? address,
 });
 
-/** Call, text, e-mail and navigate. A button whose detail is missing offers to add it. */
+/** Buttons to call, text, e-mail and navigate. If the detail is missing, a button offers to add it. */
 export function JobActionButtons(props: Props) {
   const { clientId, clientName, phone, email, address, onAddContact, onMap } = props;
   useLanguage();
@@ -66,12 +66,12 @@ export function JobActionButtons(props: Props) {
   function writeText(): void {
     setComposer({ isOpen: true, channel: 'text' });
     setArrival(NO_ARRIVAL);
-    // Without the ready text, the user types their own.
+    // If this fails, the user types the text.
     readyArrival(visitOf(props)).then(setArrival, () => {});
   }
 
   function writeEmail(to: string): void {
-    // Crew write from their own mail app. Where there is none, the address still stands on the card.
+    // Crew write from their own mail app. If there is none, the card still shows the address.
     if (isOperator()) links.open(`mailto:${encodeURIComponent(to)}`).catch(() => {});
     else setComposer({ isOpen: true, channel: 'email' });
   }

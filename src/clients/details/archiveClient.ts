@@ -13,8 +13,8 @@ import { setClientArchived, fetchBusinessIdOrNull } from '../clientListData';
 import { setAutopayPaused } from '../autopayData';
 
 /**
- * Asks, then archives the client with the visits to come, and answers whether all of it is done. After a
- * failure the steps before it stay done; another try finishes the rest.
+ * Asks the user, then archives the client and the coming visits. Returns whether all of it is done. If a step fails,
+ * the steps before it stay done, and another try does the rest.
  */
 export async function handleClientDelete(clientId: string): Promise<boolean> {
   if (!clientId) return false;
@@ -79,7 +79,7 @@ const confirmArchiving = (openInvoices: number, seasons: number): Promise<boolea
     destructive: true,
   });
 
-/** Those of a seasonal agreement stay: they end with it. */
+/** Seasonal visits stay: they end with the agreement. */
 async function archivePendingVisits(businessId: string, clientId: string): Promise<void> {
   const visits = await updateJobsOnline(isJobOfClient(clientId), { archived: true }, (update) =>
     update

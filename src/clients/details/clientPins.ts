@@ -9,12 +9,11 @@ interface StoredPlace {
 
 type KnownClient = SearchableClient & { id: string };
 
-/** A client on the map. */
 export interface ClientPin extends Place, Omit<KnownClient, 'address_text'> {
   address?: string | null;
 }
 
-/** The pins that stand on one spot. */
+/** The pins at the same place. */
 export interface PinGroup extends Place {
   key: string;
   clients: ClientPin[];
@@ -24,14 +23,14 @@ export interface PinGroup extends Place {
 export type MatchSet = ReadonlySet<string> | null;
 
 const KM_PER_DEGREE = { lat: 110.57, lng: 111.32 };
-/** A pin is far away beyond `factor` times the distance within which `share` of all pins lie. */
+/** An outlier is more than `factor` times as far away as `share` of all pins. */
 const OUTLIERS = { fromPins: 3, share: 0.75, factor: 4, leastKm: 300 };
 const REGION = { widening: 1.3, leastSpan: 0.02 };
 
 const readDegrees = (stored: StoredPlace['lat']): number =>
   typeof stored === 'number' ? stored : typeof stored === 'string' && stored.trim() ? Number(stored) : NaN;
 
-/** Null also for 0, 0, which is where an address ends up that couldn't be placed. */
+/** Null also for 0, 0, which stands for an address that couldn't be located. */
 export function readClientCoords(client: StoredPlace): Place | null {
   const [lat, lng] = [readDegrees(client.lat), readDegrees(client.lng)];
   return Math.abs(lat) <= 90 && Math.abs(lng) <= 180 && (lat !== 0 || lng !== 0) ? { lat, lng } : null;
@@ -50,7 +49,7 @@ export const buildClientPins = (clients: readonly (KnownClient & StoredPlace)[])
     return { id, name, address, ...place, ...Object.fromEntries(known) };
   });
 
-/** Given the clients, also those without a pin decide which tier is the best, as they do in the list. */
+/** With `clients`, clients without a pin also count for the best tier of matches, as in the list. */
 export function matchingPinIds(
   pins: readonly ClientPin[],
   query: string | null | undefined,
@@ -85,7 +84,7 @@ export function groupPinsByLocation(pins: readonly ClientPin[]): PinGroup[] {
 export const isGroupDimmed = ({ clients }: PinGroup, matches: MatchSet): boolean =>
   clients.every(({ id }) => isPinDimmed(id, matches));
 
-/** Those whom the search finds come first. */
+/** The clients who match the search come first. */
 export const orderGroupClients = ({ clients }: PinGroup, matches: MatchSet): ClientPin[] => [
   ...clients.filter(({ id }) => !isPinDimmed(id, matches)),
   ...clients.filter(({ id }) => isPinDimmed(id, matches)),
@@ -99,7 +98,7 @@ function median(values: number[]): number {
   return (sorted[Math.floor(middle)]! + sorted[Math.ceil(middle)]!) / 2;
 }
 
-/** One address that was placed on another continent must not shrink all others to a dot. */
+/** A single address misplaced on another continent would shrink all others to a dot. */
 export function withoutOutliers<Pin extends Place>(pins: readonly Pin[]): readonly Pin[] {
   if (pins.length < OUTLIERS.fromPins) return pins;
   const centre = { lat: median(pins.map(({ lat }) => lat)), lng: median(pins.map(({ lng }) => lng)) };

@@ -9,7 +9,7 @@ type Job = Row<'jobs'>;
 
 export interface EmailBounces {
   count: number;
-  /** Of the latest visit whose e-mail bounced, in words. */
+  /** The day of the last visit whose e-mail bounced, in words. */
   lastDate: string | null;
 }
 
@@ -17,7 +17,7 @@ type MailedJob = Pick<Job, 'email_status' | 'scheduled_date'> & {
   invoice: Pick<Row<'invoices'>, 'last_delivered_email'> | null;
 };
 
-/** `address` is the one that gets the client's invoices now: what bounced at a former one says nothing of it. */
+/** `address` is where the client's invoices go now. E-mails that bounced at a former address don't count. */
 export function emailBouncesOf(
   jobs: readonly MailedJob[],
   address: string | null,

@@ -5,7 +5,7 @@ import { t } from '@/i18n/messages';
 import { bookingOf } from './tabs/cards';
 import type { Page } from './useClientPage';
 
-/** Opens the booking wizard for the accepted quote with which another screen has led here. */
+/** Opens the booking wizard for the accepted quote that another screen has passed. */
 export function useQuoteToSchedule({ details, actions, bookings, navigation }: Page, quoteId?: string): void {
   // Until quotes and jobs have been read, neither "not found" nor "not booked" is known.
   const isKnown = !details.loading && !details.refreshing && !details.error && !details.isIncomplete;

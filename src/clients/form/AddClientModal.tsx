@@ -24,13 +24,13 @@ import { useInvoiceChoices } from './useInvoiceChoices';
 
 interface Props extends FormInput {
   onClose: () => void;
-  /** After an edit too, and before `onClose`. */
+  /** Called after an edit too, before `onClose`. */
   onClientAdded: (client: SavedClient) => void;
-  /** With it the form shows the first-job guide's card. */
+  /** If given, the form shows the first-job guide's card. */
   onSkipGuide?: () => void;
 }
 
-/** Where a client is added or edited. */
+/** The form that adds or edits a client. */
 export function AddClientModal(props: Props) {
   const { isVisible, clientToEdit, onClose, onClientAdded, onSkipGuide } = props;
   useViewLog(props);
@@ -104,7 +104,7 @@ export function AddClientModal(props: Props) {
   );
 }
 
-/** Whether the details are open. They open for a message that would hide in them. */
+/** Whether the details are open. They open if one of their fields has an error. */
 function useDetails(isOpenAtFirst: boolean, { problem, ccEmailError, taxRateError }: ClientSave) {
   const [isOpen, setIsOpen] = useState(isOpenAtFirst);
   const [seen, setSeen] = useState(problem);

@@ -8,7 +8,7 @@ interface Props {
   style?: StyleProp<TextStyle>;
 }
 
-/** Stands with every choice of who pays card fees. Other countries see nothing. */
+/** Australia's rules on card fees, for every choice of who pays them. Renders nothing in other countries. */
 export function AuSurchargeNote({ country, style }: Props) {
   const { textSecondary } = useTheme();
   const isBanned = noSurcharge(country);

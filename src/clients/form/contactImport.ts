@@ -22,7 +22,7 @@ const LABELS = new Map([
   ['work', 'Work'],
 ]);
 
-/** Lets the user choose one of the phone's contacts. It never raises. */
+/** Lets the user choose one of the phone's contacts. Never throws. */
 export async function importContact(): Promise<ContactImport> {
   logger.logEvent('contacts_import_start');
   let stage = 'permission';
@@ -35,7 +35,7 @@ export async function importContact(): Promise<ContactImport> {
       return { errorKey: 'clientForm.contactsPermissionDenied', needsSettings: !canAskAgain };
     }
     stage = 'picker';
-    // The picker doesn't open while the system's question is still on its way out.
+    // The picker doesn't open while the system's permission dialog is still closing.
     await whenIdle();
     await pause(100);
     const contact = await contacts.pick();
@@ -65,7 +65,7 @@ export function valuesOfContact(contact: Contact): Partial<ClientValues> {
     ...(name && { name }),
     ...(phones.length > 0 && { phones }),
     ...(email && { email }),
-    // The position was that of another address.
+    // The form's position belongs to the old address.
     ...(address && { address, lat: null, lng: null }),
   };
 }

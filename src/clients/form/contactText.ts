@@ -4,11 +4,11 @@ import type { ClientPhone } from '../types';
 export const PHONE_LABELS = ['Personal', 'Work', 'Other'] as const;
 export const MOST_PHONES = 4;
 
-/** Without an extension, such as "ext. 12", or ",12" as phones store it: its digits would make another number. */
+/** Removes an extension, such as "ext. 12", or ",12" as phones store it: its digits would change the number. */
 export const cleanPhone = (text: string): string =>
   text.replace(/(\d[^a-z,;#]*)[a-z,;#].*/is, '$1').replace(/[^\d+]/g, '');
 
-/** No address at all passes too. */
+/** True also for an empty text. */
 export const isLikelyEmail = (text: string): boolean => !text.trim() || isEmailAddress(text.trim());
 
 export const makeEmptyPhone = (isDefault = false): ClientPhone => ({

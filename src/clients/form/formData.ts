@@ -16,12 +16,12 @@ export const fetchFormSettings = (businessId: string) =>
 
 const KeptFees = z.object({ default_pass_fees: z.boolean() });
 
-/** Whether new clients pay the card fee, as the phone last had it; null when it has none of that business. */
+/** Whether new clients pay the card fee, as last stored on the phone. Null if it isn't. */
 export async function readKeptFeeDefault(businessId: string): Promise<boolean | null> {
   return (await readKeptProfile(businessId, KeptFees))?.default_pass_fees ?? null;
 }
 
-/** A region's backend may be older than the app. */
+/** The region's database may not have the column yet. */
 export const hasDeliveryColumn = (): Promise<boolean> =>
   dataOf(getClient().from('clients').select('invoice_delivery').limit(1), 8000).then(
     () => true,

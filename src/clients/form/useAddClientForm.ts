@@ -18,7 +18,7 @@ const SLOW_SAVE_MS = 15_000;
 
 export interface FormInput {
   isVisible: boolean;
-  /** A whole row: which of its columns it has decides what is offered. */
+  /** A whole row: the form offers a field only if the row has its column. */
   clientToEdit?: SavedClient | null;
   /** Opens the contact picker by itself, for a new client. */
   autoOpenImport?: boolean;
@@ -31,7 +31,7 @@ type Change = (values: Partial<ClientValues>) => void;
 export function useAddClientForm({ isVisible, clientToEdit, autoOpenImport, initialNote }: FormInput) {
   const opening = useOpening(isVisible, clientToEdit);
   const isEdit = !!opening.client;
-  // What the user has set lies over the rest, so that a late default can't undo it.
+  // The user's entries are kept apart, so that a late default can't undo them.
   const [filled, fill] = useOpeningState(opening, () =>
     opening.client ? valuesOfClient(opening.client) : valuesOfNewClient(initialNote),
   );
@@ -58,14 +58,14 @@ export function useAddClientForm({ isVisible, clientToEdit, autoOpenImport, init
     isAuNz: allowsTaxFree(business.operatorCountry),
     ...useSaving(opening, isVisible),
     ...contactImport,
-    /** For when the form has slid in: until then iOS shows no picker over it. */
+    /** Call it when the form has slid in: before, iOS shows no picker over it. */
     onShown: () => {
       if (!isEdit && autoOpenImport) void contactImport.handleImportContact();
     },
   };
 }
 
-/** Read at each opening. Without an answer the form keeps what it knows. */
+/** Read at each opening. If that fails, the last settings stay. */
 function useBusinessSettings(
   opening: OpenedClientForm,
   isVisible: boolean,
@@ -83,7 +83,7 @@ function useBusinessSettings(
     setSettings((before) => ({
       operatorCountry: country || before.operatorCountry,
       operatorLoc: lat && lng ? { lat, lng } : before.operatorLoc,
-      // A client's tax is for the owner to set.
+      // Only the owner may set a client's tax.
       isGstRegistered: !!profile.is_gst_registered && getCachedUserId() === getCachedBusinessId(),
     }));
   });
@@ -93,7 +93,7 @@ function useBusinessSettings(
   useEffect(() => {
     const businessId = getCachedBusinessId();
     if (!isVisible || !businessId) return;
-    // First what the phone knows: a client may be added without a signal.
+    // The phone's copy comes first, as a client may be added offline.
     readKeptFeeDefault(businessId)
       .then(takeKept)
       .then(() => fetchFormSettings(businessId))
@@ -106,7 +106,7 @@ function useBusinessSettings(
   return settings;
 }
 
-/** A slow save goes on, but gives the form back to the user. */
+/** A slow save goes on, but the form can be used again. */
 function useSaving(opening: OpenedClientForm, isVisible: boolean) {
   const [saving, update] = useOpeningState(opening, () => false);
   const setSaving = (flag: boolean) => update(() => flag);

@@ -2,11 +2,11 @@ import { useLayoutEffect, useState } from 'react';
 import { generateLocalUuid } from '@/core/net';
 import type { SavedClient } from '../types';
 
-/** The time from the form's opening to its closing. What began in one must not end in the next. */
+/** One opening of the client form. Work that began in one opening must not affect the next. */
 export interface OpenedClientForm {
   /** A new client has its id from the start. */
   readonly clientId: string;
-  /** The stored client as the form was filled, with what it has saved since. Null for a new one. */
+  /** The client with which the form was filled, with the changes saved since. Null for a new one. */
   client: SavedClient | null;
   isOpen: boolean;
 }
@@ -16,7 +16,7 @@ function open(clientToEdit?: SavedClient | null): OpenedClientForm {
   return { clientId: client?.id ?? generateLocalUuid(), client, isOpen: false };
 }
 
-/** The last one stays while the form slides away. */
+/** After closing, the last opening stays while the form slides away. */
 export function useOpening(isVisible: boolean, clientToEdit?: SavedClient | null): OpenedClientForm {
   const shownFor = isVisible ? (clientToEdit?.id ?? '') : null;
   const [last, setLast] = useState(() => ({ shownFor, opening: open(clientToEdit) }));
@@ -31,7 +31,7 @@ export function useOpening(isVisible: boolean, clientToEdit?: SavedClient | null
   return opening;
 }
 
-/** State that begins anew with each opening. A setter of an earlier one does nothing. */
+/** State that begins anew with each opening. Updates from earlier ones do nothing. */
 export function useOpeningState<State>(opening: OpenedClientForm, initial: () => State) {
   const [kept, setKept] = useState(() => ({ opening, state: initial() }));
   if (kept.opening !== opening) setKept({ opening, state: initial() });

@@ -1,7 +1,7 @@
 import type { ClientPhone, SavedClient } from '../types';
 import { cleanPhone, makeEmptyPhone, withDefault } from './contactText';
 
-/** What the form holds. Texts are as they were typed. */
+/** The form's values. Texts are as they were typed. */
 export type ClientValues = ReturnType<typeof valuesOfClient>;
 
 /** What an offline note knows of a new client. */
@@ -43,11 +43,11 @@ export const valuesOfNewClient = (note?: InitialNote | null): ClientValues => ({
   noFixedAddress: false,
 });
 
-/** Half a position is none. */
+/** Null unless both coordinates are known. */
 export const placeOf = (place?: { lat?: number | null; lng?: number | null } | null) =>
   typeof place?.lat === 'number' && typeof place.lng === 'number' ? { lat: place.lat, lng: place.lng } : null;
 
-/** Older rows hold plain texts, or no list. An entry keeps the keys that the form doesn't know. */
+/** In older rows `phones` has plain texts, or is missing. Keys that the form doesn't know are kept. */
 function phonesOf({ phones, phone, use_whatsapp }: Partial<SavedClient>): ClientPhone[] {
   const stored: unknown[] = Array.isArray(phones) && phones.length ? phones : [phone ?? ''];
   const entries = stored.map((entry): ClientPhone => {

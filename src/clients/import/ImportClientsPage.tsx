@@ -7,7 +7,7 @@ import { isOperator } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { ImportClientsModal } from './ImportClientsModal';
 
-/** The import at an address of its own, to which the phone app sends office staff. It ends in the client list. */
+/** The import as a web page, which the phone app opens for office staff. Closing it opens the client list. */
 export function ImportClientsPage({ navigation }: ScreenProps<'ImportClients'>) {
   const texts = useTextStyles();
   if (isOperator()) {

@@ -23,7 +23,7 @@ interface Props {
   onToggleExpanded: () => void;
 }
 
-/** One client of an import: who it is, what will happen, and the owner's say in it. */
+/** One client of an import: the details, what will happen, and the owner's choices. */
 export function ImportGroupRow(props: Props) {
   const { group, action, choice, disabled, expanded } = props;
   useLanguage();
@@ -73,7 +73,7 @@ export function ImportGroupRow(props: Props) {
 interface ActionChip {
   labelKey: TextKey;
   sets: ImportAction;
-  /** Else when it sets what is in force. */
+  /** Default: whether `sets` is the present action. */
   isChosen?: boolean;
 }
 

@@ -12,7 +12,7 @@ import { readFile } from './readFile';
 import { type PhotoOrigin, pickPhotos, readPhoto } from './readPhoto';
 import type { ImportState, ImportStore } from './store';
 
-// How sources get into the list, and out of it.
+// Adds sources to the import, and removes them.
 
 export function addTextSource(store: ImportStore): Promise<void> {
   return adding(store, 'clients.importCouldNotReadFile', (set) => {
@@ -54,7 +54,7 @@ export const removeSource = (store: ImportStore, id: string): void =>
 
 type SetState = (changes: Partial<ImportState>) => void;
 
-/** Puts a failure into words. What is still being read when the sheet closes doesn't reach its next opening. */
+/** Runs `add`, and shows its failure. If the sheet is closed meanwhile, the result is dropped. */
 async function adding(store: ImportStore, failureKey: TextKey, add: (set: SetState) => Promise<void> | void) {
   const hasLeft = store.watchLeaving();
   const set: SetState = (changes) => {

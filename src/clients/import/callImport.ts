@@ -4,7 +4,7 @@ import { abortAfter } from '@/core/net';
 import { t } from '@/i18n/messages';
 import type { ImportRequest } from '../../../supabase/functions/import-clients/wire';
 
-/** As it came; `replies.ts` makes sense of it. */
+/** As received; `replies.ts` parses it. */
 export type ImportReply = Record<string, unknown>;
 
 /** The service answered, but not with success. */
@@ -21,8 +21,8 @@ export class ImportCallError extends Error {
 }
 
 /**
- * Goes past the backend client, whose time limits are far too short for reading photos and whose retries
- * would send them again. When the time is up it fails with an "AbortError".
+ * Doesn't use the backend client: its time limits are too short for reading photos, and its retries would send them
+ * again. Throws an "AbortError" after `limitMs`.
  */
 export async function callImport(body: ImportRequest, limitMs: number): Promise<ImportReply> {
   const token = await readAccessToken(new Error(t('clients.importSignedOut')));

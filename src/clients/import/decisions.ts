@@ -48,20 +48,20 @@ export function tally(review: Review): { undecided: number; toWrite: number } {
   return { undecided, toWrite };
 }
 
-/** One for each group that is decided. */
+/** A decision for each group that has an action. */
 export const decisionsOf = (review: Review): ImportDecision[] =>
   review.groups.flatMap((group) => {
     const action = effectiveAction(group, review);
     return action ? { group_id: group.group_id, ...review.choices[group.group_id], action } : [];
   });
 
-/** The day and frequency of a group or member, with what was chosen in their place, be it none. */
+/** The day and frequency of a group or member. The owner's choice comes first, even "none". */
 export function effectivePattern(own: VisitPattern, choice: ImportChoice = {}): VisitPattern {
   const { weekday = own.weekday, frequency_days = own.frequency_days } = choice;
   return { weekday, frequency_days };
 }
 
-/** What an action takes over. An update only fills what the client lacks. */
+/** Whether an action sets day and frequency. An update only sets what the client lacks. */
 export function settableBy(action: ImportAction | null, { existing }: ImportGroup) {
   const sets = (present: number | null = null) =>
     action === 'add' || action === 'split' || (action === 'update' && present === null);

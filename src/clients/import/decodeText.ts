@@ -1,16 +1,16 @@
 const SAMPLE_LENGTH = 2000;
 const MAX_UNREADABLE_SHARE = 0.05;
 
-/** Windows-1252 from 0x80 to 0x9F. Its other bytes are the characters of the same number. */
+/** The characters of Windows-1252 from 0x80 to 0x9F. The other bytes are character codes. */
 const WINDOWS_SIGNS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8DŽ\x8F\x90‘’“”•–—˜™š›œ\x9DžŸ';
 
-/** The text of a file in UTF-16, UTF-8 or Windows-1252; null for what is no text. */
+/** The text of a file in UTF-16, UTF-8 or Windows-1252. Null if the file isn't text. */
 export function decodeText(bytes: Uint8Array): string | null {
   const wide = fromUtf16(bytes);
   const text = wide ?? new TextDecoder().decode(bytes);
-  // Judged before Windows-1252 is tried, in which any bytes at all are letters.
+  // Checked before Windows-1252 is tried, which accepts any bytes.
   if (!looksLikeText(text)) return null;
-  // That is what spreadsheets often write for "Save As → CSV".
+  // Spreadsheets often use Windows-1252 for "Save As → CSV".
   return wide !== null || isUtf8(bytes) ? text : fromWindows1252(bytes);
 }
 
@@ -29,9 +29,9 @@ function isUtf8(bytes: Uint8Array): boolean {
   }
 }
 
-// The two below are done by hand: on phones only the decoder for UTF-8 can be relied on.
+// The next two functions don't use `TextDecoder`: on phones it is reliable for UTF-8 only.
 
-/** Null without its byte-order mark. */
+/** Null without the byte-order mark. */
 function fromUtf16(bytes: Uint8Array): string | null {
   const isLittleEndian = bytes[0] === 0xff && bytes[1] === 0xfe;
   if (!isLittleEndian && !(bytes[0] === 0xfe && bytes[1] === 0xff)) return null;

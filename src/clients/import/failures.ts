@@ -5,7 +5,7 @@ import { ImportCallError } from './callImport';
 
 const isAbort = (failure: unknown) => Object(failure).name === 'AbortError';
 
-/** Some phones call a request whose time is up cancelled. */
+/** Some phones report a timeout as cancelled. */
 export const extractFailureText = (failure: unknown): string =>
   isAbort(failure) || /cancell?ed/i.test(messageOf(failure))
     ? t('clients.importExtractFailedTimeout')

@@ -13,16 +13,16 @@ import { confirmReply, extractReply, matchReply, undoReply } from './replies';
 import type { ImportState, ImportStore } from './store';
 import type { ImportGroup } from '../../../supabase/functions/import-clients/wire';
 
-// The steps of an import that ask the service: read, check for duplicates, confirm, undo.
+// The steps of an import that call the service: read, check for duplicates, confirm, undo.
 
 const EXTRACT_MS = 150_000;
 const MATCH_MS = 130_000;
 const WRITE_MS = 30_000;
-/** A phone without signal fails at once, and soon has it again. */
+/** Time for the signal to come back: without one, a request fails at once. */
 const SIGNAL_GAP_MS = 10_000;
 const LOGGED_LENGTH = 80;
 
-/** Choices were made for the groups as they were. */
+/** New groups reset the choices made for the old ones. */
 const showing = (groups: ImportGroup[], revision: string | null) => ({
   groups,
   revision,
@@ -38,7 +38,7 @@ export async function handleExtract(store: ImportStore): Promise<void> {
   const hasLeft = store.watchLeaving();
   const visual = visualCount(added);
   store.set({ phase: 'processing', message: null });
-  // Without the model, tables with titles are read as well, and other lists less well.
+  // Tables with titles are read just as well without the model; other lists aren't.
   const isAllowed = added.every(isTitledTable) || (await mayUseModel('reading', { isNeeded: visual > 0 }));
   if (hasLeft()) return;
   if (visual && !isAllowed) {
@@ -71,7 +71,7 @@ export async function handleExtract(store: ImportStore): Promise<void> {
   }
 }
 
-/** When it fails, the groups of the read stay and can be imported. Without the model, rules find the duplicates. */
+/** Looks for duplicates; without the model, by rules. If it fails, the groups that were read can be imported. */
 async function runMatch(store: ImportStore, session_id: string): Promise<void> {
   const hasLeft = store.watchLeaving();
   const start = Date.now();
@@ -80,7 +80,7 @@ async function runMatch(store: ImportStore, session_id: string): Promise<void> {
   store.set({ isMatching: true, isMatchLimited: false });
   try {
     await mayUseModel('matching');
-    // When only an answer was lost, the service goes on from there.
+    // If only an answer was lost, the service continues where it was.
     const checkOn = () => check().catch(() => pause(SIGNAL_GAP_MS).then(check));
     let reply = await (store.get().addressesLeft ? checkOn() : check());
     while (reply.addresses_left && !hasLeft()) {
@@ -132,11 +132,11 @@ export async function handleConfirm(store: ImportStore, onImported: () => void):
     });
     if (refusal) return;
   }
-  // Also after a failure that may have left clients behind.
+  // Called after a failure too, as it may have left clients behind.
   onImported();
 }
 
-/** What changes when the service wrote nothing and wants another look; null for all other failures. */
+/** The new state if nothing was written and the owner must look again. Null for all other failures. */
 function afterRefusal({ code, body }: ImportCallError, state: ImportState): Partial<ImportState> | null {
   if (code === 'import_update_target_gone') {
     const blockedTargets = new Set(state.blockedTargets);
@@ -164,7 +164,7 @@ export async function handleUndo(
   store.set({ isUndoing: true, message: null });
   try {
     const reply = await callImport({ action: 'undo', session_id }, WRITE_MS);
-    // The clients are gone from the list below, also when the sheet was closed meanwhile.
+    // Called even if the sheet was closed meanwhile: the clients must disappear from the list below.
     onImported();
     if (hasLeft()) return;
     const { warnings, reverted, hard_deleted: hardDeleted, archived } = undoReply.parse(reply);

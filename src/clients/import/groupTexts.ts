@@ -3,7 +3,7 @@ import { getLanguage, t } from '@/i18n/messages';
 import { effectivePattern, type ImportChoice, settableBy } from './decisions';
 import type { GroupKind, ImportGroup } from '../../../supabase/functions/import-clients/wire';
 
-/** All in whole weeks, so that a visit keeps its weekday: not the 90 and 180 days of a job's frequency. */
+/** Whole weeks, so that visits keep their weekday. A job's frequency has 90 and 180 days instead. */
 export const FREQUENCIES = [
   { days: 7, labelKey: 'frequency.weekly' },
   { days: 14, labelKey: 'frequency.fortnightly' },

@@ -15,12 +15,12 @@ export class SourceRefused extends Error {}
 
 const MAX_SOURCES = 15;
 const MAX_VISUAL_SOURCES = 10;
-/** Keeps one request within what the service takes. */
+/** The most that the service accepts in one request. */
 const MAX_WEIGHT = 15_000_000;
-/** A character of text can take three bytes on its way. */
+/** One character of text can take three bytes. */
 const TEXT_WEIGHT = 3;
 const MAX_TEXT_LENGTH = 1_500_000;
-/** More than is taken: a list that is too long has to be refused in words, and a field would cut it off unseen. */
+/** More than the limit: a field would cut off a longer text silently, but the user has to be told. */
 export const MAX_PASTED_LENGTH = 2 * MAX_TEXT_LENGTH;
 
 export const MAX_BASE64_LENGTH = 14_000_000;
@@ -36,17 +36,17 @@ export const visualCount = (sources: ImportSource[]): number => sources.filter(i
 const TITLES =
   /name|client|customer|phone|mobile|e-?mail|address|street|suburb|city|nombre|tel[eé]fono|direcci[oó]n|correo/gi;
 
-/** Whether its first line says what its columns hold, so that it is read as well without a language model. */
+/** Whether the first line has the columns' titles. Such a table is read just as well without a language model. */
 export function isTitledTable(source: ImportSource): boolean {
   if (isVisual(source)) return false;
   const [line = ''] = source.content.split('\n', 1);
-  // "Jan, 12 Hill Street, mobile 0412…" is a client.
+  // "Jan, 12 Hill Street, mobile 0412…" is a client, not titles.
   return !/\d\d/.test(line) && (line.match(TITLES)?.length ?? 0) > 1;
 }
 
 export const newSourceId = (): string => `src_${Date.now()}`;
 
-/** How many photos or PDFs may still join. Refuses when none may. */
+/** How many photos or PDFs can still be added. Throws if none can. */
 export function requireVisualRoom(sources: ImportSource[]): number {
   const room = MAX_VISUAL_SOURCES - visualCount(sources);
   if (room <= 0) throw new SourceRefused(t('clients.importTooManyPhotos'));
@@ -56,7 +56,7 @@ export function requireVisualRoom(sources: ImportSource[]): number {
 export const textFits = (sources: ImportSource[], text: string): boolean =>
   textTotal(sources) + text.length <= MAX_TEXT_LENGTH;
 
-/** The sources and one more, unless one import can't carry them all. */
+/** Adds a source. Throws if one import can't carry them all. */
 export function withSource(sources: ImportSource[], added: ImportSource): ImportSource[] {
   const all = [...sources, added];
   if (all.length > MAX_SOURCES) throw new SourceRefused(t('clients.importTooManySources'));

@@ -7,7 +7,7 @@ export type PhotoOrigin = 'camera' | 'gallery';
 
 const SENT_AS = { maxWidth: 2200, quality: 0.8 };
 
-/** The addresses of the photos that the user takes or chooses, at most `room` of them. */
+/** Lets the user take or choose photos, at most `room`. Returns their URIs. */
 export async function pickPhotos(origin: PhotoOrigin, room: number): Promise<string[]> {
   const { granted } = await pictures[origin].askPermission();
   if (!granted) {
@@ -20,7 +20,7 @@ export async function pickPhotos(origin: PhotoOrigin, room: number): Promise<str
   return taken ? [taken.uri] : [];
 }
 
-/** A photo as a data URL; null when it holds nothing. One that can't be made smaller goes as it is. */
+/** The photo as a data URL, or null if it is empty. If it can't be made smaller, it is sent as it is. */
 export async function readPhoto(uri: string): Promise<string | null> {
   const base64 = await pictures
     .toJpeg(uri, SENT_AS)

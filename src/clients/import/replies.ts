@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import type { ImportGroup } from '../../../supabase/functions/import-clients/wire';
 
-// The service's replies, read leniently: the function is deployed apart from the app, and a field that it
-// leaves out must not cost the user a whole list.
+// Parses the service's replies. The function is deployed apart from the app, so a missing field must not make a whole
+// list unreadable.
 
 const text = z.string().nullable().catch(null);
 const texts = z.array(z.string()).catch([]);
@@ -55,7 +55,7 @@ export const extractReply = z.object({
   addresses_left: count,
 });
 
-/** Also of a confirm that came too late for its groups. */
+/** Also the reply to a confirm whose groups have changed. */
 export const matchReply = groupList.extend({ match: text, addresses_left: count });
 
 export const confirmReply = z.object({ imported: count, updated: count, skipped: count });

@@ -6,7 +6,7 @@ import type { GroupKind, ImportCounts } from '../../../supabase/functions/import
 type SourceTab = 'text' | 'file' | 'photo';
 
 export interface ImportResult extends ImportCounts {
-  /** After an undo that left something behind. */
+  /** Set after an incomplete undo. */
   undoWarnings?: unknown[];
 }
 
@@ -17,13 +17,13 @@ export interface ImportState extends Review {
   tab: SourceTab;
   pastedText: string;
   sources: ImportSource[];
-  /** A picked file or photos are on their way into `sources`. */
+  /** A picked file or photo is being read. */
   isAdding: boolean;
 
   sessionId: string | null;
   revision: string | null;
   isMatching: boolean;
-  /** How many a long list still has to be looked up. */
+  /** Addresses of a long list still to be looked up. */
   addressesLeft: number;
   isMatchLimited: boolean;
   expandedId: string | null;
@@ -58,7 +58,6 @@ const INITIAL: ImportState = {
 
 export type ImportStore = ReturnType<typeof createImportStore>;
 
-/** The state of one import sheet. */
 export function createImportStore() {
   let state = INITIAL;
   let generation = 0;
@@ -69,7 +68,7 @@ export function createImportStore() {
     notify();
   }
 
-  /** Sets the state, after which nothing that is under way counts any more. */
+  /** Changes the state, and makes running requests drop their results. */
   function abandon(changes: Partial<ImportState>): void {
     generation += 1;
     set(changes);
@@ -80,7 +79,7 @@ export function createImportStore() {
     set,
     abandon,
     reset: () => abandon(INITIAL),
-    /** To be called before waiting. Its answer tells afterwards whether the user has left meanwhile. */
+    /** Call it before waiting. The returned function says whether the user has left since. */
     watchLeaving: () => {
       const started = generation;
       return () => generation !== started;

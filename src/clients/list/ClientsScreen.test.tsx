@@ -63,7 +63,7 @@ function open(params?: Routes['Clients']) {
   );
 }
 
-/** Without the avatar's letter. Icons are letters of their own font. */
+/** The rows' texts, without the avatar's letter and the icons, which are letters too. */
 const rows = () =>
   screen.queryAllByTestId('client-row').map((row) => row.textContent.replace(/^.|\p{Co}/gu, ''));
 const listed = (...expected: string[]) => waitFor(() => expect(rows()).toEqual(expected));
@@ -190,7 +190,7 @@ test('the list says which invoice is too dear for AutoPay, and leads to the limi
     [gus, ivy].map(({ id, user_id }) => ({ ...card, merchant_id: user_id, client_id: id })),
   );
   await backend.insert('invoices', [
-    // The card fee counts: 195 without it. The card itself is fine, so no new one is asked for.
+    // Above the limit only with the card fee. The card itself is fine, so no new one is asked for.
     anInvoice({
       client_id: gus.id,
       status: 'failed',

@@ -83,7 +83,7 @@ export function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>) {
       {filter === 'seasonal' ? (
         <SeasonalsScreen
           embedded
-          // Who may not see the finances has none loaded for the rows, but may see the seasons.
+          // For members without the finance right `seasonals` is empty, so the list loads its own.
           sharedState={seeFinances ? seasonals : undefined}
           searchQuery={query}
         />
@@ -95,7 +95,7 @@ export function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>) {
               ))
             : null}
           <ClientList
-            // Other rows are shown from their top.
+            // After a new filter or search, the list starts at its top.
             key={`${filter}:${query}`}
             rows={rows}
             lists={lists}
@@ -127,7 +127,7 @@ export function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>) {
   );
 }
 
-/** All clients, or those that the route asks for, at each tap that leads here; after that the user may move on. */
+/** The chosen filter. Each tap that leads here sets the route's filter, or "all"; after that the user can change it. */
 function useFilter(offered: ClientFilter[], { filter, attentionEvent }: NonNullable<Routes['Clients']> = {}) {
   const [chosen, setChosen] = useState<ClientFilter>('all');
   const [followed, setFollowed] = useState<Routes['Clients']>();

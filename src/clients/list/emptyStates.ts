@@ -1,7 +1,7 @@
 import type { TextKey } from '@/i18n/messages';
 import type { ClientFilter } from '../clientLists';
 
-/** Which reads have failed: an empty list then doesn't mean that there is nobody. */
+/** Which lists couldn't be read. If such a list is empty, there may still be clients. */
 export type FailedReads = Record<'clients' | 'archived' | 'owing' | 'autopay', boolean>;
 
 const activeClientsUnknown = (filter: ClientFilter, clientsUnknown: boolean): boolean =>
@@ -11,7 +11,7 @@ const clientHubEmptyUnknown = (filter: ClientFilter, unknown: FailedReads): bool
   activeClientsUnknown(filter, unknown.clients) ||
   ((filter === 'archived' || filter === 'owing' || filter === 'autopay') && unknown[filter]);
 
-/** The keys of what is said above the list about failed reads. */
+/** The text keys of the messages above the list about failed reads. */
 export function failureKeys(filter: ClientFilter, unknown: FailedReads, seesFinances: boolean): TextKey[] {
   const showsOwing = filter === 'owing' || (filter === 'all' && seesFinances);
   const keys: (TextKey | false)[] = [
@@ -23,7 +23,7 @@ export function failureKeys(filter: ClientFilter, unknown: FailedReads, seesFina
   return keys.filter((key) => key !== false);
 }
 
-/** A filter's name stands for "nobody is under it". */
+/** A filter's name means that no client matches it. */
 export type EmptyKind = 'loading' | 'offline' | 'unknown' | 'noMatch' | ClientFilter;
 
 interface Situation {
@@ -35,7 +35,7 @@ interface Situation {
   hasClients: boolean;
 }
 
-/** What stands in the place of a list without rows. */
+/** What is shown instead of an empty list. */
 export function emptyKind({
   filter,
   query,

@@ -31,7 +31,7 @@ test('a long list is read whole, and a failed page leaves the phone’s copy as 
   const { clients } = (await load()).lists;
   expect(new Set(clients.filter(({ name }) => name === 'Same Name').map(({ id }) => id)).size).toBe(5100);
 
-  // The first two are the first pages of the list and of the archive.
+  // The first two requests are the first pages of the list and of the archive.
   backend.faults.next(CLIENTS, 'cut', { nth: 3, times: Infinity });
   const { lists, unknown } = await load();
   expect(lists.clients).toEqual(clients);

@@ -21,8 +21,7 @@ type Report = (progress: ClientsFound) => void;
 const ALL_UNKNOWN: FailedReads = { clients: true, archived: true, owing: true, autopay: true };
 
 /**
- * Reports the phone's copy, then each list as it arrives. Never fails. Once it is no longer the newest
- * load, it leaves the phone's copy alone.
+ * Reports the phone's copy, then each list as it arrives. Never fails. Only the newest load changes the phone's copy.
  */
 export async function loadClients(report: Report, isNewest: () => boolean): Promise<void> {
   const businessId = getCachedBusinessId();

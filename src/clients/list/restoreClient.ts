@@ -3,7 +3,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { t } from '@/i18n/messages';
 import { setClientArchived, fetchBusinessIdOrNull } from '../clientListData';
 
-/** Takes the client out of the archive, and answers whether it did. Visits and AutoPay don't come back. */
+/** Takes the client out of the archive, and returns whether that worked. Visits and AutoPay aren't restored. */
 export async function handleRestore(clientId: string): Promise<boolean> {
   try {
     const businessId = await fetchBusinessIdOrNull();

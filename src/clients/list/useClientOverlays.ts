@@ -9,7 +9,7 @@ import { t } from '@/i18n/messages';
 import { links } from '@/platform/links';
 import type { SavedClient } from '../types';
 
-/** Until the screen has slid in: iOS drops a modal that opens meanwhile. */
+/** iOS drops a modal that opens before the screen has slid in. */
 const OPENING_MS = 400;
 
 interface FormRequest {
@@ -23,7 +23,7 @@ function openImportPage(surface: string): void {
   links.open(url).catch(() => toast(t('clients.openOnWebBody', { url })));
 }
 
-/** What lies over the client list. The route's `openImport` starts an import, once. */
+/** The sheets over the client list. The route's `openImport` opens the import, once. */
 export function useClientOverlays({ navigation, route }: ScreenProps<'Clients'>) {
   const [isAddSheetOpen, setIsAddSheetOpen] = useState(false);
   const [form, setForm] = useState<FormRequest | null>(null);

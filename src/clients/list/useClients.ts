@@ -10,7 +10,7 @@ export interface ClientsState {
   unknown: FailedReads;
   /** The last load found no network. */
   isOffline: boolean;
-  /** Also before the first load has begun. */
+  /** Also true before the first load has begun. */
   isLoading: boolean;
 }
 
@@ -32,14 +32,14 @@ const withProgress = (state: ClientsState, progress: ClientsFound): ClientsState
   isOffline: progress.isOffline ?? state.isOffline,
 });
 
-/** The business's clients, loaded whenever the screen comes to the front. What a failed read had stays. */
+/** The business's clients, loaded whenever the screen comes to the front. If a read fails, the old list stays. */
 export function useClients() {
   const [state, setState] = useState(AT_FIRST);
   const loads = useRef(0);
 
   const reload = useCallback((): void => {
     const load = ++loads.current;
-    // An older load may bring the values from before the save that started this one.
+    // An older load may have read the clients before the save that started this load.
     const isNewest = () => load === loads.current;
     const change = (next: (before: ClientsState) => ClientsState) => isNewest() && setState(next);
 
@@ -56,7 +56,7 @@ export function useClients() {
   return { ...state, reload };
 }
 
-/** Tells once that the business has no clients, and again only after it had some. */
+/** Logs once that the business has no clients, and again only after it has had some. */
 function useEmptyListLog({ lists, unknown, isLoading }: ClientsState): void {
   const isLogged = useRef(false);
   useEffect(() => {

@@ -28,7 +28,7 @@ export interface ClientMapProps {
   searchQuery: string;
   /** How many of the listed clients have no position. */
   missingCount: number;
-  /** The clients are only the first of more. */
+  /** There are more clients than the given ones. */
   capped?: boolean;
   onOpenClient: (clientId: string) => void;
 }
@@ -36,7 +36,7 @@ export interface ClientMapProps {
 const HEIGHTS = { map: 220, cardList: 132 };
 const HEIGHTS_OVER_KEYBOARD = { map: 110, cardList: 44 };
 
-/** A pin for each place where clients live. It follows the search: the others fade, the matches are framed. */
+/** A map with a pin for each address. During a search it shows the matches, and dims the other pins. */
 export function ClientMap({ clients, searchQuery, missingCount, capped, onOpenClient }: ClientMapProps) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);
@@ -73,7 +73,7 @@ export function ClientMap({ clients, searchQuery, missingCount, capped, onOpenCl
         >
           {isReady && (
             <MapPins
-              // A map that was late may have missed its pins.
+              // A map that was ready late may have missed its pins.
               key={String(cameLate)}
               spots={groups}
               zIndexOf={(group) => lookOf(group).zIndex}

@@ -16,7 +16,7 @@ export const ClientMapPanel = memo(function ClientMapPanel(props: ClientMapProps
   useLanguage();
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
-  // Undefined until the phone's memory or the user has told, whoever is first.
+  // Undefined until the stored state was read, or the user has tapped the bar.
   const [isOpen, setIsOpen] = useState<boolean>();
 
   useEffect(() => {

@@ -16,12 +16,12 @@ import { isPinDimmed, type MatchSet, orderGroupClients, type PinGroup } from '..
 interface Props {
   group: PinGroup;
   matches: MatchSet;
-  /** Several clients scroll within it. */
+  /** A longer list scrolls. */
   listHeight: number;
   onOpenClient: (clientId: string) => void;
 }
 
-/** Who lives at the tapped pin. */
+/** The clients at the tapped pin. */
 export function SpotCard({ group, matches, listHeight, onOpenClient }: Props) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);

@@ -13,7 +13,7 @@ import {
 const FRAME_AFTER_MS = 300;
 const MOVE_MS = 350;
 
-/** Frames the matches, or everybody, whenever these are others. Until then the map stays where the user put it. */
+/** Shows the matches, or else all clients, whenever these change. Otherwise the map stays where the user left it. */
 export function useClientsCamera(
   pins: readonly ClientPin[],
   matches: MatchSet,
@@ -22,7 +22,7 @@ export function useClientsCamera(
   const cameraRef = useRef<MapCamera>(null);
   const [initialRegion] = useState(() => regionForPins(withoutOutliers(pins)) ?? businessCountryRegion());
   const frame = useMemo(() => withoutOutliers(pinsToFrame(pins, matches)), [pins, matches]);
-  // A map that was late gets the same frame once more.
+  // A map that was ready late is moved once more.
   const signature = useMemo(() => `${cameLate}|${pinSignature(frame)}`, [cameLate, frame]);
   const lastFramed = useRef('');
 

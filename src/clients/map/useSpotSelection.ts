@@ -1,8 +1,11 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 
-/** Some phones report a tap on a pin as a tap on the map too: so long after the pin's report... */
+/**
+ * Some phones report a tap on a pin as a tap on the map too. For this long after the pin's report, the map's is
+ * ignored.
+ */
 const SAME_TOUCH_MS = 600;
-/** ...or so long before it. */
+/** If the map's report comes first, it waits this long for the pin's. */
 const CLEAR_AFTER_MS = 250;
 
 type Timer = ReturnType<typeof setTimeout>;

@@ -16,7 +16,7 @@ const NEW = '6 Oak Rd, Enmore NSW 2042';
 const RESTAMP = { method: 'PATCH', path: '/rest/v1/jobs' };
 const WRITE = { path: '/rest/v1/client_properties' };
 
-/** The editor is open on a property with a pending visit. */
+/** Opens the editor on a property with a pending visit. */
 async function editRental() {
   const property = await addRental(backend);
   const clientId = property.client_id;
@@ -56,7 +56,7 @@ test('a new property begins at the main address, keeps what is typed, and is mad
   backend.faults.next(WRITE, 'lost-answer');
   await findAndPress('Save');
   await screen.findByRole('alert');
-  // Who leaves now finds it in the list, and doesn't add it again.
+  // The list is reloaded, so that a user who leaves now finds it there.
   expect(editor.onSaved).toHaveBeenCalledOnce();
   await editor.save();
   expect(editor.onSaved).toHaveBeenCalledBefore(editor.onClose);

@@ -3,7 +3,7 @@ import type { SendChannel } from '@/invoicing/sendChannels';
 import type { Client } from '../types';
 import { normalizePropertyContacts, type ContactKind, type PropertyContact } from './contacts';
 
-// To whom an invoice or a message for work at a property goes. What its billing leaves open is the client's.
+// Who gets the invoices and messages for work at a property. What its billing leaves open is the client's.
 
 export interface BillingColumns {
   billing_name: string | null;
@@ -31,7 +31,7 @@ export const deliveryOf = (billing: Billing): SendChannel | null =>
 const firstFilled = (...texts: (string | null | undefined)[]): string | null =>
   texts.find((text) => text?.trim())?.trim() ?? null;
 
-/** Undefined without a list, null for a list that names nobody. */
+/** Undefined without a list, null if it has no usable contact. */
 export function defaultContact(list: PropertyContact[] | null | undefined, kind: ContactKind) {
   if (!Array.isArray(list)) return undefined;
   return normalizePropertyContacts(list, kind).find((entry) => entry.is_default)?.[kind] ?? null;
@@ -54,11 +54,11 @@ export const propertyPassFees = <Own>(clientPassFees: Own, billing: Billing): bo
 
 export const propertyAllowsAutopay = (billing: Billing): boolean => billing?.autopay_enabled !== false;
 
-/** A property whose list was emptied gets no texts, not even at the client's number. */
+/** If the property's list was emptied, there is no number, not even the client's. */
 export const propertyPhoneForApp = (client: Addressee, billing: Billing): string | null =>
   defaultContact(billing?.phones, 'phone') === null ? null : addresseePhone(client, billing);
 
-/** Likewise for e-mails, unless it has an address for invoices. */
+/** If the property's list was emptied, only its invoice address counts. */
 export const propertyInvoiceEmailForApp = (client: Addressee, billing: Billing): string | null =>
   defaultContact(billing?.emails, 'email') === null
     ? firstFilled(billing?.invoice_email)

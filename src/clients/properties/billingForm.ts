@@ -27,7 +27,7 @@ const LISTS = [
   ['emails', 'email'],
 ] as const;
 
-/** `stored` is the property's billing; for a new one that of the client's first, which lends its contacts. */
+/** `stored`: the property's billing. For a new property: that of the client's first one, whose contacts are copied. */
 export function openBillingForm(
   stored: BillingColumns | null,
   client: ClientContact | null | undefined,
@@ -44,12 +44,12 @@ export function openBillingForm(
     phones: stored?.phones ?? contacts.phones,
     emails: stored?.emails ?? contacts.emails,
   };
-  // A list that is lent empty must be filled: left out, it would mean the client's.
+  // If a copied list is empty, it has to be filled: without a list, the client's contacts would apply.
   const lentEmpty = LISTS.filter(([list]) => isNew && stored?.[list]?.length === 0);
   return { isNew, filled, changes: Object.fromEntries(lentEmpty.map(([list]) => [list, []])) };
 }
 
-/** The key of the text that says why it can't be saved. */
+/** Why the form can't be saved, as a text key. */
 export function billingProblem({ changes }: BillingForm): TextKey | null {
   const emails = [changes.invoice_email, ...(changes.emails ?? []).map((entry) => entry.email)];
   if (emails.some((email) => !isLikelyEmail(email ?? ''))) return 'phase5b.invalidEmail';

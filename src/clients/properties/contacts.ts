@@ -15,7 +15,7 @@ export type ContactKind = 'phone' | 'email';
 
 export type ClientContact = Partial<Pick<Client, 'phone' | 'phones' | 'email'>>;
 
-/** What a property's lists begin with: the client's own numbers and address. */
+/** A new property's first contacts: the client's own. */
 export function prefillPropertyContacts(client?: ClientContact | null) {
   const entries = Array.isArray(client?.phones) ? client.phones.filter(isRecord) : [];
   const listed = readClientPhones(entries).map(contactOf);

@@ -20,11 +20,11 @@ export interface LocationOption {
   lng: number | null;
 }
 
-/** A job at a property since archived keeps it as a choice: `keepId`. Without an answer the client has none. */
+/** `keepId` is included even if it is archived, for a job at that property. If the read fails, the list is empty. */
 export const fetchClientProperties = (clientId: string, keepId?: string | null): Promise<ClientProperty[]> =>
   readClientProperties(clientId, keepId).catch(() => []);
 
-/** Fails without an answer. */
+/** Throws if the read fails. */
 export function readClientProperties(clientId: string, keepId?: string | null): Promise<ClientProperty[]> {
   const properties = getClient()
     .from('client_properties')

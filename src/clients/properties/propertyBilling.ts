@@ -36,7 +36,7 @@ const unavailable = (cause: unknown) =>
 const billingRows = () =>
   getClient().from('client_properties').select<string, PropertyBilling>(PROPERTY_BILLING_SELECT);
 
-/** Raises when the backend can't be asked. */
+/** Throws if the backend can't be reached. */
 export async function hasBillingColumns(): Promise<boolean> {
   try {
     await dataOf(billingRows().limit(1), 8000);
@@ -51,8 +51,8 @@ const isBilledApart = (row: PropertyBilling): boolean =>
   hasPropertyBilling(row) || !propertyAllowsAutopay(row) || !!row.phones || !!row.emails;
 
 /**
- * Of the properties that aren't billed as their clients are, by id. Raises rather than guess: the invoice would
- * go astray.
+ * By id, the billing of properties that have their own. Throws if it can't be read: a guess could send the invoice to
+ * the wrong person.
  */
 export async function loadPropertyBillings(
   propertyIds: readonly string[],
@@ -68,7 +68,7 @@ export async function loadPropertyBillings(
   }
 }
 
-/** Null when the property is billed as its client is. Raises when it can't be read. */
+/** Null if the property is billed like its client. Throws if the billing can't be read. */
 export async function loadPropertyBillingStrict(propertyId?: string | null): Promise<PropertyBilling | null> {
   if (!propertyId) return null;
   return (await loadPropertyBillings([propertyId])).get(propertyId) ?? null;
@@ -77,7 +77,7 @@ export async function loadPropertyBillingStrict(propertyId?: string | null): Pro
 export const loadPropertyBilling = (propertyId?: string | null): Promise<PropertyBilling | null> =>
   loadPropertyBillingStrict(propertyId).catch(() => null);
 
-/** Of the one property at which all jobs of the invoice are, or else all jobs of its season. */
+/** The billing of the property where all jobs of the invoice are, or else all jobs of its season. */
 export async function loadInvoicePropertyBillingStrict(
   invoiceId: string,
   businessId: string,
@@ -132,7 +132,7 @@ export function withTrimmedTexts(columns: Partial<BillingColumns>): Partial<Bill
   return trimmed;
 }
 
-/** Sends only once the property has kept how its invoices go out. */
+/** Calls `send` only if the property's way of delivery was saved. */
 export async function sendAfterRememberingProperty<Result>(
   propertyId: string,
   clientId: string,

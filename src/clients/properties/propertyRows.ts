@@ -12,7 +12,7 @@ export interface PropertyKey {
 
 type OwnColumns = Partial<Pick<ClientProperty, 'label' | 'address_text' | 'lat' | 'lng' | 'archived'>>;
 
-/** The billing columns are sent only where the backend has them, and its types don't know them. */
+/** The billing columns are sent only if the backend has them. The generated types lack them. */
 export type PropertyColumns = OwnColumns & Partial<BillingColumns>;
 
 const ADDRESS: ColumnGroup<'client_properties'> = {
@@ -20,7 +20,7 @@ const ADDRESS: ColumnGroup<'client_properties'> = {
   show: ({ address_text }) => address_text,
 };
 
-/** Returns the row as it then is. With the one that a form was `loaded` from: null when the user goes back there. */
+/** Returns the row as it is now. Null if somebody else has changed it since it was `loaded`, and the user goes back. */
 export async function updateProperty(
   { id, businessId, clientId }: PropertyKey,
   columns: PropertyColumns,
@@ -38,7 +38,7 @@ export async function updateProperty(
   return row;
 }
 
-/** Can be repeated under the same id: an attempt whose answer was lost makes no second property. */
+/** Can be repeated with the same id: if only the answer was lost, no second property is added. */
 export async function addProperty(
   { id, businessId, clientId }: PropertyKey & { clientId: string },
   columns: PropertyColumns & { address_text: string },

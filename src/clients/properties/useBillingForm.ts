@@ -10,7 +10,7 @@ async function loadBilling(propertyId?: string | null) {
   return { stored: await loadPropertyBillingStrict(propertyId) };
 }
 
-/** The billing fields of one opening of the editor. There is no form where properties have no billing. */
+/** The billing fields of one opening of the editor. No `form` if properties have no billing. */
 export function useBillingForm(
   propertyId: string | undefined,
   firstPropertyId: string | null | undefined,
@@ -22,7 +22,7 @@ export function useBillingForm(
   const opened = data && openBillingForm(data.stored, client, !propertyId);
   return {
     form: opened && { ...opened, changes: { ...opened.changes, ...typed } },
-    /** Still loading, or failed: a save would write over what nobody has seen. */
+    /** Loading, or failed: a save would overwrite what nobody has seen. */
     isUnknown: PROPERTY_BILLING_ENABLED && data === undefined,
     hasFailed: !!failure,
     retry: reload,

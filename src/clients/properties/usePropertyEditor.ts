@@ -18,17 +18,17 @@ import { useBillingForm } from './useBillingForm';
 
 export interface PropertyEditorProps {
   clientId: string;
-  /** Without it a new one is added. */
+  /** If missing, a new one is added. */
   property?: ClientProperty | null;
   country?: string | null;
   biasLocation?: BiasPoint | null;
-  /** What a new property begins with. */
+  /** A new property's first address. */
   initialAddress?: Partial<ClientAddress> | null;
-  /** These two fill the contacts of the billing fields. */
+  /** This and `firstPropertyId` fill the contacts of the billing fields. */
   clientContact?: ClientContact | null;
   firstPropertyId?: string | null;
   onClose: () => void;
-  /** After a save or a removal, before `onClose`. Also after one without an answer, which may have arrived. */
+  /** Called after a save or removal, before `onClose`. Also if no answer came, as it may have worked. */
   onSaved: () => void;
 }
 
@@ -97,7 +97,9 @@ interface Fields {
   isAddressMissing: boolean;
 }
 
-/** Filled again when what they began with changes: by value, as callers make these props at each drawing. */
+/**
+ * The fields are filled again if the property changes. Compared by value, as callers pass new objects at each render.
+ */
 function useFields({ property, initialAddress }: PropertyEditorProps) {
   const { address_text, lat = null, lng = null } = property ?? initialAddress ?? {};
   const start: Fields = {
@@ -113,7 +115,7 @@ function useFields({ property, initialAddress }: PropertyEditorProps) {
   return [kept.fields, change] as const;
 }
 
-/** One write at a time. One that outlasts its editor closes no other, and tells of its failure in a toast. */
+/** Runs the editor's writes. If the editor was closed meanwhile, a failure is shown in a toast. */
 function useWrite({ onSaved, onClose }: PropertyEditorProps) {
   const [isWriting, setWriting] = useState(false);
   const [banner, setBanner] = useState('');
@@ -124,7 +126,7 @@ function useWrite({ onSaved, onClose }: PropertyEditorProps) {
     if (isOpen.current) onClose();
   });
 
-  /** `send` answers false when the user goes on with the form. */
+  /** `send` returns false if the user goes back to the form. */
   async function write(failureKey: TextKey, send: (businessId: string) => Promise<unknown>) {
     const businessId = getCachedBusinessId();
     if (!businessId) return setBanner(t('clientForm.notSignedIn'));

@@ -4,7 +4,7 @@ import { dataOf } from '@/core/net';
 import { canWait } from '@/core/offline/canWait';
 import type { SavedClient } from '../types';
 
-// A client's AutoPay limit stands on the client and on each of its saved cards, whose own is the one that binds.
+// The AutoPay limit is stored with the client and with each saved card, whose own is the one that counts.
 
 const CALL_MS = 8000;
 
@@ -48,7 +48,7 @@ export async function planLimitChange(
     throw failure;
   });
 
-  // Not the form's own: somebody may have changed the limit since it was filled.
+  // The stored limit: somebody may have changed it since the form was filled.
   const limit = entered ?? authorities[0]?.clients?.autopay_limit;
   if (!limit) return null;
   const allowed = authorities.map(centsOf);

@@ -13,7 +13,7 @@ import type { ClientRecord } from './record';
 
 const FIRST_CLIENT_KEY = 'tavrel_first_client_added';
 
-/** The id is made on the phone, so that a client who is sent twice is there once. */
+/** The phone creates the id, so that a client who is sent twice is stored once. */
 type NewClient = ClientRecord & Pick<Client, 'id' | 'user_id'>;
 
 export async function createClient(client: NewClient): Promise<SavedClient> {
@@ -37,7 +37,7 @@ async function insertClient(client: NewClient): Promise<Client> {
     return await dataOf(getClient().from('clients').insert(client).select().single());
   } catch (failure) {
     if (!isDuplicateKey(failure)) throw failure;
-    // An earlier save of this form has landed.
+    // An earlier save has created the client.
     const { id, user_id, ...record } = client;
     return dataOf(getClient().from('clients').update(record).match({ id, user_id }).select().single());
   }

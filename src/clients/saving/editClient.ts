@@ -27,10 +27,10 @@ import { sendWaitingChanges } from './waiting';
 interface Edit {
   businessId: string;
   author: Author;
-  /** As the form knows it. */
+  /** As it was when the form was filled. */
   client: SavedClient;
   changes: Partial<ClientRecord>;
-  /** What the open visits must get. */
+  /** The new address for the open visits. */
   newAddress: NewAddress | null;
 }
 
@@ -55,7 +55,7 @@ const stopWith = (key: TextKey) => (): never => {
 };
 
 /**
- * Null when the user goes back to the form. `onWritten` tells that the client has the changes, even if the save fails
+ * Null if the user goes back to the form. `onWritten` is called once the changes are stored, even if the save fails
  * after that.
  */
 export async function editClient(edit: Edit, onWritten: () => void): Promise<SavedClient | null> {
@@ -66,11 +66,11 @@ export async function editClient(edit: Edit, onWritten: () => void): Promise<Sav
   );
   if (limit?.isLowering) await limit.write().catch(stopWith('phase6.limitRetry'));
 
-  // Before the write, which may land although its answer is lost.
+  // Before the write, which may succeed although its answer is lost.
   if (newAddress) await markRestampDue(client.id);
   let row: SavedClient | null;
   try {
-    // What still waits on the phone is in the form, but not in the stored client: that is nobody else's change.
+    // Changes that wait on the phone aren't stored yet. They must not look like somebody else's.
     row = await withAuthRetry(() => updateClient(edit, hasWaiting ? [] : TOGETHER));
   } catch (failure) {
     if (limit) throw new LimitNotSaved(t('phase6.limitPartialRetry'));
@@ -83,7 +83,7 @@ export async function editClient(edit: Edit, onWritten: () => void): Promise<Sav
   await changeCachedClient(client.id, row);
   if (hasWaiting && Object.keys(changes).length) await queueEdit(edit);
   await noteEmailChange(client.id, client, { ...client, ...changes });
-  // Not the form's own: the user may have kept the one that somebody else has entered.
+  // The stored address: the user may have kept the one that somebody else has entered.
   const { address_text, lat = null, lng = null } = row;
   if (newAddress && address_text) await restampJobs(businessId, client.id, { address_text, lat, lng });
   if (limit && !limit.isLowering) await limit.write().catch(stopWith('phase6.limitPartialRetry'));
@@ -94,7 +94,7 @@ export async function editClient(edit: Edit, onWritten: () => void): Promise<Sav
   return row;
 }
 
-/** As long as a timer can run: after a while the form says that it is slow. */
+/** The longest possible timer: the form itself says when a save is slow. */
 const NO_LIMIT_MS = 2 ** 31 - 1;
 
 const updateClient = ({ businessId, client, changes }: Edit, together: typeof TOGETHER) =>

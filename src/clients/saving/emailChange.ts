@@ -4,7 +4,7 @@ import { normaliseEmail } from '../emailStatus';
 import { storage } from '@/platform/storage';
 import type { Client } from '../types';
 
-// The phone remembers when a client's invoices got a new address: an earlier bounce says nothing about that one.
+// The phone stores when the address for invoices was changed: earlier bounces don't concern the new one.
 
 const Stored = z.object({ address: z.string(), at: z.string() });
 export type ClientEmailChange = z.infer<typeof Stored>;
@@ -26,7 +26,7 @@ export async function readClientEmailChange(clientId: string): Promise<ClientEma
   return Stored.safeParse(await readCopy(keyOf(clientId))).data ?? null;
 }
 
-/** Records the address if the edit has made it another. */
+/** Stores the invoice address if the edit has changed it. */
 export async function noteEmailChange(clientId: string, before: Emails, after: Emails): Promise<void> {
   const address = invoiceAddressOf(after);
   const isNew = normaliseEmail(address) !== normaliseEmail(invoiceAddressOf(before));

@@ -2,5 +2,5 @@
 export const reasonOf = (failure: unknown): string =>
   (failure instanceof Error ? failure.message : String(failure)).slice(0, 80);
 
-/** A save has ended at the AutoPay limit. Its message is for the user. */
+/** The AutoPay limit couldn't be saved. `message` is shown to the user. */
 export class LimitNotSaved extends Error {}

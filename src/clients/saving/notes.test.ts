@@ -8,7 +8,7 @@ import { saveClientNotes } from './notes';
 const backend = freshBackend();
 const phone = offlinePhone(backend);
 
-// Browsers have words of their own for a network that is missing.
+// Each browser has its own message for a missing network.
 test.each(['Failed to fetch', 'Load failed', 'NetworkError when attempting to fetch resource.'])(
   'a note waits on the phone: %s',
   async (message) => {

@@ -10,7 +10,7 @@ import { signedInAuthor } from '@/jobs/writes/member';
 import { NOTES } from './record';
 import { sendWaitingChanges } from './waiting';
 
-/** The note for every visit; null when neither the backend nor the phone knows the client. */
+/** The client's notes. Null if neither the backend nor the phone knows the client. */
 export async function loadClientNotes(clientId: string): Promise<string | null> {
   try {
     const client = await dataOf(
@@ -25,15 +25,15 @@ export async function loadClientNotes(clientId: string): Promise<string | null> 
 }
 
 export interface SavedNotes {
-  /** As they now are: where somebody else has changed them too, the user may have kept those. */
+  /** The notes as they are now. If somebody else has changed them too, the user may have kept theirs. */
   notes: string;
-  /** They wait on the phone for a signal. */
+  /** The notes wait on the phone to be sent. */
   isQueued: boolean;
 }
 
 /**
- * `known` are the notes as the user began to change them. Returns null when somebody else has changed them since, and
- * the user goes back to their own.
+ * `known`: the notes before the user's changes. If somebody else has changed them since, the user chooses a version.
+ * Null if they go back to the dialog.
  */
 export async function saveClientNotes(
   clientId: string,
@@ -44,7 +44,7 @@ export async function saveClientNotes(
   if (!businessId) throw new Error('Not signed in');
   const author = signedInAuthor();
   const hasWaiting = await sendWaitingChanges(clientId);
-  // What still waits on the phone is known here, but not stored yet: that is nobody else's change.
+  // Notes that wait on the phone aren't stored yet. They must not look like somebody else's.
   const edit = {
     loaded: { notes: known },
     changes: { notes },
@@ -55,7 +55,7 @@ export async function saveClientNotes(
   try {
     saved = await withAuthRetry(() => saveEdit('clients', { id: clientId, user_id: businessId }, edit));
   } catch (failure) {
-    // Without a row, perhaps the client itself still waits on the phone.
+    // No row: perhaps the client itself still waits on the phone.
     if (!canWait(failure) && Object(failure).code !== 'PGRST116') throw failure;
   }
   if (saved === null) return null;

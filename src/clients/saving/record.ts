@@ -4,7 +4,7 @@ import { cleanPhone, defaultPhoneOf, withDefault } from '../form/contactText';
 import { type ClientValues, placeOf, valuesOfClient } from '../form/values';
 import type { ClientAddress, SavedClient } from '../types';
 
-/** Which of the choices that not every business has were offered. */
+/** Which optional fields the form has offered. */
 export interface OfferedChoices {
   invoiceDeliverySupported: boolean;
   usualPaymentSupported: boolean;
@@ -15,7 +15,7 @@ export type ClientRecord = ReturnType<typeof toClientRecord>;
 
 const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
 
-/** Null for an empty field, NaN for what isn't a number from end to end. */
+/** Null for an empty field, NaN if the text isn't a number. */
 export function readLimit(text: string): number | null {
   const figure = withDecimalPoint(text.trim());
   if (!figure) return null;
@@ -76,11 +76,11 @@ const PHONES: ColumnGroup<'clients'> = {
       .phones.map(({ phone }) => phone)
       .join(', ') || '—',
 };
-/** Members add to it, each something else. */
+/** Several members may add to the notes. */
 export const NOTES: ColumnGroup<'clients'> = { columns: ['notes'], show: ({ notes }) => notes || '—' };
 export const TOGETHER = [ADDRESS, PHONES, NOTES];
 
-/** What the user has changed since the form was filled from `client`, with what belongs to that. */
+/** What the user has changed since the form was filled, with the other columns of the same groups. */
 export function editOf(
   client: SavedClient,
   values: ClientValues,

@@ -8,12 +8,12 @@ export { RESTAMP_JOBS_FLAG } from '@/core/offline/shapes';
 /** Visits that are over keep the address where the work was done. */
 const RESTAMP_JOB_STATUSES = ['pending', 'washed_out', 'skipped'] as const;
 
-/** Visits keep their address when the client's is cleared. */
+/** False if the address was cleared: visits keep theirs. */
 export const shouldRestampClientJobs = (previous: Partial<ClientAddress>, next: ClientAddress): boolean =>
   !!next.address_text &&
   (['address_text', 'lat', 'lng'] as const).some((column) => (previous[column] ?? null) !== next[column]);
 
-/** Copies an address onto the business's open visits. The caller narrows down whose. */
+/** Copies an address onto the business's open visits. The caller filters them further. */
 export const restampOpenJobsQuery = (
   client: BackendClient,
   businessId: string,
@@ -24,7 +24,7 @@ export const restampOpenJobsQuery = (
     .in('status', RESTAMP_JOB_STATUSES)
     .eq('archived', false);
 
-/** Copies a client's new address onto the open visits there; those at a property keep its address. */
+/** Copies a client's new address onto the open visits. Those at a property keep its address. */
 export const restampClientJobsQuery = (
   client: BackendClient,
   businessId: string,

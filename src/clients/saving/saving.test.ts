@@ -156,7 +156,7 @@ test.each([
   const saving = save(client);
   await vi.waitFor(() => expect(backend.faults.requests(CLIENTS)).toHaveLength(1));
   clearAllAuthCaches();
-  backend.faults.reset(); // which cuts what it holds
+  backend.faults.reset(); // cuts the held request
   await saving;
   expect(await getQueue()).toMatchObject([{ status: 'queued', userId: BUSINESS, businessId: BUSINESS }]);
 });

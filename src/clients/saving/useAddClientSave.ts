@@ -43,7 +43,7 @@ export function useAddClientSave(input: SaveInput) {
     setSaving(true);
     try {
       const client = await saveClient(input);
-      // Else they would close, or fill in, whatever has been opened since.
+      // If the form was closed, these calls would close or fill in the next one.
       if (!client || !opening.isOpen) return;
       onClientAdded(client);
       onClose();
@@ -60,7 +60,7 @@ export function useAddClientSave(input: SaveInput) {
     problem?.place === place ? problem.message : null;
   return {
     handleSave,
-    /** A new one with each save that fails. */
+    /** A new object after each save that fails. */
     problem,
     nameError: messageAt('nameError'),
     emailError: messageAt('emailError'),
@@ -70,7 +70,7 @@ export function useAddClientSave(input: SaveInput) {
   };
 }
 
-/** Null when the user goes back to the form. */
+/** Null if the user goes back to the form. */
 async function saveClient({ opening, values, ...support }: SaveInput): Promise<SavedClient | null> {
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error('No user logged in');

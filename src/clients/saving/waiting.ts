@@ -9,8 +9,8 @@ const hasWaitingChanges = async (clientId: string): Promise<boolean> =>
   (await getQueue()).some(({ entityId, userId }) => entityId === clientId && userId === getCachedUserId());
 
 /**
- * Comes before an edit, which an older change would undo when it is sent. Answers whether one still waits:
- * then the edit must join the queue too.
+ * Sends a client's older changes, which would undo an edit later. Call it before the edit, which must be queued too if
+ * this returns true.
  */
 export async function sendWaitingChanges(clientId: string): Promise<boolean> {
   if (!(await hasWaitingChanges(clientId))) return false;

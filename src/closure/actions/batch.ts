@@ -11,9 +11,9 @@ import { type BatchReply, requestBatch } from './batchData';
 interface BatchResult {
   /** How many jobs count as sent. 0: nothing went out, as far as is known. */
   count: number;
-  /** Their invoices were written, but reach nobody by themselves. */
+  /** Jobs whose invoices were written, but must be sent by the owner. */
   unsent: UnsentJob[];
-  /** What the user should know of it. */
+  /** A message for the user. */
   notice: string | null;
 }
 
@@ -58,7 +58,7 @@ export async function runBatch(jobIds: string[], isCharge: boolean): Promise<Bat
   return { count: sent, unsent, notice };
 }
 
-/** Invoices go out although they don't say how to pay. */
+/** Asks whether to send invoices that don't say how to pay. */
 const confirmNoRail = () =>
   confirmDialog({
     title: t('invoiceWizard.noRailTitle'),

@@ -38,7 +38,7 @@ const Answer = z.object({
 
 async function ask(token: string, request: BatchChargeRequest): Promise<BatchReply> {
   const response = await callFunctionDirectly('batch-charge-jobs', token, request);
-  // It may have failed after it had taken jobs.
+  // The backend may have failed after it had billed some jobs.
   if (response.status >= 500) throw new Error(`The batch was answered with ${response.status}`);
   const { success, billed, unsent, code, error } = Answer.parse(await response.json());
   if (!response.ok || !success) return { outcome: 'refused', code, text: error };

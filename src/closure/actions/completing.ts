@@ -52,14 +52,14 @@ async function completeSeasonal(id: string, completedAt: string, member: ChangeA
     if (!isSignedIn(member)) throw new NotSentError();
     await completeSeasonalVisit(id, member.businessId, completedAt);
   } catch (failure) {
-    // Whoever has signed out meanwhile is refused only for that.
+    // After a sign-out, the refusal is about the sign-in. The completion is kept, and sent later.
     const isRefused = isSignedIn(member) && !canWait(failure);
     if (isRefused) throw new Error(seasonalCompletionFailureCopy(failure));
     await queueSeasonalCompletion(id, completedAt, authoredBy(member));
   }
 }
 
-/** Asks first. Without ids, it is for all pending visits. */
+/** Marks visits done after a confirmation. Without ids, all pending ones. */
 export async function completeAll(closure: Closure, ids?: string[]): Promise<void> {
   const { pendingJobs, setPendingJobs, setNotice, onRefresh } = closure;
   const visits = ids ? pendingJobs.filter(({ id }) => ids.includes(id)) : pendingJobs;
@@ -100,7 +100,7 @@ const dayText = (day: string | null | undefined, locale: string): string =>
 const firstDayOf = (visits: ClosureJob[]): string | undefined =>
   visits.flatMap(({ scheduled_date }) => (isIsoDay(scheduled_date) ? scheduled_date : [])).sort()[0];
 
-/** Returns the ids of those that could neither be sent nor kept. */
+/** Returns the ids of the visits that could neither be sent nor stored. */
 async function complete(visits: ClosureJob[]): Promise<Set<string>> {
   const seasonal = visits.filter(({ seasonal_plan_id }) => seasonal_plan_id);
   const others = visits.filter(({ seasonal_plan_id }) => !seasonal_plan_id);
@@ -126,7 +126,7 @@ async function completeOrdinary(changes: JobChange[]): Promise<string[]> {
   try {
     await completeJobs(changes, MANY_MS);
   } catch {
-    // The phone can't keep them all. Those that it has kept are not queued twice.
+    // The phone couldn't store all changes at once, so each is tried. Stored ones aren't queued twice.
     for (const change of changes) await queueJobChange(change).catch(() => failed.push(change.id));
   }
   return failed;

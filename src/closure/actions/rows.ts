@@ -11,14 +11,14 @@ export const withoutRow =
   <Item extends ListRow>(rows: Item[]): Item[] =>
     rows.filter((row) => row.id !== id);
 
-/** At the end of the list. A reload may have brought the row back before. */
+/** Puts the row at the end of the list, also if a reload has brought it back already. */
 export const appendRow =
   <Item extends ListRow>(row: Item): RowsChange<Item> =>
   (rows) => [...withoutRow(row.id)(rows), row];
 
 /**
- * The row leaves its list at once. When the write fails it comes back, and the notice says why: in the failure's
- * words, or those of `fallback` when it has none. Returns whether it was written.
+ * Takes the row out of its list while `write` runs. If that fails, the row comes back, and the notice shows the
+ * failure's message, or else `fallback`. Returns whether it was written.
  */
 export async function whileTakenOut<Item extends ListRow>(
   { setNotice }: Pick<Closure, 'setNotice'>,

@@ -4,7 +4,7 @@ import type { Embedded } from '@/core/embedded';
 import type { JobListRow } from '@/jobs/series/deleteJob';
 import type { SavedMoney } from '../../../supabase/functions/_shared/invoices/choices';
 
-/** A visit, of which the screen may hold more than the actions read. */
+/** What the actions read of a visit. A screen's rows may have more fields. */
 export interface ClosureJob extends JobListRow {
   service_type?: string | null;
   property_id?: string | null;
@@ -36,8 +36,8 @@ export interface OverdueInvoice extends Pick<
 export type RowsChange<Item> = (rows: Item[]) => Item[];
 
 /**
- * Takes a function of what the list holds by then, as actions and reloads run side by side. As the type of a method,
- * it also fits lists whose rows have more fields.
+ * Takes a function, as the list may have changed while an action ran. As the type of a method, it also fits lists whose
+ * rows have more fields.
  */
 type ChangeRows<Item> = { set(change: RowsChange<Item>): void }['set'];
 
@@ -70,7 +70,7 @@ export interface Closure extends DayClosureInputs {
 }
 
 export interface InvoiceAllOptions {
-  /** Charges the clients' saved cards, which the screen has had confirmed. Else invoices are sent. */
+  /** Charges the clients' saved cards, after the screen has asked. Otherwise invoices are sent. */
   isCharge?: boolean;
   /** No other part of the review is waiting. */
   otherDone?: boolean;
@@ -94,7 +94,7 @@ export interface DayClosureActions<
   handleSkipPendingJob: (job: Visit) => Promise<void>;
   handleUndoJob: (job: Job) => Promise<void>;
   handleDeleteJob: (job: Job | Visit) => Promise<void>;
-  /** Answers whether there is an address to head to. */
+  /** Returns false if there is no address to head to. */
   handleHeadHome: () => Promise<boolean>;
 
   handleMarkJobPaid: (job: Job) => Promise<void>;
@@ -102,7 +102,7 @@ export interface DayClosureActions<
   handleVoidInvoice: (invoice: Invoice) => Promise<void>;
   handleNudge: (invoice: Invoice) => Promise<void>;
 
-  /** Whether at least a part of the jobs was billed. Without jobs, all that are uninvoiced are sent. */
+  /** Bills these jobs, or all that are uninvoiced. Returns whether at least some were billed. */
   handleInvoiceAll: (jobs?: Job[], options?: InvoiceAllOptions) => Promise<boolean>;
   handleOpenBulkReview: () => Promise<void>;
   showBulkReview: boolean;
@@ -125,7 +125,7 @@ export interface DayClosureActions<
   batchInvoicedCount: number;
   /** The last run has ended. */
   batchComplete: boolean;
-  /** Jobs of this review whose invoices don't go out by themselves. The owner has sent those that are marked as invoiced. */
+  /** Jobs of this review whose invoices the owner must send. Those that were sent are marked as invoiced. */
   unsentJobs: Job[];
   setUnsentJobs: Dispatch<SetStateAction<Job[]>>;
 }

@@ -34,7 +34,7 @@ export function useBulkReview<
   const [batchInvoicedCount, setBatchInvoicedCount] = useState(0);
   const [batchComplete, setBatchComplete] = useState(false);
   const [unsentJobs, setUnsentJobs] = useState<Job[]>([]);
-  /** The lists as last drawn, for what goes on after a wait. */
+  /** The current lists, for code that goes on after an `await`. */
   const readLists = useStableCallback(() => ({ uninvoicedJobs: inputs.uninvoicedJobs, reviewJobs }));
 
   const latestOpening = useRef(0);
@@ -42,14 +42,14 @@ export function useBulkReview<
     setNotice(null);
     const opening = ++latestOpening.current;
     const found = await loadChargeable(inputs.uninvoicedJobs, inputs.stripeConnected);
-    // A later opening may have gone further already.
+    // The review was opened again meanwhile.
     if (opening !== latestOpening.current) return;
     setAutopayClientIds(found.clientIds);
     setChargeable(found);
     setChargeProcessed(false);
     setInvoiceProcessed(false);
     setBatchComplete(false);
-    // Else the result of this review would also tell what the one before has sent.
+    // Otherwise this review's result would include what the last one has sent.
     setBatchChargedCount(0);
     setBatchInvoicedCount(0);
     setUnsentJobs([]);
@@ -57,7 +57,7 @@ export function useBulkReview<
     setShowBulkReview(true);
   });
 
-  /** Shows the run instead of the review. Returns how to go back. */
+  /** Shows the run instead of the review. Returns a function that goes back. */
   function showRun(): () => void {
     const before = readLists();
     inputs.setUninvoicedJobs(() => []);

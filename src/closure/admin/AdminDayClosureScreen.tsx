@@ -20,7 +20,7 @@ import { DateBar } from './ui/DateBar';
 import { useAdminClosure } from './useAdminClosure';
 
 export interface DayClosureProps {
-  /** Of the end-of-day sheet, which shows this screen within itself */
+  /** Whether the end-of-day sheet shows this screen */
   isInSheet?: boolean;
   navigation: Pick<ScreenProps<'AdminDayClosure'>['navigation'], 'goBack' | 'navigate'>;
   route: Pick<ScreenProps<'AdminDayClosure'>['route'], 'params'>;
@@ -42,7 +42,7 @@ export function AdminDayClosureScreen({ navigation, route, isInSheet }: DayClosu
   const toBill = day.loadedDate === date ? day.uninvoicedJobs.length : 0;
   return (
     <View style={[styles.screen, { backgroundColor: bgCanvas }]}>
-      {/* Within the sheet it begins below the status bar. Modals cover the whole screen again. */}
+      {/* In the sheet, this part begins below the status bar. The modals after it cover the whole screen. */}
       <SafeAreaInsetsContext value={insets && isInSheet ? { ...insets, top: 0 } : insets}>
         <SetupGate gate={closure.gate}>
           <View aria-hidden={isCovered} style={styles.screen}>

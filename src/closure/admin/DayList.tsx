@@ -82,7 +82,7 @@ export function DayList({ closure, date, onNotify }: Props) {
   }
 
   function rows(): ReactElement[] {
-    // Those of another date would stand under this one's name.
+    // The loaded jobs are those of another date.
     if (day.loadedDate !== date) {
       return [
         refreshing ? (

@@ -15,7 +15,7 @@ export function useAdminClosure(date: string, navigation: DayClosureProps['navig
   const gate = useInvoiceSetup();
   const actions = useDayClosureActions({
     ...day,
-    // None are completed here.
+    // This screen completes no visits.
     pendingJobs: [],
     setPendingJobs: () => {},
     ensureInvoiceSetup: () => gate.ensureReady(),
@@ -27,7 +27,7 @@ export function useAdminClosure(date: string, navigation: DayClosureProps['navig
   const { isSending } = review;
   const isCovered = actions.showBulkReview || actions.showProcessing;
 
-  // What was billed leaves the day only with a load. A run that seemed to fail may have billed some of it too.
+  // Billed jobs leave the day only with a load. A run that seemed to fail may have billed some too.
   const isStale = useRef(false);
   useEffect(() => {
     if (isSending) {

@@ -64,7 +64,6 @@ export function closureNextRun(date: string): string {
 
 const byPriceFalling = (rows: readonly DayClosureJobRow[]) => [...rows].sort((a, b) => b.price - a.price);
 
-/** The counts and lists that the day's rows give. */
 export function summarizeDayRows(rows: readonly DayClosureJobRow[]) {
   const completed = rows.filter(({ status }) => status === 'completed');
   const byPrice = byPriceFalling(completed);

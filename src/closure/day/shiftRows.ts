@@ -20,13 +20,13 @@ export interface DayClosureShiftRow {
   hourlyRate: number | null;
   crewCost: number | null;
   margin: number | null;
-  /** The clock ended it by itself today, so the end may still move. */
+  /** The shift was ended automatically today, so its end may still change. */
   provisional: boolean;
   /** Taken from the times of the member's jobs, as they never clocked in. */
   derived: boolean;
 }
 
-/** Or a former stay at one, which has earned nothing. */
+/** A job, or a former stay at one, which has earned nothing. */
 type ShiftJob = Pick<Row<'jobs'>, 'assigned_to' | 'started_at' | 'completed_at'> &
   Partial<Pick<Row<'jobs'>, 'status' | 'price'>>;
 type ShiftMember = Pick<MemberWithRate, 'user_id' | 'display_name' | 'hourly_rate' | 'past_rates'>;
@@ -85,7 +85,7 @@ export function closureShiftRows(
 
 const isoText = (moment: number): string => new Date(moment).toISOString();
 
-/** Who has a job of the day and had to clock in, but neither did nor has job times. */
+/** Members with a job on the day who had to clock in, but have neither a clocked shift nor job times. */
 export const missingClockIns = (
   assignedIds: readonly string[],
   shifts: readonly DayClosureShiftRow[],

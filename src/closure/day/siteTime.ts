@@ -9,9 +9,9 @@ interface TimedJob {
 }
 
 export interface SiteTime {
-  /** As booked, of the jobs that have both times */
+  /** The booked length of the jobs that have both times */
   estimatedMin: number;
-  /** As measured, of the same jobs */
+  /** The measured length of the same jobs */
   actualMin: number;
   tracked: number;
   total: number;

@@ -21,7 +21,7 @@ import { type CrewDayTimes, type CrewDayRow, crewDayRows, priceSpread } from './
 
 interface Props {
   date: string;
-  /** Those of other days are left out. */
+  /** Jobs of other days are left out. */
   jobs: readonly HomeJob[];
   /** The members' names by user id */
   names: ReadonlyMap<string, string>;
@@ -59,7 +59,7 @@ export function EndOfDayCrewSummary({ date, jobs, names, onReview }: Props) {
           key={row.id}
           row={row}
           showsMargin={canShowShiftMargin(seePay, seeFinances)}
-          // Before the clock is read, nobody has clocked in.
+          // Until the clock is read, nobody seems to have clocked in.
           isClockKnown={!!data && !failure}
         />
       ))}

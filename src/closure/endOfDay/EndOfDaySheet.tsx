@@ -27,7 +27,7 @@ import { ToSortOut } from './ToSortOut';
 
 interface Props {
   visible: boolean;
-  /** Also before each step that leaves the sheet */
+  /** Also called before each step that leaves the sheet */
   onClose: () => void;
   /** The figures of the day, as the home screen has them */
   todayData: { earned: number; completedCount: number; totalCount: number };
@@ -42,7 +42,7 @@ interface Props {
   tzid?: string | null;
   onOpenBulkReview?: () => void;
   onShowSkipped?: () => void;
-  /** All that the home screen holds, and the members' names by user id: for the crew's part */
+  /** The home screen's jobs, and the members' names by user id, for the crew's part */
   crewJobs?: readonly HomeJob[];
   crewNames?: ReadonlyMap<string, string>;
   hasCrew?: boolean;
@@ -78,7 +78,7 @@ function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
     data.reload();
     onRefresh();
   });
-  // In the team's day, work can be invoiced or deleted, and the next run's clients told.
+  // Reloads after the team's details: jobs can be invoiced or deleted there, and the next run's clients told.
   useEffect(() => (areDetailsShown ? () => refresh() : undefined), [areDetailsShown]);
   const { notice, handleCompleteAllPending, handleHeadHome } = useDayClosureActions({
     ...data,
@@ -88,7 +88,7 @@ function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
     // Nothing is invoiced here: the bulk review does that.
     ensureInvoiceSetup: async () => null,
     onRefresh: () => {
-      // What is done now waits to be invoiced.
+      // The completed visits now wait to be invoiced.
       data.reload();
       onRefresh();
     },
@@ -161,7 +161,7 @@ function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
                 onReview={() => panels.showDetails(true)}
               />
             ) : null}
-            {/* After a failed load nobody knows whether there is one. */}
+            {/* After a failed load, nobody knows whether there is a next run. */}
             {data.nextRunDate || !data.failed ? (
               <NextRun
                 date={data.nextRunDate}

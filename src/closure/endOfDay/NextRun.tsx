@@ -35,7 +35,7 @@ function RunRow({
   jobs: readonly NextRunJob[];
   onNotify: () => void;
 }) {
-  // Only who has an address can be asked by e-mail.
+  // Only clients with an e-mail address can be asked.
   const asked = jobs.filter(({ clients }) => clients?.email);
   const confirmed = asked.filter(({ day_told_at }) => day_told_at).length;
   const areAllConfirmed = confirmed === asked.length;

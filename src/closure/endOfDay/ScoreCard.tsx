@@ -14,7 +14,7 @@ interface Props {
   timeStats: SiteTime | null;
 }
 
-/** What the day has brought. */
+/** The day's earnings, finished jobs and time on site. */
 export function ScoreCard({ earned, completedCount, totalCount, timeStats }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (

@@ -17,7 +17,7 @@ interface Props {
   testID?: string;
 }
 
-/** Something that the day has left, and the way to it. */
+/** Something that is left to do for the day, and a button to it. */
 export function StepRow({ tone, icon, title, detail, action, onPress, isOpen, testID }: Props) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
@@ -74,7 +74,7 @@ const makeStyles = (colors: ThemePalette) =>
     pressed: { opacity: 0.7 },
     badge: { width: 40, height: 40, borderRadius: 20, alignItems: 'center', justifyContent: 'center' },
     content: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.sm },
-    // Where less is left beside it, the action goes below.
+    // The action wraps to the next line if less is left for the texts.
     texts: { flexGrow: 1, flexShrink: 1, flexBasis: 120 },
     title: textStyles(colors).label,
     detail: textStyles(colors).hint,

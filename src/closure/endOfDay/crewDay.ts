@@ -6,7 +6,7 @@ import type { HomeJob } from '@/run/home/types';
 import type { ShiftHours } from '@/hours/crewShiftHours';
 
 export interface CrewDayTimes {
-  /** Without those whose shift of a past day was left open */
+  /** Without members who left a shift of a past day open */
   shiftHours: ShiftHours;
   formerStays: CrewTimes['formerStays'];
   clockedIn: ReadonlySet<string>;

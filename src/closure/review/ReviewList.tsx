@@ -17,7 +17,7 @@ import type { Review } from './useReview';
 interface Props<Job extends ReviewedJob> {
   review: Review<Job>;
   symbol?: string;
-  /** What went wrong with the first half */
+  /** What went wrong with the part that was sent first */
   notice?: string | null;
   /** At the top, and below the buttons that send */
   leave: LeaveButton;

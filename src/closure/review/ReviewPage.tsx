@@ -15,11 +15,10 @@ export interface LeaveButton {
 
 interface Props {
   title: string;
-  /** Without it the page stays for now. */
+  /** Without it the page can't be left. */
   leave?: LeaveButton;
   /** Across the top, below the title */
   banners?: (string | null | undefined)[];
-  /** The buttons at the bottom */
   footer: ReactNode;
   children: ReactNode;
 }

@@ -17,7 +17,7 @@ export interface ReviewNotes {
   delivery?: string;
   /** The card fee that the client pays on top */
   fee?: number;
-  /** The client has to be told by hand. */
+  /** The owner has to send the invoice. */
   isUnreached?: boolean;
 }
 
@@ -30,7 +30,6 @@ interface Props {
   buttons: ReactNode;
 }
 
-/** A finished job of a review, with what can be done to it. */
 export function ReviewRow({ job, notes, isCharge, symbol, buttons }: Props) {
   const { date, delivery, fee, isUnreached } = notes;
   const { warningText } = useTheme();

@@ -9,12 +9,12 @@ import { ReviewPage } from './ReviewPage';
 
 interface Props {
   title: string;
-  /** Null while something is left to the user. */
+  /** Null while the user still has something to do. */
   heading: string | null;
   lines: string[];
-  /** What the user should know of it */
+  /** A message about the run */
   notice?: string | null;
-  /** What that is */
+  /** What the user still has to do */
   children: ReactNode;
   /** Nobody can leave yet. */
   isBusy?: boolean;

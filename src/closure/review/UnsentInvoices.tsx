@@ -15,11 +15,14 @@ import { ReviewRow } from './ReviewRow';
 
 interface Props<Job> {
   jobs: Job[];
-  /** Takes over that the owner has sent one of them. */
+  /** Called when the owner has sent one of the invoices. */
   onChange: (change: (jobs: Job[]) => Job[]) => void;
 }
 
-/** Invoices of a run that the owner has to text or share. Those that were can be sent again, as nobody knows if they went. */
+/**
+ * Invoices of a run that the owner has to text or share. They can be sent again, as the app can't tell whether they
+ * went.
+ */
 export function UnsentInvoices<Job extends ReviewedJob>({ jobs, onChange }: Props<Job>) {
   const styles = useThemedStyles(makeStyles);
   if (!jobs.length) return null;
@@ -62,7 +65,6 @@ function SendButton({ job, onSent }: { job: ReviewedJob; onSent: () => void }) {
   );
 }
 
-/** Warns of invoices that reach nobody by themselves. */
 export function UnsentWarning({ count }: { count: number }): ReactNode {
   const styles = useThemedStyles(makeStyles);
   if (!count) return null;

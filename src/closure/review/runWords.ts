@@ -14,7 +14,7 @@ interface Words {
   lines: string[];
 }
 
-/** All is set once the owner has sent what doesn't go by itself. */
+/** All is set once the owner has sent the invoices that aren't sent automatically. */
 const resultOf = ({ batchChargedCount, batchInvoicedCount, unsentJobs }: Run, lines: string[]) => ({
   heading: unsentJobs.every(isInvoiced) ? t('dayClosure.allSet') : null,
   lines: batchChargedCount + batchInvoicedCount ? lines : [],
@@ -32,7 +32,7 @@ export function bulkRunWords(run: Run): Words {
   }
   return {
     title: t('common.done'),
-    // The server has the charges by now, but no card has been asked yet.
+    // The server has taken the charges, but not charged a card yet.
     ...resultOf(run, charged ? dayRunWords(run).lines : [tPlural('dayClosure.invoicesOnWay', invoiced)]),
   };
 
@@ -44,7 +44,7 @@ export function bulkRunWords(run: Run): Words {
   }
 }
 
-/** What the day's review says of it. Its run may still be going on. */
+/** What the day's review says of its run, which may still be going on. */
 export function dayRunWords(run: Run): Words {
   const { batchChargedCount: charged, batchInvoicedCount: invoiced } = run;
   const line =

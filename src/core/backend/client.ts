@@ -61,8 +61,8 @@ async function isPassing(response: Response): Promise<boolean> {
 function sessionSlot() {
   let isTaken = false;
   /**
-   * Values that a full phone could not store, and what is stored in their place. They must not get lost: the backend
-   * accepts each refresh token only once.
+   * Values that a full phone could not store, and what is stored in their place, if that can be read. They must not get
+   * lost: the backend accepts each refresh token only once.
    */
   const unstored = new Map<string, { text: string; instead?: string | null }>();
   const readIfPossible = (key: string) => storage.get(key).catch(() => undefined);
@@ -117,7 +117,7 @@ export function buildRegionalClient(
   return createClient<Database>(url, anonKey, {
     ...sharedOptions,
     auth: {
-      // A kept session would also be announced to the live client, as if the user had signed in there.
+      // A stored session would also be announced to the live client, as if the user had signed in there.
       persistSession: false,
       autoRefreshToken: false,
       detectSessionInUrl: false,

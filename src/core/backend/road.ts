@@ -78,7 +78,7 @@ function regionOf(url: string) {
   });
 }
 
-/** Fetching from the banks takes its time. */
+/** Fetching from the banks takes long. */
 function isLongBankFeedRequest(url: string, body: unknown): boolean {
   try {
     if (new URL(url).pathname !== '/functions/v1/bank-feed-link') return false;

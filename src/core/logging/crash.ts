@@ -34,7 +34,7 @@ export function initCrashReporting(): void {
     });
     isStarted = true;
   } catch {
-    // The app works without.
+    // The app works without crash reports.
   }
 }
 

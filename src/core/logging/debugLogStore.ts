@@ -25,7 +25,7 @@ export const DebugLogStore = {
     timer ??= setTimeout(() => void DebugLogStore.flush(), WRITE_AFTER_MS);
   },
 
-  /** Writes what is pending. Done when it is on the device, or was lost. */
+  /** Writes the pending records. Resolves when they are on the device, or lost. */
   flush(): Promise<void> {
     clearTimeout(timer);
     timer = undefined;

@@ -34,7 +34,7 @@ export interface NewRemoteEvent {
 interface RemoteEvent extends NewRemoteEvent {
   id: string;
   client_ts: string;
-  /** The region and the user at the time of the event. It is sent to that backend, as that user. */
+  /** The region and the user at the time of the event, which is sent to that backend, as that user. */
   region: string;
   actor_id: string | null;
 }

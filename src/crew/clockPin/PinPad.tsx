@@ -103,7 +103,7 @@ const makeStyles = (colors: ThemePalette) =>
     dots: { flexDirection: 'row', gap: Spacing.md, marginTop: Spacing.lg },
     dot: { width: 18, height: 18, borderWidth: 2, borderColor: colors.textSecondary, borderRadius: 9 },
     filledDot: { borderColor: colors.primary, backgroundColor: colors.primary },
-    // Its place stays when it is empty, so that no key moves under the thumb.
+    // Keeps its height without a text, so that no key moves under the thumb.
     error: {
       minHeight: 20,
       marginVertical: Spacing.sm,

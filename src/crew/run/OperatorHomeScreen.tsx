@@ -78,7 +78,7 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
   return (
     <View style={styles.screen}>
       <AppHeader title={t('crew.myRun')} />
-      {/* Above the list: the Start button that brings up this tip may be far down. */}
+      {/* Above the list, to stay in sight: the Start button that brings up this tip may be far down. */}
       <StartTip actions={actions} />
       <FlatList
         data={listed}

@@ -62,7 +62,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     if (isShown(day)) store.set({ isOffline: true });
   }
 
-  /** Shown until the load ends, or in its place. */
+  /** Shows the phone's copy until the load ends, or because the backend can't be reached. */
   async function showPhonesCopy({ memberId, day }: CrewRunKey, isLoadComing: boolean): Promise<void> {
     const isShiftTouched = clock.watch();
     const [jobs, entry, pinHash] = await Promise.all([

@@ -17,7 +17,7 @@ export interface CrewState {
   isLoading: boolean;
   /** What is shown comes from the phone's copy. */
   isOffline: boolean;
-  /** The business's, as last read. */
+  /** The business's time zone, as last read. */
   zone: string | null;
   /** The member's shift of the shown day. */
   entry: TimeEntry | null;
@@ -85,7 +85,7 @@ export function createCrewStore(day: string, memberId: string | null) {
     /** The job with all its columns and its client, for the editor. */
     findRow: (id: string) => rows.find((row) => row.id === id),
 
-    /** Another day, of which nothing is known yet. */
+    /** Shows another day, of which nothing is known yet. */
     showDay: (next: string): void =>
       setRows([], { day: next, entry: null, isDayKnown: false, othersDoneCount: null }),
     /** Shows what was read of the shown day. */

@@ -33,7 +33,7 @@ interface Props {
 /** Records an expense in a few steps, or changes one. */
 export function AddExpenseModal({ visible, expenseToEdit, ...props }: Props) {
   const editedId = expenseToEdit?.id;
-  // Each opening begins anew: what comes late for one that was closed can't reach the next.
+  // A new form for each opening: late results of a closed one can't reach the next.
   const [opening, setOpening] = useState({ visible, editedId, number: 0 });
   if (visible !== opening.visible || (visible && editedId !== opening.editedId)) {
     setOpening({ visible, editedId, number: opening.number + Number(visible) });

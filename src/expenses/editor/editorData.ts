@@ -20,7 +20,7 @@ const KeptTaxProfile = z.object({
   business_name: z.string().nullable().catch(null),
 });
 
-/** As the phone last had it; null when it has none of that business. */
+/** The tax settings that the phone has stored. Null when it has none of that business. */
 export const readKeptTaxProfile = (businessId: string): Promise<TaxProfile | null> =>
   readKeptProfile(businessId, KeptTaxProfile);
 
@@ -36,7 +36,7 @@ export const fetchTaxProfile = (businessId: string): Promise<TaxProfile> =>
 
 export interface CategorySuggestion {
   category: ExpenseCategoryKey;
-  /** "rule": the business has filed the store so. "default": most businesses do. */
+  /** "rule": the business's own choice for this store. "default": the usual one. */
   source: 'rule' | 'default';
 }
 
@@ -51,7 +51,7 @@ export async function suggestCategory(
   return source === 'rule' || source === 'default' ? { category, source } : null;
 }
 
-/** What can't be used counts as not read. */
+/** An unusable value counts as missing. */
 const orNothing = <T>(field: z.ZodType<T>) => field.optional().catch(undefined);
 
 const ReceiptFields = z.object({

@@ -40,7 +40,7 @@ export const openForm = (expense: Expense | null): ExpenseForm => ({
   date: expense?.date_incurred || getBusinessToday(),
   category: expense?.category ?? null,
   isCategoryPicked: false,
-  // Rows without a code also have "false" when nobody was asked.
+  // Without a tax code, "false" can also mean that nobody was asked.
   isTaxIncluded: expense?.gst_included || null,
   taxCode: storedTaxCode(expense),
   taxAmount: expense?.gst_amount ?? null,
@@ -52,7 +52,7 @@ function storedTaxCode(expense: Expense | null): GstCode | null {
   return expense?.gst_included ? 'gst' : null;
 }
 
-/** Where the tax step begins: the category says what the receipt didn't. */
+/** The code with which the tax step begins: the receipt's, or else the category's usual one. */
 export function firstTaxCode(
   { taxCode, isTaxIncluded, category }: ExpenseForm,
   country: string | null,
@@ -70,7 +70,7 @@ export function typedAmount(typed: string): number {
 
 export const vendorOf = (typed: string): string => typed.trim().slice(0, MOST_VENDOR_CHARACTERS);
 
-/** What the form says of an expense. Its category only once the user has picked one. */
+/** The columns to store. The category only once the user has picked one. */
 export const columnsOf = (form: ExpenseForm, hasTax: boolean) => ({
   description: form.description.trim(),
   vendor: vendorOf(form.vendor) || null,

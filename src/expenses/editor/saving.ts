@@ -7,14 +7,14 @@ import type { Expense } from '../types';
 import { columnsOf, type ExpenseForm, openForm } from './form';
 
 interface Saving {
-  /** For a new expense. Another try with the same id makes no second one. */
+  /** The id of a new expense. Another try with it makes no second one. */
   newId: string;
   /** Null for a new one. */
   expense: Expense | null;
   form: ExpenseForm;
   /** The user was asked for the tax. */
   hasTax: boolean;
-  /** Where a new receipt's picture lies. */
+  /** The URI of a new receipt's picture. */
   photo: string | null;
 }
 
@@ -26,7 +26,7 @@ export async function storeExpense({ newId, expense, form, hasTax, photo }: Savi
   const isPhotoMissing = !!photo && !uploaded;
   const columns = columnsOf(form, hasTax);
   if (expense) {
-    // The code that an older or mailed expense lacks is only supposed by the form, until the user confirms it.
+    // If an older or mailed expense has no tax code, the form assumes one. It must be stored once the user confirms it.
     const filled = { ...columnsOf(openForm(expense), hasTax), gst_code: expense.gst_code };
     const changes = {
       ...changesOf(columns, filled),
@@ -43,7 +43,7 @@ export async function storeExpense({ newId, expense, form, hasTax, photo }: Savi
   return { hasReceipt: !!uploaded, isPhotoMissing };
 }
 
-/** A category that was chosen before, and still waits to be sent, would replace the one just saved. */
+/** Drops an earlier choice of a category that still waits to be sent, as it would replace the one just saved. */
 async function dropEarlierCategory(expenseId: string, businessId: string): Promise<void> {
   const userId = getCachedUserId();
   if (!userId) return;

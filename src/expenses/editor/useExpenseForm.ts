@@ -29,7 +29,7 @@ interface Options {
   onTried: () => void;
 }
 
-/** One expense on its way through the steps. What comes late for a view that has gone changes nothing. */
+/** The form and the steps of one expense. Results that arrive after the view has gone change nothing. */
 export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
   const [newId] = useState(generateLocalUuid);
   const [form, setForm] = useState(() => openForm(expense));
@@ -37,7 +37,7 @@ export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
 
   const steps = hasTax ? STEPS : STEPS.filter((name) => name !== 'tax');
   const [reached, goTo] = useState<Step>(expense ? 'description' : 'receipt');
-  // Whether to ask for the tax may turn out only while the user is there.
+  // The business's tax settings may load only while the user is at the tax step.
   const step = reached === 'tax' && !hasTax ? 'date' : reached;
   const place = steps.indexOf(step);
 
@@ -55,7 +55,7 @@ export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
     if (isExpenseCategoryKey(category, country)) setReadCategory(category);
   }
 
-  // A new object each time that the user comes from the amount, so that the store is asked for anew.
+  // A new object each time the user leaves the amount, so that a category is suggested again.
   const [asked, setAsked] = useState({ vendor: '' });
   const { data: suggestion } = useLoad(
     async () => (asked.vendor ? suggestCategory(asked.vendor, country) : null),
@@ -93,7 +93,7 @@ export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
       const message = isEmailAlreadyCounted(error)
         ? t('expenses.emailAlreadyCounted')
         : humanizeDbError(error, t('expenses.couldNotSaveExpense'));
-      // Whoever gives up now still has the picture.
+      // A user who gives up now still has the picture.
       const whereabouts = (await receipt.keepInGallery()) ? ` ${t('jobCard.lostPhotoInGallery')}` : '';
       await alertDialog({ title: t('common.error'), message: message + whereabouts });
     }
@@ -113,7 +113,7 @@ export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
       goTo('category');
       setAsked({ vendor: form.vendor.trim() });
     },
-    /** Null leaves it as it is stored. */
+    /** Null keeps the stored category. */
     chooseCategory: (picked: string | null) => {
       change({ category: picked ?? expense?.category ?? null, isCategoryPicked: picked !== null });
       goTo('tax');

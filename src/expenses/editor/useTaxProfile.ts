@@ -3,7 +3,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { fetchTaxProfile, readKeptTaxProfile } from './editorData';
 import type { TaxProfile } from './taxStep';
 
-/** The phone's copy first, then the backend's. Null while neither is known. */
+/** The tax settings: first the phone's copy, then the backend's. Null while neither is known. */
 export function useTaxProfile(): TaxProfile | null {
   const [profile, setProfile] = useState<TaxProfile | null>(null);
   useEffect(() => {

@@ -58,11 +58,11 @@ export function useForwarding(country: string | null) {
     try {
       await copyText(address);
     } catch {
-      return; // the address stands there, and can be typed
+      return; // the address is on screen, and can be typed
     }
     logger.logEvent('receipt_forward_address_copied');
     longToast(t('expenses.receiptAddressCopied'));
-    // Whoever mails a photo, it is read only if the owner allows that.
+    // A mailed photo is read only if the owner allows it, whoever mails it.
     if (isOwner()) await mayUseModel('reading');
   }
 

@@ -4,7 +4,7 @@ import { getDateRangeForPeriod, getQuarterDates, type ListPeriod, QUARTER_FILTER
 import { categoryLabel } from '@/tax/expenseCategories';
 import type { Expense } from '../types';
 
-/** In the place of a category: all of them, and none. */
+/** Category filters for all expenses, and for those without a category. */
 export const ALL_CATEGORIES = 'all';
 export const UNCATEGORISED = 'uncategorised';
 
@@ -15,7 +15,7 @@ export interface ExpenseFilters {
   search: string;
 }
 
-/** The days of a period. The last 30 end with the business's today: on the phone it may be another day. */
+/** The days of a period. The last 30 days end with the business's today, as the phone's may be another day. */
 export function daysOf(period: ListPeriod, fyStartMonth: number) {
   if (period === '30days') {
     const today = getBusinessToday();

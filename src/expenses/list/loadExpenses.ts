@@ -38,7 +38,7 @@ export async function loadExpenses(known: TaxProfile | null): Promise<LoadedExpe
   return { businessId, expenses: withChosenCategories(expenses, reviews), reviews, profile };
 }
 
-/** Sends what can be sent. Returns what waits on, and what was refused. */
+/** Sends the waiting reviews. Returns those that still wait or were refused. */
 async function sendReviews(userId: string, businessId: string): Promise<ExpenseReviewAction[]> {
   let hasFailed = false;
   let reviews: ExpenseReviewAction[] = [];

@@ -20,7 +20,10 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
       expenses: expenses.map((expense) => (expense.id === id ? { ...expense, ...fields } : expense)),
     }));
 
-  /** `reviewed` is the expense whose acceptance was just tried: only the others' can have been sent from the queue. */
+  /**
+   * Acceptances that have left the queue were sent, so their expenses count now. Not `reviewed`: the caller shows its
+   * result.
+   */
   async function refreshReviews(businessId: string, reviewed?: string): Promise<void> {
     const userId = getCachedUserId();
     if (!userId) return;
@@ -40,7 +43,7 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
         };
       });
     } catch {
-      // The next load reads them, and tells.
+      // The next load reads them again, and reports a failure.
     }
   }
 
@@ -54,7 +57,7 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
       if (outcome === 'kept') toast(t('expenses.offlineChangeQueued'));
       return outcome;
     } finally {
-      // Also after a refusal: before it, those that waited were sent.
+      // Also after a refusal, as the waiting reviews were sent before this one.
       await refreshReviews(businessId, action.kind === 'accept' ? expense.id : undefined);
     }
   }
@@ -78,7 +81,7 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
       toastError(t('expenses.deleteRestoredError'));
       return;
     }
-    // A load that began before it was gone has brought it back.
+    // A load that began before the deletion may have brought the expense back.
     remove(id);
     if (receipt_url) void deleteReceiptPhoto(receipt_url);
     await forgetReviews(id, businessId);
@@ -97,7 +100,7 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
     await refreshReviews(businessId);
   }
 
-  /** The last one for each expense: what becomes of an earlier one must not show over it. */
+  /** The last choice for each expense. The result of an earlier choice must not replace it on screen. */
   const choices = useRef(new Map<string, string | null>());
 
   /** Null for none. */

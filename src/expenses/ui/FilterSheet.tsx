@@ -15,7 +15,7 @@ interface Props {
   onClose: () => void;
 }
 
-/** A period, and a category of those that the expenses have. A choice closes it. */
+/** Chooses a period, and one of the categories in use. A choice closes the sheet. */
 export function FilterSheet({ visible, data, onClose }: Props) {
   const texts = useTextStyles();
   const { categoriesInUse, uncategorisedCount, categoryFilter, setCategoryFilter } = data;

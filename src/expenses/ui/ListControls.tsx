@@ -13,7 +13,7 @@ import { categoryLabel } from '@/tax/expenseCategories';
 import type { ExpensesData } from '../useExpensesData';
 import { TagButton } from './TagButton';
 
-/** The icons beside it stay on its line on the narrowest phones, unless the text is large. */
+/** Narrow enough for the icons to stand beside the button on the narrowest phones, unless the text is large. */
 const LEAST_ADD_WIDTH = 112;
 
 interface Props {
@@ -91,7 +91,7 @@ export function ListControls({ data, country, tax, onAdd, onFilter, onRules }: P
   );
 }
 
-/** A tap on one takes it off. */
+/** The filters that are set. A tap removes one. */
 function ActiveFilters({ data }: Pick<Props, 'data'>) {
   const styles = useThemedStyles(makeStyles);
   const { filterType, categoryFilter, fyStartMonth } = data;

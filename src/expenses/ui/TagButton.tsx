@@ -11,7 +11,7 @@ interface Props {
   /** Behind the label. */
   endIcon?: IconName;
   tone?: Tone;
-  /** It lies on a card of its tone's own colour. */
+  /** The card behind it has its tone's own colour. */
   isOnTone?: boolean;
   disabled?: boolean;
   onPress: () => void;

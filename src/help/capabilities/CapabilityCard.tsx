@@ -9,7 +9,6 @@ import { StatusBadge } from './StatusBadge';
 interface Props {
   capability: Capability;
   status: FeatureStatus;
-  /** Without it, the card can't be pressed. */
   onPress?: () => void;
 }
 

@@ -10,7 +10,6 @@ const LOOKS: Record<FeatureStatus, { label: TextKey; tone: Tone; icon?: IconName
   coming_soon: { label: 'whatCan.comingSoon', tone: 'quiet', icon: 'lock-closed' },
 };
 
-/** Whether a feature is in use. */
 export function StatusBadge({ status }: { status: FeatureStatus }) {
   const { label, ...look } = LOOKS[status];
   return <Badge label={t(label)} {...look} />;

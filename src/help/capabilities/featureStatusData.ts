@@ -14,7 +14,7 @@ const MANY_CLIENTS = 5;
 
 type Counting = Parameters<typeof countedOf>[0];
 
-/** Nothing is counted where the backend refuses or isn't reached. */
+/** 0 when the backend refuses or can't be reached. */
 const countOf = (call: Counting): Promise<number> =>
   countedOf(call).then(
     ({ count }) => count,

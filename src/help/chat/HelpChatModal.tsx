@@ -19,7 +19,7 @@ export function HelpChatModal() {
   const isWithAssistant = helpThread === 'assistant';
   const chat = useHelpChat(helpVisible);
   const thread = useSupportThread(helpVisible && !isWithAssistant, help.clearSupportUnread);
-  // A hidden modal drops what it held. What the member has typed stays here.
+  // Kept here, as a hidden modal loses what was typed into it.
   const [question, setQuestion] = useState('');
   const [message, setMessage] = useState('');
 

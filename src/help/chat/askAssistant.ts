@@ -5,7 +5,7 @@ import { mayUseModel } from '@/core/modelConsent';
 import { withTimeout } from '@/core/net';
 import type { ChatTurn } from '../../../supabase/functions/_shared/chatTurn';
 
-/** The request itself ends before. */
+/** The request itself times out earlier. */
 const ANSWER_MS = 80_000;
 
 const UNREACHED = "Sorry, I couldn't connect right now. Try again in a moment.";
@@ -26,10 +26,10 @@ interface Answer {
   offerHuman?: true;
 }
 
-/** Always answers: what went wrong is said in the assistant's place. */
+/** Never throws: a failure becomes the assistant's answer. */
 export async function askAssistant(message: string, history: ChatTurn[]): Promise<Answer> {
   try {
-    await mayUseModel('help'); // who declines is answered from the written guides
+    await mayUseModel('help'); // if the member declines, the answer comes from the written guides
     const body = { message, history, support_inbox: true };
     const call = getClient().functions.invoke('help-assistant', { body });
     const { data, error } = await withTimeout(call, ANSWER_MS);

@@ -10,7 +10,7 @@ import { askAssistant } from './askAssistant';
 
 export interface HelpMessage extends ChatTurn {
   id: string;
-  /** Below it the member can go on with a person. */
+  /** Shows a button below the message to go on with a person. */
   offerHuman?: true;
 }
 
@@ -22,7 +22,7 @@ const MOST_SAVED = 60;
 /** With the question itself */
 const MOST_SENT = 20;
 
-/** Where the signed-in member's chat lies on the phone; null while nobody is signed in. */
+/** The storage key of the signed-in member's chat. Null while nobody is signed in. */
 export function chatKey(): string | null {
   const userId = getCachedUserId();
   return userId && `tavrel.helpChat.v1.${getRegion()}.${userId}`;
@@ -31,7 +31,7 @@ export function chatKey(): string | null {
 const turnsOf = (messages: HelpMessage[]): ChatTurn[] =>
   messages.filter((message) => message !== WELCOME).map(({ role, content }) => ({ role, content }));
 
-/** What goes along with a message to support. */
+/** The part of the chat that is sent along with a message to support. */
 export const transcriptOf = (messages: HelpMessage[]): ChatTurn[] =>
   turnsOf(messages)
     .filter(({ content }) => content.trim())
@@ -56,7 +56,7 @@ export function createHelpChat(key: string | null | undefined) {
   function change(next: Partial<typeof state>): void {
     state = { ...state, ...next };
     notify();
-    // Not before what the phone holds is known, nor once the member has signed out.
+    // Not before the stored chat is restored, which this would overwrite, and not after a sign-out.
     if (key && isRestored && key === chatKey()) {
       storage.set(key, JSON.stringify(turnsOf(state.messages).slice(-MOST_SAVED))).catch(() => {});
     }

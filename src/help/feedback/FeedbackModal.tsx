@@ -41,7 +41,7 @@ const LOOKS: Record<FeedbackType, Look> = {
   },
 };
 
-/** The toast would stand behind the form while that fades out. */
+/** The toast waits until the form has faded out, which would hide it. */
 const FADE_MS = 300;
 
 interface Props {
@@ -54,7 +54,7 @@ interface Props {
 /** Takes a report, an idea or a question for our team. */
 export function FeedbackModal({ visible, type, onClose }: Props) {
   const colors = useTheme();
-  // While the form fades out, it stays the one that it was.
+  // The form keeps its type while it fades out.
   const [shown, setShown] = useState(type);
   if (visible && type !== shown) setShown(type);
   const { title, icon, color } = LOOKS[shown];
@@ -68,7 +68,7 @@ export function FeedbackModal({ visible, type, onClose }: Props) {
       title={t(title)}
       onClose={onClose}
     >
-      {/* It begins empty each time, as a hidden sheet drops what it held. */}
+      {/* Empty at each opening, as a hidden sheet unmounts its content. */}
       <Form type={shown} onSent={onClose} />
     </Sheet>
   );

@@ -8,7 +8,6 @@ export const reportingApp = () => ({
   app_version: settings.appVersion() || 'unknown',
 });
 
-/** Stores what a member reports. */
 export const insertTicket = (ticket: Pick<Insert<'support_tickets'>, 'user_id' | 'type' | 'message'>) =>
   getClient()
     .from('support_tickets')

@@ -20,7 +20,7 @@ export const rememberHasThread = (): Promise<void> => write('has', '1');
 
 export const rememberCheck = (): Promise<void> => write('checked', String(Date.now()));
 
-/** Whether to ask the server for unread replies. Who never wrote to support is asked about every 6 hours. */
+/** Whether to ask the server for unread replies. For a member who never wrote to support, every 6 hours. */
 export async function shouldCheckSupport(): Promise<boolean> {
   const userId = getCachedUserId();
   if (!userId) return false;

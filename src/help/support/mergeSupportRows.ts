@@ -11,6 +11,6 @@ export function mergeSupportRows(messages: ThreadMessage[], outbox: OutboxItem[]
   ];
 }
 
-/** Of messages that came from a phone's outbox */
+/** The outbox ids of the messages that have reached the server */
 export const arrivedIds = (messages: ThreadMessage[]) =>
   new Set(messages.flatMap(({ client_msg_id }) => client_msg_id || []));

@@ -15,11 +15,11 @@ const StoredItem = z.object({
   body: z.string(),
   ai_context: z.array(ChatTurn).nullable().catch(null),
   created_at: z.string().catch(''),
-  // Whatever was under way when the app went away
+  // A message that was being sent when the app was closed counts as failed
   state: z.any().transform(() => 'failed' as const),
 });
 
-/** Outboxes that couldn't be read. What they hold isn't on the screen, and must outlast the next save. */
+/** Outboxes that couldn't be read. Their messages aren't on screen, and the next save must keep them. */
 const unread = new Set<string>();
 
 function place() {
@@ -44,7 +44,7 @@ function parsed(text: string | null): unknown[] {
   }
 }
 
-/** The signed-in member's, in their business; empty when the phone's store can't be read. */
+/** The member's waiting messages in their business. Empty when the phone's store can't be read. */
 export async function loadOutbox(): Promise<OutboxItem[]> {
   const own = place();
   if (!own) return [];
@@ -58,7 +58,7 @@ export async function loadOutbox(): Promise<OutboxItem[]> {
   }
 }
 
-/** Whether the phone has stored them. */
+/** Returns whether the phone has stored them. */
 export async function saveOutbox(items: OutboxItem[]): Promise<boolean> {
   const own = place();
   if (!own) return false;
@@ -74,6 +74,6 @@ export async function saveOutbox(items: OutboxItem[]): Promise<boolean> {
   }
 }
 
-/** For a message that may be sent twice, and is stored once. */
+/** An id by which the server stores a message once, even if it is sent twice. */
 export const newClientMsgId = (): string =>
   `m-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 10)}`;

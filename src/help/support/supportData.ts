@@ -54,7 +54,7 @@ export async function fetchSupportUnread(): Promise<number> {
   return unread;
 }
 
-/** Opening the conversation does this too. */
+/** Marks the replies as read, as opening the conversation does. */
 export const markSupportRead = (): Promise<unknown> => askSupport({ action: 'read' }).catch(() => {});
 
 /** Returns the message as the server stored it: once, however often it is sent. */

@@ -57,7 +57,7 @@ export function createSupportThread(onRead: () => void) {
   }
 
   async function refresh(): Promise<void> {
-    if (!isCurrent()) return change({}); // the screen is drawn anew, with the conversation of who it is now
+    if (!isCurrent()) return change({}); // renders the screen again, which then shows the current member's conversation
     if (!isReady()) return change({ loaded: true, loadError: true });
     const before = new Set(state.messages.map(({ id }) => id));
     try {
@@ -99,7 +99,7 @@ export function createSupportThread(onRead: () => void) {
     }
   }
 
-  /** With the chat with the assistant, if the member lets it go along. */
+  /** `transcript` is the chat with the assistant, if the member sends it along. */
   async function send(text: string, transcript: ChatTurn[] | null): Promise<void> {
     const body = text.trim();
     const business_id = getCachedBusinessId();

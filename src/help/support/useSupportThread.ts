@@ -8,8 +8,8 @@ import { createSupportThread } from './supportThread';
 const POLL_MS = 15_000;
 
 /**
- * The member's conversation with our support people, kept fresh while it is `active`. Each load marks the
- * replies as read, and `onRead` is told.
+ * The member's conversation with our support people, kept fresh while it is `active`. Each load marks the replies as
+ * read, and calls `onRead`.
  */
 export function useSupportThread(active: boolean, onRead: () => void) {
   const tellRead = useStableCallback(onRead);

@@ -8,7 +8,7 @@ import { fetchSupportUnread } from './supportData';
 
 const NOBODY = { owner: '', count: 0 };
 
-/** The replies of our support people that the member hasn't read, asked for anew at each return to the app. */
+/** The replies of our support people that the member hasn't read. Counted again at each return to the app. */
 export function useSupportUnread(isAtWork: boolean) {
   const [unread, setUnread] = useState(NOBODY);
   const isChecking = useRef(false);
@@ -24,14 +24,14 @@ export function useSupportUnread(isAtWork: boolean) {
       if (await shouldCheckSupport()) {
         const readBefore = timesRead.current;
         const count = await fetchSupportUnread();
-        // What was counted before the member opened the conversation is read by now.
+        // If the member has opened the conversation meanwhile, the counted replies are read.
         if (identityText() === owner && timesRead.current === readBefore) setUnread({ owner, count });
       }
     } catch {
       // The count stays, and the next occasion tries again.
     }
     isChecking.current = false;
-    // Calls for the next member were dropped meanwhile.
+    // Another member has signed in, whose own call was dropped while this one ran.
     if (identityText() !== owner) setTimeout(() => void refreshSupportUnread(), 0);
   });
 

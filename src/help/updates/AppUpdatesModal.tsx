@@ -11,7 +11,6 @@ import { t } from '@/i18n/messages';
 import { links } from '@/platform/links';
 import { type AppUpdateNotice, useAppUpdates } from '@/app/help/appUpdates';
 
-/** The notes on what is new in the app. */
 export function AppUpdatesModal() {
   const { updates, modalVisible, close } = useAppUpdates();
   const { primary } = useTheme();

@@ -18,7 +18,7 @@ async function loadNotes(): Promise<Notes> {
   const lastSeen = await storage.get(LAST_SEEN_KEY).catch(() => null);
   const updates = await fetchAppUpdates();
   const newest = updates[0]?.published_at ?? '';
-  // To somebody new, what the app could do already is no news.
+  // For a new user, the existing notes are no news.
   if (!lastSeen && newest) remember(newest);
   return { updates, lastSeen: lastSeen || newest };
 }
@@ -41,7 +41,7 @@ export function AppUpdatesProvider({ children }: { children: ReactNode }) {
     void load();
     registerOpenWhatsNew(() => {
       open();
-      // The notice tells of a note that came out after the start.
+      // The notice is about a note that was published after the start.
       void load();
     });
     return () => void (isShown = false);

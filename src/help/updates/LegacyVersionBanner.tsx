@@ -21,7 +21,7 @@ export const LegacyVersionBanner = () =>
 async function isDue(): Promise<boolean> {
   const snoozedAt = await storage.get(SNOOZED_AT_KEY).catch(() => null);
   const passed = Date.now() - Number(snoozedAt ?? Number.NaN);
-  // After a clock that was put back, the time would seem to come only later.
+  // A negative time means that the clock was set back. The banner would then stay away too long.
   return !(passed >= 0 && passed < SNOOZE_MS);
 }
 

@@ -11,20 +11,20 @@ import { clearRestartAttempt, recordRestartAttempt } from '@/app/help/restartMem
 import { usePendingAppUpdate } from '@/app/help/usePendingAppUpdate';
 
 interface Props {
-  /** Settles what the screen has yet to do. False keeps the app running; the screen has then said why. */
+  /** Finishes the screen's open work. Returns false if the app must not restart; the screen has then said why. */
   prepareToRestart: () => boolean | Promise<boolean>;
   disabled: boolean;
   /** While it is busy, the screen takes no touches. */
   onBusyChange: (isBusy: boolean) => void;
 }
 
-/** Restarts the app into a downloaded update. Without one that is on offer, it draws nothing. */
+/** Restarts the app into a downloaded update. Renders nothing unless one is on offer. */
 export function PendingAppUpdate({ prepareToRestart, disabled, onBusyChange }: Props) {
   const { state, downloadedId, runningId, channel, isRestarting } = usePendingAppUpdate();
   const [isBusy, setIsBusy] = useState(false);
   const isShown = useIsOpen();
 
-  /** Whether the app is about to go. */
+  /** Returns whether the app is about to restart. */
   async function restartInto(updateId: string): Promise<boolean> {
     const trip = await readOpenTrip().catch(() => null);
     if (!isShown.current) return false;

@@ -16,7 +16,7 @@ interface Props {
   opened: EntryForm;
   /** The time zone in which the times are shown. */
   zone: string;
-  /** Another tab hides it, without closing it. */
+  /** Whether another tab hides the sheet, without closing it. */
   isHidden: boolean;
   reload: () => Promise<void>;
 }

@@ -65,7 +65,7 @@ export function formForDay(
   };
 }
 
-/** For a new entry on one of the days without any record, at first the last one. */
+/** The form for a new entry on one of the days without any record. The last one is chosen at first. */
 export const formForMissingDays = ({ userId, displayName, missingDates }: ReportSection): EntryForm => ({
   userId,
   name: displayName,

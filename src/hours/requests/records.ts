@@ -77,7 +77,7 @@ export function json(value: unknown): Json {
 const inOrder = (_name: string, value: unknown): unknown =>
   isRecord(value) ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => compareTexts(a, b))) : value;
 
-/** A text to compare snapshots of a record, without the name and address of its job. */
+/** A text to compare snapshots of a record. The job's name and address are left out, as they may change meanwhile. */
 function canonical(snapshot: Json): string {
   if (!isRecord(snapshot)) return JSON.stringify(snapshot, inOrder);
   const { label: _label, address: _address, ...state } = snapshot;

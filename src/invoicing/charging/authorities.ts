@@ -13,7 +13,7 @@ export const readAuthorities = (businessId: string) =>
     .not('platform_customer_id', 'is', null)
     .not('platform_payment_method_id', 'is', null);
 
-/** With the terms that decide what a visit costs the client. */
+/** The payment methods that AutoPay may charge now, with the terms that decide what a visit costs the client. */
 export const fetchAutopayTerms = (businessId: string) =>
   readAllPages(() =>
     readAuthorities(businessId)

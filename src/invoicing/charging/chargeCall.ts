@@ -87,7 +87,10 @@ function resultOf(answer: z.infer<typeof Answer>): ChargeResult {
   };
 }
 
-/** Finds out what became of a charge without an answer. The server marks the invoice before it asks the bank. */
+/**
+ * Finds out what became of a charge without an answer, as a bank can take longer than the call waits. The server marks
+ * the invoice before it asks the bank.
+ */
 async function resultFromInvoice(invoiceId: string, failure: unknown): Promise<ChargeResult> {
   try {
     const read = getClient().from('invoices').select('status').eq('id', invoiceId).single();

@@ -57,6 +57,6 @@ export const isBankComplete = ({ branch, account, payId }: BankDetails): boolean
 export const railSaysHowToPay = ({ stripe, bank, howToPay }: PaymentRail): boolean =>
   stripe || isBankComplete(bank) || hasUsableInstructions(howToPay);
 
-/** Asks only the owner: nobody else can change these settings. */
+/** Only true for the owner: nobody else can change these settings. */
 export const needsInvoicePaymentSetup = (rail?: PaymentRail | null): boolean =>
   !!rail?.owner && !railSaysHowToPay(rail);

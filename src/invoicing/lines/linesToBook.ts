@@ -46,7 +46,7 @@ export function linesToBook({ items, total_amount, net_amount }: QuotedWork, cou
     sum += line.amount;
     const amount = round2Money(round2Money(sum * share) - before);
     const rate = round2Money(line.rate * share);
-    // Drop a quantity that no longer comes to the price.
+    // Drop a quantity that no longer comes to the price: it would look wrong on the invoice.
     const isEven = share === 1 || round2Money(effQty(line) * rate) === amount;
     return toPricedLine({ ...line, amount, rate, qty: isEven ? line.qty : null });
   });

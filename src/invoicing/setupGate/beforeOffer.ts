@@ -23,7 +23,7 @@ export function registerTaxQuestion(ask: Ask): () => void {
 export const ensureTaxSetup = async (business: Business): Promise<Business | null> =>
   business.invoice_setup_complete ? business : ((await askTax?.()) ?? null);
 
-/** Asks if the business has no way to be paid: a season's bills go out by themselves. */
+/** Asks for a confirmation if the business has no way to be paid: a season's bills go out by themselves. */
 export async function ensureSeasonPayable(business: Business): Promise<Business | null> {
   const settled = await ensureTaxSetup(business);
   if (!settled || getInvoicingCapability(settled).capable) return settled;

@@ -39,7 +39,7 @@ interface QuoteValidityState {
   columns: () => QuoteValidity | null;
 }
 
-/** How long a saved quote stays valid from when the wizard sends it. */
+/** The choice of how long a saved quote is valid once the wizard sends it. */
 export function useQuoteValidity(
   visible: boolean,
   isQuote: boolean,

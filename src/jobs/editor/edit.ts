@@ -94,7 +94,7 @@ export interface Places {
 
 export interface Editing {
   job: EditedJob;
-  /** The form's values when it was opened. The row can have them in another form. */
+  /** The form's values when it was opened. The row may store them differently. */
   opened: JobEdit;
   edit: JobEdit;
   /** The owner or the office; crew may change less. */

@@ -22,11 +22,11 @@ interface Steps {
   /** Called right before the first write, when the user has answered the questions. */
   onWriting: () => void;
   onClientNoteSaved: (note: string) => void;
-  /** The job has changed, but its later visits couldn't follow. */
+  /** Called when the job was saved, but its later visits couldn't be updated. */
   onPartlySaved: () => void;
 }
 
-/** Saves what the user has changed of a job. "left": the user turned back at a question, and nothing is written. */
+/** Saves what the user has changed of a job. "left": the user cancelled at a question, and the job wasn't written. */
 export async function saveEdit(editing: Editing, steps: Steps): Promise<'saved' | 'left' | Problems> {
   const changes = changesIn(editing);
   try {

@@ -43,7 +43,7 @@ export interface Save {
   editing: Editing;
   changes: Changes;
   update: JobUpdate;
-  /** For all visits that follow too. */
+  /** Whether the later visits change too. */
   isForAll: boolean;
   businessId: string;
 }

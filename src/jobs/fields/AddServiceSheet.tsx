@@ -37,7 +37,7 @@ export const AddServiceSheet = ({ visible, title, ...form }: Props) => (
   </Sheet>
 );
 
-/** Lives as long as the sheet is open, so that each opening starts afresh. */
+/** Mounted only while the sheet is open, so that each opening starts afresh. */
 function Form({ name: firstName, nameMissing, onSave, onClose }: FormProps) {
   // If the answer gets lost and the user saves again, it is still one service.
   const [id] = useState(generateLocalUuid);
@@ -135,7 +135,7 @@ function Form({ name: firstName, nameMissing, onSave, onClose }: FormProps) {
   );
 }
 
-/** Null for an empty text, and for what is no number. */
+/** Null for an empty text, and for anything but a number. */
 function numberOrNull(text: string): number | null {
   const number = Number(withDecimalPoint(text.trim()).replaceAll(',', '') || NaN);
   return Number.isFinite(number) ? number : null;

@@ -10,7 +10,7 @@ import { type EndEntries, NO_END } from './endEntries';
 interface Props {
   entries: EndEntries;
   onChange: (change: Partial<EndEntries>) => void;
-  /** "Until ..." of the chosen day. */
+  /** The text "Until …" for the chosen day. */
   untilText: (day: string) => string;
 }
 

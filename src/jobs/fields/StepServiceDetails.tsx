@@ -76,7 +76,7 @@ export interface StepServiceDetailsProps {
 
   notes?: string;
   setNotes?: (notes: string) => void;
-  /** In place of the step's own notes. */
+  /** Replaces the step's own notes. */
   notesSlot?: ReactNode;
 
   isQuote?: boolean;

@@ -18,7 +18,9 @@ export const entriesOfEnd = (end?: EndCondition | null): EndEntries => ({
   endDate: end?.type === 'until_date' ? end.value : '',
 });
 
-/** Null too while the chosen kind has no usable value: then the series runs until it is ended by hand. */
+/**
+ * Null without an end, and while the chosen kind has no usable value: the series then runs until it is ended by hand.
+ */
 export function enteredEnd({ hasEnd, endType, endVisits, endDate }: EndEntries): EndCondition | null {
   if (!hasEnd) return null;
   if (endType === 'until_date') return isIsoDay(endDate) ? { type: endType, value: endDate } : null;

@@ -21,7 +21,7 @@ type UsualService = { service_type: string; price: number; duration_minutes: num
 
 /**
  * The service to suggest to a client without an open visit: that of the newest visit, at its price without extras. Null
- * if their last visits differ, or if its price or length is missing.
+ * if the last visits had different services, or if the newest has no usable price or length.
  */
 export function bookingUsualService<Visit extends PastVisit>(
   hasPending: boolean,

@@ -17,7 +17,7 @@ import { useAddPhoto } from './useAddPhoto';
 import { usePhotos } from './usePhotos';
 
 export interface PhotosSummary {
-  /** Showing on the invoice. */
+  /** Photos that show on the invoice. */
   shared: number;
   /** All photos of the target. */
   total: number;
@@ -26,7 +26,7 @@ export interface PhotosSummary {
 }
 
 interface Props {
-  /** Null shows nothing. */
+  /** If null, nothing is shown. */
   target: PhotoTarget | null;
   /** The invoice whose photo limit applies. */
   capInvoiceId?: string | null;
@@ -116,7 +116,7 @@ function Panel({
           icon="cloud-upload-outline"
           text={tPlural('invoicePhotos.waitingToUpload', waiting.length)}
           color={colors.warningText}
-          // Other photos are sent automatically.
+          // Only stalled photos need a retry: the others are sent automatically.
           onRetry={waiting.some((photo) => photo.stalled) ? retry : undefined}
         />
       ) : null}

@@ -15,7 +15,7 @@ const SETTLE_MS = 150;
 const LONGEST_SETTLE_MS = 600;
 const AFTER_CHOICE_MS = 300;
 
-/** Tells the user that a permission is missing, and leads to the phone's settings where only they help. */
+/** Tells the user that a permission is missing. If only the phone's settings help, offers to open them. */
 export async function permissionDeniedDialog(
   canAskAgain: boolean,
   title: string,
@@ -88,7 +88,7 @@ export async function pickJobPhoto(): Promise<string | null> {
 
 export const launchGallery = (): Promise<string | null> => launch('gallery');
 
-/** Waits until a dialog or sheet has closed: before that, phones open no picker. */
+/** Opens the camera or the gallery once a closing dialog or sheet is gone: before that, phones open no picker. */
 async function launch(source: Source): Promise<string | null> {
   const log = stopwatch();
   const logStep: StepLog = (step) => log(`${source}_launch_start`, step);

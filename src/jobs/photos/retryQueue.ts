@@ -177,7 +177,7 @@ async function drain(force: boolean, arrived: Set<string>): Promise<void> {
       if (outcome === 'arrived') arrived.add(localPath);
       left.set(localPath, outcome === 'too early' ? { ...entry, stalled: false } : null);
     } catch (error) {
-      // After a sign-out, a refusal isn't about the photo.
+      // If the member has signed out meanwhile, the refusal isn't about the photo.
       if (getCachedUserId() !== userId) break;
       left.set(localPath, { ...entry, ...afterFailure(entry, attempts, error) });
     }

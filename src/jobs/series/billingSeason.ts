@@ -14,13 +14,13 @@ import { firstNameOf } from '@/i18n/names';
 import { updateJobsOnline } from '../writes/writeOnline';
 import { confirmEndSeason, endSeason } from './endSeason';
 
-// A season that still bills owns its visits: they are skipped, or go with the season, but are never deleted.
+// While a season is billed, its visits can't be deleted: they are skipped, or removed with the whole season.
 
 const READ_MS = 8000;
 
 /**
- * The plan of a visit whose season still bills. `seasonal_plan_id` may be left out when it isn't known.
- * A plan whose state can't be read counts as billing.
+ * The plan of a visit whose season is still billed, else null. `seasonal_plan_id` is looked up if it is missing. A plan
+ * whose state can't be read counts as billed.
  */
 export async function billingSeasonForJob(job: {
   id: string;
@@ -41,7 +41,7 @@ export async function billingSeasonForJob(job: {
   }
 }
 
-/** Whether a season that still bills hangs on this job, its first visit. */
+/** Whether this job is the first visit of a season that is still billed. */
 export async function anchorsActivePlan(jobId: string): Promise<boolean> {
   const read = getClient()
     .from('seasonal_plans')
@@ -55,7 +55,7 @@ export async function anchorsActivePlan(jobId: string): Promise<boolean> {
 
 export const alertPlanAnchor = (): void => longToast(t('home.jobAnchorsPlan'));
 
-/** Fails with a text for the user when the visit is no longer open, or on another day than it was shown. */
+/** Throws a message for the user if the visit is no longer open, or has been moved to another day. */
 export async function skipSeasonalVisitOnline(
   { id, scheduled_date }: { id: string; scheduled_date?: string | null },
   businessId: string,
@@ -75,7 +75,7 @@ export async function skipSeasonalVisitOnline(
 
 const BILLED: PaymentStatus[] = [...SETTLED_OR_SETTLING_STATES, 'invoiced'];
 
-/** Whether such a visit can be skipped: it is open, and nobody was billed for it. */
+/** Whether a season's visit can be skipped: it is open, and nobody was billed for it. */
 const canSkipVisit = (job: {
   status?: ShownStatus | null;
   payment_status?: PaymentStatus | null;
@@ -83,7 +83,7 @@ const canSkipVisit = (job: {
 }): boolean =>
   job.status === 'pending' && !job.invoice_id && !BILLED.includes(job.payment_status || 'unpaid');
 
-/** In sentences for the owner, who knows "12 Elm Rd" and "the nurse" by nothing else. */
+/** The name in sentences to the owner. "12 Elm Rd" and "the nurse" are used in full. */
 export const clientFirstName = (name?: string | null): string =>
   firstNameOf(name) || name?.trim() || t('term.client');
 
@@ -95,7 +95,7 @@ interface SeasonalVisitDelete {
   notify?: (message: string, isError: boolean) => unknown;
 }
 
-/** Offers the season's choice in place of deleting one of its visits. Null when the job's season doesn't bill. */
+/** Instead of deleting a season's visit, offers to skip it or end the season. Null if the season isn't billed. */
 export async function offerSeasonChoice(
   job: Parameters<typeof billingSeasonForJob>[0] &
     Parameters<typeof canSkipVisit>[0] &
@@ -117,8 +117,8 @@ export async function offerSeasonChoice(
 }
 
 /**
- * What the user may do in place of deleting a visit of a season that still bills. "cancelled" is also the answer when
- * the season can't be ended now, which the user has been told.
+ * Lets the user skip the visit or end the season. Also returns "cancelled" if the season can't be ended now; the user
+ * is told why.
  */
 export async function resolveSeasonalVisitDelete({
   planId,

@@ -69,8 +69,8 @@ export const deleteConditions = ({
 });
 
 /**
- * Archives a visit, with `sweepFuture` also all that follow, and voids its invoice. Refused once money was taken or is
- * on its way.
+ * Archives a visit, with `sweepFuture` also all that follow. Their invoices become void, unless they bill other work
+ * too. Refused once money was taken or is on its way.
  */
 export async function deleteJobSoft({
   jobId,

@@ -8,8 +8,8 @@ import type { CachedJob } from '@/core/offline/caches';
 import { t, tPlural, type TextKey } from '@/i18n/messages';
 import { sendWaitingTaps, writeJobsOnline } from '../writes/writeOnline';
 
-// A season ends as the user has seen it: the server gets back the summary that was shown, and refuses when a
-// visit or a bill has changed it since.
+// A season ends as the user has seen it: the server gets the shown summary back, and refuses if a visit or a bill has
+// changed since.
 
 const READ_MS = 8000;
 const END_MS = 10_000;
@@ -19,12 +19,12 @@ export interface SeasonEndSummary {
   visitsDone: number;
   visitsSkipped: number;
   visitsLeft: number;
-  /** Those to come that nobody was billed for: they go with the season. */
+  /** The coming visits that nobody was billed for. They are removed with the season. */
   visitsRemovable: number;
   billedCents: number;
-  /** What the finished visits are worth while the season has sent no bill. They can be invoiced once it has ended. */
+  /** The value of finished visits before the first bill. They can be invoiced once the season has ended. */
   unbilledCents: number;
-  /** The server's answer, which it gets back as it was. */
+  /** The server's answer, to be sent back unchanged. */
   snapshot: Json;
 }
 
@@ -62,13 +62,13 @@ const seasonEndSummaryText = (summary: SeasonEndSummary, symbol?: string): strin
     removable: tPlural('seasonals.visitsRemovablePlural', summary.visitsRemovable),
   });
 
-/** Shows what the end of the season means. Null unless the user agrees; a failure is told through `onError`. */
+/** Shows the summary, and asks whether to end the season. Null unless the user agrees. `onError` gets failures. */
 export async function confirmEndSeason(
   planId: string,
   name: string,
   onError: (message: string) => unknown = toastError,
 ): Promise<SeasonEndSummary | null> {
-  // A visit that was completed without signal counts as done only once the server knows.
+  // Sends the visits that were completed offline: the summary must count them as done.
   const isUpToDate = await sendWaitingTaps(ofSeason(planId));
   const summary = isUpToDate ? await loadSeasonEndSummary(planId) : null;
   if (!summary) {

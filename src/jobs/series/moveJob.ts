@@ -141,7 +141,7 @@ interface Move {
   businessId: string;
   updates: JobUpdate;
   isForAll: boolean;
-  /** In a season that bills, the server moves the later visits too. */
+  /** Whether all following visits move in a season that bills. The server then moves the later ones itself. */
   isSeasonMove: boolean;
   crew: string[];
   series: ReanchorIntent;
@@ -187,7 +187,7 @@ async function moveOrQueue(move: Move): Promise<MoveJobResult | null> {
   return { ...NOTHING_DONE, dateSaved: true, queuedOffline: true, seriesQueued: !!reanchor };
 }
 
-/** Moves a visit with a crew. This is never queued, as the crew must be told at once. */
+/** Moves a visit with a crew. This is never queued: when a queued change is sent later, nobody tells the crew. */
 async function moveWithCrew(move: Move): Promise<MoveJobResult | null> {
   let writtenAt: string | undefined;
   try {
@@ -272,7 +272,7 @@ const AS_READ = [
   'stripe_payment_intent_id',
 ] as const;
 
-/** The update only takes while the visit is still the one that was read. */
+/** Limits an update to the visit as it was read. If it has changed since, nothing is written. */
 const isStill =
   (visit: Visit): AddConditions =>
   (update) =>

@@ -16,7 +16,9 @@ interface BillingSeasonMove {
   expectedUpdatedAt?: string | null;
 }
 
-/** The move sets these columns itself. It reopens a skipped visit only if all of them are reset. */
+/**
+ * The move sets the day and the version itself. It writes the other columns only together, to reopen a skipped visit.
+ */
 const SET_BY_MOVE = ['scheduled_date', 'updated_at', 'status', 'skip_reason', 'started_at', 'completed_at'];
 
 const moveAnswer = z.object({

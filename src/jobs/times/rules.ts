@@ -7,7 +7,7 @@ export const MINUTE_MS = 60_000;
 export const AUTOTIMER_RULES = {
   /** A shorter stay is no visit: the worker drove past, or looked for the house. */
   minDwellMs: 3 * MINUTE_MS,
-  /** Who comes back within this time never left. */
+  /** A worker who comes back within this time never left. */
   rejoinWindowMs: 4 * MINUTE_MS,
   /** The system may report one arrival or departure twice. */
   duplicateWindowMs: MINUTE_MS,
@@ -25,7 +25,7 @@ export const instantOf = (stamp?: string | null): number => Date.parse(stamp ?? 
 
 export const sameInstant = (a?: string | null, b?: string | null): boolean => instantOf(a) === instantOf(b);
 
-/** How long after its start a job's timer is in doubt, in milliseconds: nobody may have stopped it. */
+/** How long after its start a running timer is in doubt, in milliseconds: perhaps it should have been stopped. */
 export function timerCheckAfterMs(durationMinutes: unknown): number {
   const minutes = jobMinutes(durationMinutes);
   return Math.max(2 * minutes, minutes + 90) * MINUTE_MS;

@@ -80,7 +80,8 @@ const LOOK_BACK_MS = 48 * 60 * MINUTE_MS;
 
 /**
  * Plans which timers the worker's visits start and stop. Each arrival and departure is considered once, so that later
- * changes by people stay: `marks` are those that this call has considered. The timers of `neighbours` aren't started.
+ * changes by people stay: the next call needs the returned `marks` among its `handledMarks`. The timers of `neighbours`
+ * aren't started.
  */
 export function planTimerSteps(
   jobs: readonly TimedJob[],

@@ -16,7 +16,7 @@ afterEach(cleanup);
 
 type Props = Partial<ComponentProps<typeof MessageComposer>>;
 
-/** Returns how to change its props. */
+/** Returns a function to change the props. */
 function open(props: Props) {
   const draw = (changed?: Props) => <MessageComposer visible onClose={() => {}} {...props} {...changed} />;
   const { rerender } = render(draw());
@@ -121,7 +121,7 @@ test('a send that ends after its opening was closed leaves the next opening alon
   const statusReads = () => backend.faults.requests({ path: '/functions/v1/sms-sender-setup' }).length;
   const before = statusReads();
   stalled.release();
-  await waitFor(() => expect(statusReads()).toBeGreaterThan(before)); // a send ends by reading the credits
+  await waitFor(() => expect(statusReads()).toBeGreaterThan(before)); // every send reads the credits last
   expect(await phone.query('select 1 from sms_messages where client_id = $1', client.id)).toHaveLength(1);
   expect(screen.queryByText('Result')).toBeNull();
 });

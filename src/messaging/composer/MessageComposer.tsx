@@ -25,7 +25,7 @@ import { runDateLabel } from './words';
 interface Shown {
   visible: boolean;
   onClose: () => void;
-  /** A client's missing phone or e-mail was added on the way. */
+  /** Called after a missing phone or e-mail was added here. */
   onContactSaved?: () => void;
 }
 
@@ -81,7 +81,7 @@ const STEP_LABELS = [
 function Steps({ onClose, ...props }: StepProps & Pick<Shown, 'onClose'>) {
   const { store, draft } = props;
   const { step, furthestStep, channel } = draft;
-  // Asked from the first step on, so that it is there when the user comes to the last.
+  // Requested from the first step on, so that it has loaded when the user reaches the last.
   const status = useServerSmsStatus(channel === 'text');
 
   if (draft.result) return <ResultStep draft={draft} result={draft.result} onDone={onClose} />;

@@ -11,7 +11,7 @@ import type { ComposerClient, ComposerJob, ComposerOptions } from './types';
 const ONE_ROW_MS = 8000;
 const IDS_PER_READ = 100;
 
-/** The one client, or without one all of them. */
+/** The client `clientId`, or else all clients. */
 export const fetchClients = (businessId: string, clientId?: string | null): Promise<ComposerClient[]> =>
   readAllPages(() =>
     getClient()
@@ -22,7 +22,7 @@ export const fetchClients = (businessId: string, clientId?: string | null): Prom
       .order('id'),
   );
 
-/** The moved visits of a reschedule, whatever their status. Else the pending ones. */
+/** For a reschedule the moved visits, whatever their status. Else the pending ones. */
 export async function fetchJobs(businessId: string, options: ComposerOptions): Promise<ComposerJob[]> {
   const { clientId, isReschedule, jobIds = [] } = options;
   const jobs = () =>
@@ -67,6 +67,6 @@ export async function updateContact(
     ONE_ROW_MS,
   );
   await changeCachedClient(clientId, contact);
-  // An older edit that still waits on the phone would undo this one.
+  // An older edit that still waits on the phone would overwrite this one.
   if (hasWaiting) await updateClientOffline(clientId, contact, null, author);
 }

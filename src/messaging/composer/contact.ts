@@ -5,7 +5,7 @@ import { updateContact } from './composerData';
 import { loadComposerData } from './load';
 import type { ComposerClient, ComposerStore, ContactEditor } from './types';
 
-// Adding a client's missing phone or e-mail without leaving the message.
+// Adds a client's missing phone or e-mail from within the message composer.
 
 export function openEditor(store: ComposerStore, client: ComposerClient): void {
   const input = (store.get().channel === 'email' ? client.email : client.phone) ?? '';
@@ -17,7 +17,7 @@ export function changeEditor(store: ComposerStore, patch: Partial<ContactEditor>
   if (editor) store.set({ editor: { ...editor, ...patch } });
 }
 
-/** The editor keeps its client, so that it has its title while it slides away. */
+/** `editor.client` stays: the title needs it while the sheet slides away. */
 export async function closeEditor(store: ComposerStore): Promise<void> {
   changeEditor(store, { status: 'closed' });
   await loadComposerData(store);
@@ -33,7 +33,7 @@ export async function saveContact(store: ComposerStore, onSaved?: () => void): P
   if (!isValid || !businessId) return changeEditor(store, { status: 'failed' });
 
   const contact = channel === 'email' ? { email: value } : { phone: value };
-  // The user may close the editor while it saves, and open it for somebody else.
+  // While this saves, the user may close the editor and open it for another client.
   const isStillOpen = () => store.get().editor?.status === 'saving' && store.get().editor?.client === client;
   changeEditor(store, { status: 'saving' });
   try {

@@ -11,7 +11,7 @@ import { fetchClients, fetchJobs, fetchSeasonalClientIds } from './composerData'
 import { idsOf } from './reach';
 import type { ComposerJob, ComposerStore, Draft } from './types';
 
-/** A load that fails leaves what the one before it brought. */
+/** If the load fails, the data of the previous load stays. */
 export async function loadComposerData(store: ComposerStore): Promise<void> {
   const loadCount = store.get().loadCount + 1;
   store.set({ load: 'loading', loadCount });
@@ -26,7 +26,7 @@ export async function loadComposerData(store: ComposerStore): Promise<void> {
 async function readAll({ options, runDate }: Draft) {
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error('Not signed in');
-  // Messages can go without the seasons and the profile.
+  // Messages can be sent without the seasons and the profile.
   const [clients, unsubscribedIds, jobs, billing, runs, seasonalClientIds, profile] = await Promise.all([
     fetchClients(businessId, options.clientId),
     fetchUnsubscribedIds(businessId),
@@ -58,7 +58,7 @@ async function readAll({ options, runDate }: Draft) {
 const etasIn = (times: ReturnType<typeof plannedVisitTimes>) =>
   Object.fromEntries([...times].flatMap(([id, { time }]) => (time ? [[id, time]] : [])));
 
-/** Ticks the visits that are new to the list. What the user has unticked stays so when it is loaded again. */
+/** Ticks the visits that weren't in the list before. Visits that the user has unticked stay unticked. */
 function ticksFor(jobs: ComposerJob[], before: Draft) {
   const { isReschedule } = before.options;
   const knownIds = idsOf(before.jobs);

@@ -26,19 +26,19 @@ export function chooseAudience(store: ComposerStore, audience: ComposerAudience)
 }
 
 export function chooseChannel(store: ComposerStore, channel: ComposerChannel): void {
-  // A tap on the chip that is chosen already must not wipe the message.
+  // A tap on the channel that is already chosen must not clear the message.
   if (channel === store.get().channel) return;
   store.set({ channel });
   chooseTemplate(store, 'own');
 }
 
-/** A text to one client opens on the quick text that was sent last, one tap from being sent. */
+/** Opens a text to one client with the quick text that was sent last, so that one tap sends it. */
 export async function openOnQuickText(store: ComposerStore): Promise<void> {
   const template = resolveQuickTextTemplate(await readLastTextTemplate(), true);
   const { options, channel, furthestStep } = store.get();
   const { clientId, initialChannel, onWayText } = options;
   if (!clientId || initialChannel !== 'text' || !onWayText) return;
-  // The opener's text can come seconds late, when the user has gone on without it.
+  // `onWayText` can arrive seconds late, when the user has already gone on without it.
   if (channel !== 'text' || furthestStep > STEP.who) return;
   const step = quickTextStep(template);
   store.set({

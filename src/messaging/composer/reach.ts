@@ -53,7 +53,7 @@ export function reachOf(state: ComposerState, today: string) {
     else missing.push(client);
   }
   const isBookingTemplate = channel === 'email' && state.template === 'booking';
-  // Clients hear of their own visits, also when they have unsubscribed.
+  // Clients get notices of their own visits even if they have unsubscribed.
   const isAboutVisits = state.template === 'changeDay';
   const isUnsubscribed = (client: ComposerClient) =>
     channel === 'email' &&
@@ -62,7 +62,7 @@ export function reachOf(state: ComposerState, today: string) {
     !(isAboutVisits && jobsByClient.has(client.id));
   const reachable = needsMailApp ? [] : addressed.filter((client) => !isUnsubscribed(client));
   const unsubscribed = needsMailApp ? [] : addressed.filter(isUnsubscribed);
-  // Who wants no letters can still have asked something.
+  // A client who has unsubscribed can still be answered.
   const toAnswer = audience === 'one' ? unsubscribed : [];
 
   const candidates = bookingCandidates(
@@ -88,18 +88,18 @@ export function reachOf(state: ComposerState, today: string) {
     isPropertyUnverified,
     /** The e-mail queue can't write to this property's contact. */
     needsMailApp,
-    /** For a single client whom the queue can't write to. */
+    /** The address for the phone's mail app, for a single client. */
     mailAppAddress: (needsMailApp && !isPropertyUnverified ? addressed : toAnswer)[0]?.address ?? null,
     reachable,
     missing,
-    /** They have an address, and don't want this e-mail. */
+    /** Clients with an address who have unsubscribed. */
     unsubscribed,
-    /** The visits from which the user selects those that get a booking e-mail. */
+    /** The visits that the user can select for booking e-mails. */
     candidates,
     isBookingTemplate,
     isAboutVisits,
     isBookingMode: isBookingTemplate && offersBookingEmails(audience, isReschedule),
-    /** Of the reachable clients, a booking e-mail goes only to those with a selected visit. */
+    /** The reachable clients; for booking e-mails only those with a selected visit. */
     recipients,
     unreachableCount: missing.filter(isMeant).length,
     bookingsToSend: selected.filter(({ client_id }) => client_id && recipientIds.has(client_id)),
@@ -151,6 +151,6 @@ function addressOf(
   const { audience, channel, options, billing } = state;
   if (audience !== 'one') return channel === 'email' ? client.email : client.phone;
   if (channel === 'email') return communicationEmail(client, options.propertyId, billing);
-  // The property may have a number of its own: a text to the client's could reach the wrong person.
+  // Until the property is known, no text is sent: the client's number could be the wrong person's.
   return isPropertyUnverified ? null : propertyPhoneForApp(client, billing);
 }

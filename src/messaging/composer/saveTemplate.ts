@@ -9,7 +9,7 @@ import { saveMessageTemplate } from '../templates/templateData';
 import { isSavable } from './templates';
 import type { ComposerStore } from './types';
 
-/** Keeps the body as the business's wording of the chosen template, on this channel. */
+/** Saves the body as the business's own wording of the chosen template, for this channel. */
 export async function saveTemplate(store: ComposerStore): Promise<void> {
   const { template, channel, body } = store.get();
   const businessId = getCachedBusinessId();
@@ -26,7 +26,7 @@ export async function saveTemplate(store: ComposerStore): Promise<void> {
   store.set({ isSavingTemplate: false });
 }
 
-/** Saves one of the business's message templates, or with null resets it. Returns why it failed, or null. */
+/** Saves one of the business's templates, or resets it if `text` is null. Returns why it failed, or null. */
 export async function saveLegacyTemplate(
   store: ComposerStore,
   type: MessageTemplateType,

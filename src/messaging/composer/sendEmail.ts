@@ -22,7 +22,7 @@ export const canSendEmail = ({
 }: Draft): boolean =>
   canQueueEmail(template, audience, !!options.isReschedule, body, recipients.length, bookingsToSend.length);
 
-/** Hands the e-mails to the backend's queue. */
+/** Queues the e-mails on the backend. */
 export async function sendEmail(store: ComposerStore): Promise<void> {
   const draft = store.get();
   if (draft.send !== 'ready') return;
@@ -45,7 +45,7 @@ export async function sendEmail(store: ComposerStore): Promise<void> {
   }
 }
 
-/** False when a visit is at a property with a contact of its own, to whom the queue can't write. */
+/** False if a visit's property has its own contact: the queue can't write to that one. */
 async function goToTheClientsThemselves({ bookingsToSend, clientsById }: Draft): Promise<boolean> {
   const propertyIds = new Set(bookingsToSend.flatMap(({ property_id }) => property_id ?? []));
   const billings = await loadPropertyBillings([...propertyIds]);
@@ -55,7 +55,7 @@ async function goToTheClientsThemselves({ bookingsToSend, clientsById }: Draft):
   });
 }
 
-/** Null for a single e-mail that tells something new. */
+/** Null for a single e-mail that wasn't sent before. */
 function questionFor(draft: Draft) {
   const { isBookingMode, bookingsToSend, recipients } = draft;
   const count = isBookingMode ? bookingsToSend.length : recipients.length;
@@ -97,7 +97,7 @@ async function queueMessage(draft: Draft): Promise<ComposerResult> {
   return { ...emptyResult(draft), queued: ownWords.queued, ownWords };
 }
 
-/** Opens the phone's mail app, addressed to the property's own contact. */
+/** Opens the phone's mail app with a message to `mailAppAddress`. */
 export async function openPropertyEmail(store: ComposerStore): Promise<void> {
   const draft = store.get();
   const body = mailAppBody(draft);

@@ -14,7 +14,7 @@ import { planFor, type PlannedText, serverRouteOf } from './serverRoute';
 import { isJobText, legacyText } from './templates';
 import type { ComposerStore } from './types';
 
-/** The backend texts each reachable client. It goes on when the composer is closed. */
+/** Has the backend text each client. Goes on if the composer is closed. */
 export async function sendServerTexts(store: ComposerStore, status: ServerSmsStatus | null): Promise<void> {
   const draft = store.get();
   const zone = resolveBusinessTz();
@@ -35,14 +35,14 @@ export async function sendServerTexts(store: ComposerStore, status: ServerSmsSta
   store.set({ error: null });
   const result = emptyResult(draft);
   const batchKey = newIdempotencyKey();
-  const now = nowIn(zone); // a picked time may have passed while the question stood
+  const now = nowIn(zone); // a picked time may have passed during the question
   for (const { id } of draft.reachable) {
     const outcome = await sendOne(planFor(draft, route.template, id, now), `${batchKey}:${id}`);
     if (typeof outcome === 'string') result[COUNTS[outcome]] += 1;
     else result.serverRefused[outcome.reason] = (result.serverRefused[outcome.reason] ?? 0) + 1;
   }
   showResult(store, result);
-  await fetchServerSmsStatus(true); // for the credits that are left
+  await fetchServerSmsStatus(true); // to show the credits that are left
 }
 
 const COUNTS = {
@@ -59,7 +59,7 @@ async function sendOne(text: PlannedText | null, idempotencyKey: string): Promis
   return sendServerText({ ...text.request, sendAfter: sendAfterOf(text.plan.at), idempotencyKey });
 }
 
-/** Hands the next client's text to the phone's own app, where the user sends it. */
+/** Opens the next client's text in the phone's own app, where the user sends it. */
 export async function openNextText(store: ComposerStore): Promise<void> {
   const draft = store.get();
   const { reachable, position, template } = draft;

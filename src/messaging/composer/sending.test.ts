@@ -328,14 +328,14 @@ describe('e-mails', () => {
     expect(reached()).toEqual(['Bea']);
     expect(store.get().unsubscribed).toMatchObject([{ name: 'Ada' }]);
     chooseTemplate(store, 'changeDay');
-    // A new business that has sent its mails of today
+    // A new business that has used up today's e-mails
     await phone.query('update profiles set stripe_onboarded = false');
     const hits = `insert into rate_hits (kind, subject, times) values ('newcomer_mail', private.mailbox_of($1), 200)`;
     await phone.query(hits, ada.user_id);
     await sendEmail(store);
     expect(outcomeOf(store)).toEqual([expect.stringMatching(/^2 emails are waiting.*tomorrow/)]);
 
-    // She has asked something: the owner's own mail app can still answer.
+    // She has unsubscribed, but the owner's own mail app can still answer her.
     const answer = await phone.open({ clientId: ada.id });
     answer.set({ body: 'Yes, at nine' });
     expect(answer.get().recipients).toEqual([]);

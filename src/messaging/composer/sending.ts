@@ -2,7 +2,7 @@ import { confirmDialog, type ConfirmRequest } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { type ComposerResult, type ComposerStore, type Draft, STEP } from './types';
 
-// What the ways of sending share.
+// Shared by all ways of sending.
 
 /** A dialog that fails counts as declined. */
 export const confirmSend = (store: ComposerStore, request: ConfirmRequest): Promise<boolean> =>

@@ -15,7 +15,7 @@ import type {
   SavableTemplateId,
 } from './types';
 
-// Which ready messages the composer offers, and what each of them says.
+// The message templates that the composer offers, and their texts.
 
 export const TEMPLATE_LABELS: Record<ComposerTemplateId, TextKey> = {
   own: 'phase6.writeOwn',
@@ -48,7 +48,7 @@ export const isJobText = (id: ComposerTemplateId): id is JobTextId => id in JOB_
 export const isSavable = (id: ComposerTemplateId): id is SavableTemplateId =>
   COMPOSER_TEMPLATE_NAMES.some((name) => name === id);
 
-/** The backend's own version of a template. It words that text itself. */
+/** The backend's version of a template, which has its own wording. */
 export function serverTemplateFor(id: ComposerTemplateId): SmsTemplate | null {
   if (isJobText(id)) return JOB_TEXTS[id];
   return id === 'onWay' ? 'on_my_way' : null;
@@ -121,7 +121,7 @@ export function legacyText(draft: Draft, id: JobTextId, client: ComposerClient):
 
 export const standardBody = (id: ComposerTemplateId): string => (isSavable(id) ? t(`phase6.copy.${id}`) : '');
 
-/** What the field holds when a template is chosen. */
+/** The field's text when a template is chosen. */
 export function bodyFor(draft: Draft, id: ComposerTemplateId): string {
   if (isJobText(id)) return draft.reachable[0] ? legacyText(draft, id, draft.reachable[0]) : '';
   if (id === 'onWay' && draft.options.onWayText) return draft.options.onWayText;

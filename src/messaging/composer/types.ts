@@ -13,9 +13,9 @@ import type { Reach } from './reach';
 export type ComposerAudience = 'today' | 'week' | 'active' | 'seasonal' | 'all' | 'picked' | 'one';
 export type ComposerChannel = 'email' | 'text';
 
-/** The owner can save these in words of their own. */
+/** The owner can save these in their own wording. */
 export type SavableTemplateId = (typeof COMPOSER_TEMPLATE_NAMES)[number];
-/** These are written for each client, about their own visit. */
+/** Written for each client, about their own visit. */
 export type JobTextId = 'bookingConfirmText' | 'bookingRescheduleText' | 'dayBeforeText';
 export type ComposerTemplateId = 'own' | 'blank' | 'booking' | SavableTemplateId | JobTextId;
 
@@ -36,21 +36,21 @@ export type ComposerJob = Pick<
   'id' | 'client_id' | 'scheduled_date' | 'status' | 'day_told_at' | 'service_type' | 'property_id'
 >;
 
-/** What the opener says. */
+/** How the composer is opened. */
 export interface ComposerOptions {
-  /** Without a client the composer offers groups of clients. */
+  /** If missing, the composer offers groups of clients. */
   clientId?: string | null;
-  /** Is shown at once, and stands in when the client can't be loaded. */
+  /** Shown at once, and used if the client can't be loaded. */
   knownContact?: ComposerClient;
-  /** The address of the visit that the message is about. */
+  /** The property of the visit that the message is about. */
   propertyId?: string | null;
   defaultAudience?: ComposerAudience;
   initialChannel?: ComposerChannel;
-  /** The day of the run; today without one. */
+  /** The day of the run; today if missing. */
   targetDate?: string;
-  /** Ready to be sent. It may arrive after the sheet has opened. */
+  /** The text, ready to be sent. It may arrive after the sheet has opened. */
   onWayText?: string;
-  /** The visit of which that text tells, and its start ("HH:MM") in the run as it now goes. */
+  /** The visit that `onWayText` is about, and its current arrival time ("HH:MM"). */
   onWayVisit?: { id: string; eta: string | null };
   /** The message is about the moved visits of `jobIds`. */
   isReschedule?: boolean;
@@ -62,7 +62,7 @@ export interface ComposerOptions {
 export interface ComposerResult {
   /** Clients without a phone or an e-mail. */
   unreachable: number;
-  /** Of e-mails that aren't about a booking. */
+  /** Null for booking e-mails and texts. */
   ownWords: OwnWordsSent | null;
 
   /** Booking e-mails count visits, all other messages count clients. */
@@ -72,17 +72,17 @@ export interface ComposerResult {
   notQueued: number;
   recentlyNotified: number;
 
-  /** Texts handed to the phone. */
+  /** Texts opened on the phone. */
   opened: number;
   serverSent: number;
   serverScheduled: number;
-  /** Until the hours in which texting is allowed. */
+  /** Waiting for the hours in which texting is allowed. */
   serverHeld: number;
-  /** Until there are credits. */
+  /** Waiting for credits. */
   serverWaiting: number;
-  /** A new business can't send them today. */
+  /** Waiting for the next day, over a new business's limit. */
   serverNextDay: number;
-  /** How many clients, by reason. */
+  /** The number of clients, by reason. */
   serverRefused: Record<string, number>;
 }
 
@@ -91,17 +91,17 @@ interface ComposerData {
   jobs: ComposerJob[];
   seasonalClientIds: ReadonlySet<string>;
   billing: PropertyBilling | null;
-  /** The whole runs of the week, from which the times are counted. */
+  /** All visits of the week's runs, to calculate the times. */
   runs: TimedVisit[];
-  /** By job id, "HH:MM", as planned from the day's start. */
+  /** By job id, "HH:MM", if the day goes as planned. */
   plannedTimes: Record<string, string>;
-  /** Those that clients can be told. */
+  /** The times to tell clients, by job id. */
   etas: Record<string, string>;
   /** Empty until the profile is loaded. */
   businessName: string;
-  /** Not those of an owner whose address Apple hides. */
+  /** False if the owner's address is one that Apple hides. */
   canAnswerMails: boolean;
-  /** Ends e-mails in its own words, in the United States. */
+  /** The postal address below e-mails in own words, in the United States. */
   postalLine: string | null;
   savedTexts: MessageTemplateMap;
 }
@@ -140,7 +140,7 @@ export interface ComposerState extends ComposerData {
   route: TextRoute;
   sendLater: SendLaterOption;
   picked: PickedTime;
-  /** How many of the reachable clients have had their text handed to the phone. */
+  /** How many of the reachable clients' texts were opened on the phone. */
   position: number;
   /** "spent": something may have gone, so this opening sends no more. */
   send: 'ready' | 'sending' | 'spent';
@@ -148,7 +148,7 @@ export interface ComposerState extends ComposerData {
   result: ComposerResult | null;
 }
 
-/** The state, with all that follows from it. */
+/** The state, and what `reachOf` derives from it. */
 export type Draft = ComposerState & Reach;
 
 export interface ComposerStore {
@@ -157,7 +157,6 @@ export interface ComposerStore {
   subscribe: (listener: () => void) => () => void;
 }
 
-/** What each step of the sheet is given. */
 export interface StepProps {
   store: ComposerStore;
   draft: Draft;

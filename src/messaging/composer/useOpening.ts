@@ -10,11 +10,11 @@ import type { ComposerOptions, ComposerStore } from './types';
 const subjectOf = ({ clientId, knownContact, defaultAudience, initialChannel }: ComposerOptions) =>
   JSON.stringify([clientId, knownContact?.id, defaultAudience, initialChannel, isOperator()]);
 
-/** When one of these changes, it loads again and keeps the message. */
+/** If one of these changes, the data is reloaded, and the message stays. */
 const scopeOf = ({ propertyId, targetDate, isReschedule, jobIds }: ComposerOptions) =>
   JSON.stringify([propertyId, targetDate, isReschedule, jobIds]);
 
-/** The store of the latest opening, which stays for the sheet to slide away with. Null before the first. */
+/** The store of the latest opening, or null before the first. It stays while the closed sheet slides away. */
 export function useOpening(visible: boolean, given: ComposerOptions): ComposerStore | null {
   const options = useSameValue(given);
   const subject = visible ? subjectOf(options) : null;

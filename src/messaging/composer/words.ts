@@ -7,7 +7,7 @@ import { firstSelectedBooking } from '../notify/emailRules';
 import { HOURS_BEFORE, type PlanSummary, type SendLaterOption } from '../notify/sendLater';
 import type { ComposerClient, ComposerJob, Draft } from './types';
 
-// How the composer describes clients, visits and the messages that they will get.
+// The composer's words for clients, visits and previews.
 
 /** How many names or visits are listed before "and 4 more". */
 export const MOST_LISTED = 3;
@@ -50,7 +50,7 @@ export function emailPreview(draft: Draft): string {
   return draft.postalLine ? `${shown}\n\n${draft.postalLine}` : shown;
 }
 
-/** The visits for which booking e-mails are about to go, a line each. */
+/** The booking e-mails to be sent, one line for each visit. */
 export function bookingSummary(draft: Draft): string {
   const { bookingsToSend } = draft;
   const note = draft.body.trim();
@@ -63,21 +63,21 @@ export function bookingSummary(draft: Draft): string {
   return [...lines, t('phaseB2.bookingServerCopy')].join('\n');
 }
 
-/** What goes into the phone's mail app. */
+/** The body for the phone's mail app. */
 export const mailAppBody = (draft: Draft): string =>
   draft.isBookingTemplate ? bookingPreview(draft) : draft.body.trim();
 
 export const runDateLabel = ({ runDate, today }: Draft): string =>
   runDate === today ? t('phase6.today') : shortDay(runDate);
 
-/** What a client needs to be reached on the draft's channel. */
+/** The word for "e-mail" or "phone", by the draft's channel. */
 export const contactKind = ({ channel }: Draft): string =>
   t(channel === 'email' ? 'phase6.email' : 'phase6.phone');
 
 export const textPreview = ({ template, body }: Draft): string =>
   template === 'blank' ? t('phase6.blankHint') : body.trim();
 
-/** When the backend's texts go. Null when they all go at once, as asked, or none does. */
+/** When the backend will send the texts. Null for "now", or if none can be sent. */
 export function sendTimeNote(
   choice: SendLaterOption,
   { times, firstLater }: PlanSummary,

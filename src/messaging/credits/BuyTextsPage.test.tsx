@@ -65,7 +65,7 @@ test('until the bank has answered, nothing more is sold, and a lost answer is as
   await screen.findByText('Checking your payment…');
   expect(isOff('Buy for $20')).toBe(true);
   cards.events.hold();
-  backend.faults.next({ path: '/functions/v1/sms-sender-setup' }, 'cut'); // the new balance comes later
+  backend.faults.next({ path: '/functions/v1/sms-sender-setup' }, 'cut'); // the new balance arrives later
   await cards.settle(payment_intent!);
   cards.events.hold(false);
   await screen.findByText('Thank you. Your credits have arrived.');

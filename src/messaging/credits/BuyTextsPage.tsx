@@ -18,7 +18,7 @@ import { CreditsUsed } from '../settings/ui/TextCredits';
 import { useFreshSmsStatus } from '../useFreshSmsStatus';
 import { usePackPurchase } from './usePackPurchase';
 
-/** Where owners who run out of texts buy more: the phone app sends them here. */
+/** The web page on which owners buy more texts. The phone app opens it. */
 export function BuyTextsPage() {
   const texts = useTextStyles();
   return (

@@ -7,8 +7,8 @@ import { fetchConfirmedSmsStatus } from '../serverSms';
 import { refusalIn, type SmsError } from '../serverSmsAnswers';
 import { callSms } from '../serverSmsCall';
 
-// The purchase of a pack of credits on the card processor's page, which takes the place of ours in the tab. So the tab
-// remembers what is being bought, however the buyer comes back: by paying, by the page's way back or by the browser's.
+// Buying a pack of credits. The card processor's page replaces ours in the tab, so the tab stores which pack is being
+// bought. The buyer may return by paying, by the page's link or by the browser's Back.
 
 const ASK_AGAIN_MS = 3000;
 const MOST_TRIES = 10;
@@ -18,18 +18,18 @@ export type PurchaseEnd = 'paid' | 'unpaid' | 'unconfirmed';
 const OpenedPage = z.object({ url: z.url({ protocol: /^https?$/ }), pack: z.string() });
 const Outcome = z.object({ outcome: z.enum(PACK_OUTCOMES) });
 
-/** The pack that this tab went to buy last, until it is known to be paid. */
+/** The pack that was last opened for payment in this tab, until it is paid. */
 const purchaseKey = () => `tavrel.packPurchase.${getCachedBusinessId()}`;
-/** The pack whose buyer has read that nothing was bought. Its page can still be paid: Forward leads back to it. */
+/** The pack whose buyer was told that nothing was bought. Its page can still be paid: Forward leads back to it. */
 const unpaidKey = () => `tavrel.packUnpaid.${getCachedBusinessId()}`;
 
-/** The purchase from which the buyer may be back. */
+/** The purchase that this tab has begun, until it is paid. */
 export function openPurchase(): { pack: string; isKnownUnpaid: boolean } | null {
   const pack = sitePage.kept(purchaseKey());
   return pack === null ? null : { pack, isKnownUnpaid: sitePage.kept(unpaidKey()) === pack };
 }
 
-/** Leaves for the card processor's page. Answers why that failed, or null. */
+/** Opens the card processor's page. Returns why that failed, or null. */
 export async function goToCheckout(): Promise<SmsError | null> {
   const reply = await callSms('sms-pack-checkout', { action: 'checkout' });
   if (!reply) return 'network';
@@ -40,7 +40,7 @@ export async function goToCheckout(): Promise<SmsError | null> {
   return null;
 }
 
-/** How the purchase ended. Until that is known, the next call asks again. */
+/** How the purchase ended, or "unconfirmed" if several tries don't tell. */
 export async function purchaseEnd(pack: string): Promise<PurchaseEnd> {
   const [key, keyOfUnpaid] = [purchaseKey(), unpaidKey()];
   for (let tries = 0; tries < MOST_TRIES; tries++) {
@@ -51,7 +51,7 @@ export async function purchaseEnd(pack: string): Promise<PurchaseEnd> {
       sitePage.keep(keyOfUnpaid, pack);
       return outcome;
     }
-    // The buyer reads of new credits when the page can show them.
+    // Reported only with the new balance, so that the page can show it.
     if (outcome === 'paid' && (await fetchConfirmedSmsStatus())) {
       if (sitePage.kept(key) === pack) sitePage.keep(key, null);
       return outcome;

@@ -4,7 +4,7 @@ import { sitePage } from '@/platform/sitePage';
 import { setupFailure } from '../settings/smsCredits';
 import { goToCheckout, openPurchase, type PurchaseEnd, purchaseEnd } from './packPurchase';
 
-/** Buys a pack, and tells how the purchase ended from which the buyer is back. */
+/** Buys a pack. `news` tells how the purchase ended when the buyer is back. */
 export function usePackPurchase() {
   const [news, setNews] = useState<PurchaseEnd | 'checking' | null>(null);
   const [failure, setFailure] = useState('');
@@ -13,7 +13,7 @@ export function usePackPurchase() {
   const followPurchase = useOneAtATime(async () => {
     const purchase = openPurchase();
     if (!purchase) {
-      // The browser's Back can show the page as it was before the pack was paid after all.
+      // The browser's Back can restore this page from before the pack was paid.
       setNews((shown) => (shown === 'unpaid' ? null : shown));
       return;
     }

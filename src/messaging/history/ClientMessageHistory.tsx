@@ -15,7 +15,7 @@ interface Props {
   refreshKey?: number;
 }
 
-/** What was sent to a client, and their replies. Reading them here takes them off the bell. */
+/** The messages to a client, and the client's replies. Showing a reply here marks it as read. */
 export function ClientMessageHistory({ clientId, refreshKey = 0 }: Props) {
   const history = useMessageHistory(clientId, refreshKey);
   const { entries, isLoading, isCancelling } = history;

@@ -15,7 +15,7 @@ import type { UnreadSmsReply } from '../smsInboxData';
 import { replyTime } from './moments';
 import { useReplies } from './useReplies';
 
-/** The clients' replies that nobody has read yet. Opening one leads to that client's whole conversation. */
+/** The clients' unread replies. A tap on one opens the conversation with that client. */
 export function ClientRepliesScreen({ navigation }: ScreenProps<'ClientReplies'>) {
   const { replies, hasFailed, reload } = useReplies();
   const [isPulled, whilePulled] = useBusy();

@@ -5,20 +5,20 @@ import { scheduledLabel } from './moments';
 import { channelLabel, emailKindLabel, smsKindLabel, statusLabel } from './words';
 
 export interface MessageHistoryEntry {
-  /** Its source and its id there. */
+  /** Source and id, such as "sms:…". */
   id: string;
   at: string;
-  /** The title, in the app's language, as are the channel and the status. */
+  /** The title. Like `channel` and `status`, it is in the app's language. */
   kind: string;
   channel: string;
   status: string;
-  /** Picks the tone of the status. */
+  /** Decides the colour of the status. */
   statusCode: string | null;
   body?: string;
   subject?: string;
   /** The invoice or quote that was sent. */
   invoiceId?: string | null;
-  /** Names a text that waits on the server and can be cancelled. */
+  /** The id of a text that waits on the server and can be cancelled. */
   heldId?: string;
   incoming?: boolean;
 }
@@ -30,13 +30,13 @@ type SentInvoice = MessageSources['invoices'][number];
 type Confirmation = MessageSources['confirmations'][number];
 
 const MOST_SHOWN = 100;
-/** Two records so close to each other tell of one message. */
+/** Two records of one message are at most this far apart. */
 const TWIN_MS = 120_000;
 
 const areTwins = (a: string | null, b: string | null): boolean =>
   Math.abs(Date.parse(a ?? '') - Date.parse(b ?? '')) < TWIN_MS;
 
-/** Joins all records of a client's messages into one list, the newest first, with each message once. */
+/** Merges all records of a client's messages into one list, newest first. Each message is listed once. */
 export function historyEntries(sources: MessageSources, now = Date.now()): MessageHistoryEntry[] {
   const { texts, emails, invoices, confirmations, quotes, textHandoffs, queuedEmails } = sources;
   const textIds = new Set(texts.flatMap(({ twilio_sid }) => twilio_sid ?? []));
@@ -45,7 +45,7 @@ export function historyEntries(sources: MessageSources, now = Date.now()): Messa
   );
   const records = [...log, ...emails];
   const toldJobs = new Set(records.map(({ job_id }) => job_id));
-  // Reminders and receipts name an invoice too, which may have gone by another road.
+  // Reminders and receipts have an `invoice_id` too, but don't bring the invoice.
   const toldInvoices = new Set(records.map(({ kind, invoice_id }) => kind === 'invoice' && invoice_id));
 
   const entries = [
@@ -119,8 +119,8 @@ const logEntry = (row: Logged): MessageHistoryEntry => ({
 });
 
 /**
- * Such an invoice is marked as texted too, though the phone's own app never opened. It did when the server
- * refused the text at once: the bell tells of every later failure.
+ * A text from the server marks the invoice as if the phone had sent it. Only if the server refused at once was the
+ * phone's app really opened: later failures have `surfaced_at`.
  */
 const wasTextedByServer = ({ id, last_sent_at, sent_via }: SentInvoice, texts: SmsText[]): boolean =>
   sent_via === 'sms' &&
@@ -171,7 +171,7 @@ const handoffEntry = ({ at, body }: DeviceMessageRecord, position: number): Mess
   body,
 });
 
-/** The phone's marks of e-mails that it had queued, without those of which the server has a record by now. */
+/** The e-mails that this phone has noted as queued, without those that the server has a record of by now. */
 function queuedEmailEntries(
   marks: DeviceMessageRecord[],
   emails: Email[],
@@ -179,7 +179,7 @@ function queuedEmailEntries(
 ): MessageHistoryEntry[] {
   const notices = [
     ...emails.filter(({ job_id }) => job_id).map(({ created_at }) => [created_at]),
-    // A mail can wait long for its turn, so it is known by when it was queued too.
+    // A mail can wait long in the queue, so the time of queueing is compared too.
     ...log
       .filter(({ kind, channel }) => kind !== 'invoice' && channel === 'email')
       .map(({ sent_at, created_at }) => [sent_at, created_at]),

@@ -9,7 +9,6 @@ const MOST_ROWS = 100;
 const MOST_QUOTES = 500;
 const NEWEST_FIRST = { ascending: false };
 
-/** The client, and the business whose client it is. */
 interface Own {
   user_id: string;
   client_id: string;
@@ -17,7 +16,7 @@ interface Own {
 
 type RowsOf<Fetch extends (own: Own) => Promise<unknown>> = Awaited<ReturnType<Fetch>>;
 
-/** All records of what one client was told and answered, each list newest first. */
+/** All messages to and from one client, each list newest first. */
 export interface MessageSources {
   texts: RowsOf<typeof fetchTexts>;
   emails: RowsOf<typeof fetchEmails>;
@@ -30,7 +29,7 @@ export interface MessageSources {
 }
 
 /**
- * A source that can't be read in time counts as it was before, or as empty, so that the others still show. Null
+ * If a source can't be read in time, its rows from `before` are used, or none: the other sources still show. Null
  * without a business.
  */
 export async function readMessageSources(
@@ -75,7 +74,7 @@ async function fetchTexts(own: Own) {
 
 function fetchEmails({ user_id: merchant_id, client_id }: Own) {
   const history = getClient().rpc('client_email_history', { p_client: client_id, p_limit: MOST_ROWS });
-  // The table serves for a region whose backend doesn't have the function yet.
+  // Some regions' backends don't have the function yet, so the table is read.
   return rowsOf(history).catch(() =>
     rowsOf(
       getClient()

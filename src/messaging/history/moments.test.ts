@@ -9,7 +9,7 @@ beforeEach(() => {
 
 test.each([
   ['2025-04-10T01:05:00.123456+00:00', '11:05 am'],
-  // Less than a day ago, and still yesterday
+  // Less than 24 hours ago, but yesterday
   ['2025-04-09T13:59:00Z', 'Wed 9 Apr, 11:59 pm'],
   ['soon', ''],
 ])('a reply of %s is labelled "%s"', (at, label) => {

@@ -3,7 +3,7 @@ import { resolveBusinessTz } from '@/core/businessDay';
 import { clockTime, dayInWords } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 
-// When a message came or goes, in the business's zone. What can't be read as a moment gives an empty text.
+// Formats the times of messages, in the business's zone. An invalid time gives an empty text.
 
 const DAY = { weekday: 'short', day: 'numeric', month: 'short' } as const;
 
@@ -29,7 +29,7 @@ export const scheduledLabel = (at: string): string => inWords(at, DAY);
 /** "Thu 10 Apr 2025, 9:30 am" */
 export const messageTime = (at: string): string => inWords(at, { ...DAY, year: 'numeric' });
 
-/** "9:30 am" for a reply of the business's today, else with its day. */
+/** "9:30 am" for a reply of today, otherwise with the day. */
 export function replyTime(at: string, now = new Date()): string {
   const moment = inBusinessZone(at);
   const today = inBusinessZone(now.toISOString());

@@ -2,7 +2,7 @@ import type { Tone } from '@/app/ui/tones';
 import type { Row } from '@/core/database';
 import { t, type TextKey } from '@/i18n/messages';
 
-// How the history calls a client's messages, their channels and what became of them.
+// The history's words for kinds of messages, channels and statuses.
 
 const STATUS_KEYS = new Map<string | null, TextKey>([
   ['queued', 'phase6.statusQueued'],
@@ -46,7 +46,7 @@ export function smsKindLabel({ kind, template }: Pick<Row<'sms_messages'>, 'kind
   return t(kind === 'reminder' ? 'phase6.bookingNotice' : 'sms.historyServerText');
 }
 
-/** Of an e-mail, whichever table it stands in */
+/** For e-mails of both tables */
 export function emailKindLabel(kind: string): string {
   if (kind === 'invoice_reminder') return t('phase6.invoiceReminder');
   if (kind === 'invoice') return t('phase6.invoiceSent');

@@ -4,23 +4,23 @@ import { MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
 import { recordQueuedEmail } from './deviceHistory';
 import { queueBulkEmail } from './notifyData';
 
-/** What became of the same words to many clients. */
+/** The result of sending one message to many clients. */
 export interface OwnWordsSent {
-  /** Without those that wait. */
+  /** Without those in `waiting`. */
   queued: number;
-  /** Clients who had these very words before, and don't get them twice. */
+  /** Clients who got this very message before. They don't get it again. */
   repeated: number;
-  /** The mails that go on later, as the business may send only `mostADay` of this kind. */
+  /** Mails for a later day, as the business may send only `mostADay` of these. */
   waiting: number;
-  /** Of the `repeated` ones. */
+  /** Repeated mails that still wait. */
   waitingBefore: number;
   goesOnAt: string | null;
   mostADay: number;
-  /** Clients who have unsubscribed, or have no address any more. */
+  /** Clients who have unsubscribed, or have no address. */
   leftOutIds: string[];
-  /** The server took none of their batch. */
+  /** Clients whose batch the server refused. */
   refusedIds: string[];
-  /** Nobody said whether their batch was queued. */
+  /** Clients whose batch got no answer: it may have been queued. */
   unknownIds: string[];
 }
 
@@ -64,13 +64,13 @@ export async function queueForAll(
   return result;
 }
 
-/** Clients who surely or perhaps haven't got the words. */
+/** The clients who haven't got the words, or may not have. */
 export const unsentIds = ({ refusedIds, unknownIds }: OwnWordsSent): string[] => [
   ...refusedIds,
   ...unknownIds,
 ];
 
-/** Sends them the same words once more. Whoever has them by now gets no second mail. */
+/** Sends the words again to the `unsentIds`. The server skips clients who have them. */
 export async function queueForUnsent(before: OwnWordsSent, message: string): Promise<OwnWordsSent> {
   const again = await queueForAll(unsentIds(before), message);
   return {

@@ -7,13 +7,13 @@ type Id = string | null | undefined;
 type Mailed = Pick<Row<'clients'>, 'email'>;
 type Contacts = Partial<Pick<BillingColumns, 'emails'>> | null | undefined;
 
-/** A property whose list was emptied gets no e-mails, not even at the client's address. */
+/** If the property's list was emptied, there is no address, not even the client's. */
 export function communicationEmail(client: Mailed, propertyId: Id, contacts: Contacts): string | null {
   const own = propertyId ? defaultContact(contacts?.emails, 'email') : undefined;
   return own === undefined ? client.email : own;
 }
 
-/** The queue writes to the client's own address alone. For any other, the phone's mail app is needed. */
+/** The queue can only write to the client's own address. For any other, the phone's mail app is needed. */
 export const needsPropertyEmailHandoff = (
   client: Mailed,
   propertyId: Id,
@@ -47,7 +47,7 @@ export const firstSelectedBooking = <Visit extends { id: string }>(
   selectedIds: ReadonlySet<string>,
 ): Visit | undefined => candidates.find(({ id }) => selectedIds.has(id));
 
-/** Booking notices go only for a day's visits, a week's or moved ones. */
+/** Booking e-mails are only for visits of a day or week, or moved ones. */
 export const offersBookingEmails = (audience: string, isReschedule: boolean): boolean =>
   isReschedule || audience === 'today' || audience === 'week';
 
@@ -63,6 +63,6 @@ export function canQueueEmail(
   return kind === 'booking' ? offersBookingEmails(audience, isReschedule) && bookingCount > 0 : !!note.trim();
 }
 
-/** Whether the contact that the opener knows can stand in while the client is loading, or can't be loaded. */
+/** Whether the client that the opener has passed can be used while the client is loading, or can't be loaded. */
 export const canUseCachedSingle = (clientId: Id, known?: { id: string } | null): boolean =>
   !!clientId && known?.id === clientId;

@@ -13,8 +13,8 @@ import { isInRunOf } from './visitTimes';
 const READ_MS = 3000;
 
 /**
- * When the crew gets to a visit of today, "HH:MM", if it drives on without a break, also before an appointment. Null when
- * the run can't be read.
+ * When the crew arrives at a visit of today without a break, even before the appointed time ("HH:MM"). Null if the run
+ * can't be read.
  */
 export async function fetchArrivalToTell(visitId: string): Promise<string | null> {
   const businessId = getCachedBusinessId();
@@ -26,7 +26,7 @@ export async function fetchArrivalToTell(visitId: string): Promise<string | null
 
   const { default_start_time, home_lat: lat, home_lng: lng, tzid } = profile;
   const { todayKey: date, nowMinutes } = businessClock(tzid);
-  // Of a run in which they only help, crew can't read what comes first. They get there on their own.
+  // Crew can't read the rest of a run in which they only help. So the visit is timed as their own.
   const worked = isOperator() ? { ...visit, assigned_to: getCachedUserId() } : visit;
   const run = visits.filter((stop) => isInRunOf(worked, stop)).sort(compareRunOrder);
   const startTime = default_start_time || DEFAULT_DAY_START;
@@ -39,7 +39,8 @@ export async function fetchArrivalToTell(visitId: string): Promise<string | null
     nowMinutes,
   };
   const last = lastBegunIn(run.map((stop) => readStop(stop, clock)));
-  // The first client after that is told as we set off to them: what came before was put off, or done and not ticked off.
+  // If the visit is next, the crew is on its way there. Open stops before it were put off, or are done but not ticked
+  // off.
   const isNext = run.find((stop, place) => place > last && isToDo(stop)) === visit;
   const left = isNext ? run.filter((stop, place) => place >= last || !isToDo(stop)) : run;
   const stop = timeRun(left, false, clock).find(({ id }) => id === visitId);

@@ -12,7 +12,7 @@ import type { NotifyClient, NotifyVisit } from './types';
 import { businessZoneFor } from './visitRules';
 import { type NotifyClientTime, visitTimesFromNow } from './visitTimes';
 
-/** How far ahead the upcoming visits are listed, today included. */
+/** For how many days the upcoming visits are listed, including today. */
 export const NOTIFY_DAYS = 14;
 
 export interface NotifyLoad {
@@ -24,7 +24,7 @@ export interface NotifyLoad {
   profile?: {
     zone: string;
     businessName: string;
-    /** The texts that the business has worded itself. */
+    /** The business's own wordings. */
     savedTemplates: MessageTemplateMap;
   };
 }
@@ -32,16 +32,16 @@ export interface NotifyLoad {
 export interface NotifyQuery {
   businessId: string | null;
   clientsMode: boolean;
-  /** The moved visits to tell of; without them the upcoming ones are listed. */
+  /** The moved visits. Without them, the upcoming ones are listed. */
   jobIds?: readonly string[];
-  /** The business's day. */
+  /** The business's today. */
   today: string;
 }
 
 type VisitRow = Awaited<ReturnType<typeof fetchRunVisits>>[number];
 type ClientRow = Awaited<ReturnType<typeof fetchClients>>[number] & { isUnsubscribed: boolean };
 
-/** What the notify wizard lists. Throws when a list couldn't be read whole. */
+/** Loads the notify wizard's lists. Throws if one couldn't be read whole. */
 export async function loadNotify(query: NotifyQuery): Promise<NotifyLoad> {
   const { businessId, clientsMode, today } = query;
   if (!businessId) throw new Error('Not signed in');
@@ -50,7 +50,7 @@ export async function loadNotify(query: NotifyQuery): Promise<NotifyLoad> {
     movedIds ? readMoved(businessId, movedIds) : readUpcoming(businessId, today),
     fetchClients(businessId),
     fetchUnsubscribedIds(businessId),
-    fetchProfile(businessId).catch(() => null), // the visits can be told without their times
+    fetchProfile(businessId).catch(() => null), // the visits can be listed without their times
   ]);
 
   const clientRows = found.map((client) => ({ ...client, isUnsubscribed: unsubscribedIds.has(client.id) }));
@@ -77,7 +77,7 @@ export async function loadNotify(query: NotifyQuery): Promise<NotifyLoad> {
   };
 }
 
-/** The visits to list, and the whole runs that they are part of. */
+/** `rows` are the visits to list, `runs` all visits of the same days. */
 async function readUpcoming(businessId: string, today: string) {
   const runs = await fetchRunVisits(businessId, daysFrom(today, NOTIFY_DAYS));
   return { rows: runs.filter(({ status }) => status === 'pending'), runs };
@@ -89,7 +89,7 @@ async function readMoved(businessId: string, jobIds: readonly string[]) {
   return { rows, runs: await fetchRunVisits(businessId, [...days]) };
 }
 
-/** Whether a visit's e-mails go to a contact of its property, or might. */
+/** Whether a visit's e-mails go to its property's contact. True if unknown. */
 async function siteEmailCheck(rows: readonly VisitRow[]) {
   const propertyIds = new Set(rows.flatMap(({ property_id }) => property_id ?? []));
   const billings = await loadPropertyBillings([...propertyIds]).catch(() => null);

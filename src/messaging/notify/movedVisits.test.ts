@@ -19,7 +19,7 @@ async function load(jobIds: string[]) {
   return { visits, clients: [], picked: null, isServerRoute: true, ownWords: '', ...profile! };
 }
 
-/** A visit in five days of which its client will be reminded two days before, by text and by e-mail. */
+/** Creates a visit in five days. Its client gets a reminder two days before, by text and by e-mail. */
 async function withReminder(hour: number, fields = {}) {
   const tzid = zoneAt(hour);
   await phone.query('update profiles set tzid = $1', tzid);
@@ -38,7 +38,7 @@ async function withReminder(hour: number, fields = {}) {
   };
   const moveTo = (day: string) =>
     phone.query('update jobs set scheduled_date = $1 where id = $2', day, ada.jobIds[0]);
-  /** By which ways the client has been told, once everything that waits has gone. */
+  /** Sends all that is due, and returns the channels by which the client was told. */
   async function heard() {
     await sendDueTexts(backend);
     await sendQueuedMails(backend);

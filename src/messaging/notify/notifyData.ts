@@ -28,7 +28,7 @@ const jobsOf = (businessId: string) =>
     .eq('user_id', businessId)
     .not('archived', 'is', true);
 
-/** The whole runs of those days, each visit at the place where it is worked. */
+/** All visits of those days, each with the position of its work. */
 export async function fetchRunVisits(businessId: string, days: readonly string[]) {
   if (!days.length) return [];
   const rows = await readAllPages(() =>
@@ -79,7 +79,7 @@ export const fetchProfile = async (businessId: string) =>
 const unsubscribedClients = (p_business_id: string | null) =>
   getClient().rpc('unsubscribed_clients', { p_business_id }).select('id').order('id');
 
-/** The clients who want no e-mails in the business's own words. If that can't be read, the server still knows it when it sends. */
+/** The clients who want no e-mails in the business's own words. None if the read fails: the server checks again. */
 export async function fetchUnsubscribedIds(businessId: string): Promise<ReadonlySet<string>> {
   const clients = await readAllPages(() => unsubscribedClients(businessId)).catch(() => []);
   return new Set(clients.map(({ id }) => id));
@@ -102,7 +102,7 @@ const BulkAnswer = z.object({
   mostADay: z.int(),
 }) satisfies z.ZodType<BulkEmailAnswer>;
 
-/** Throws without a clear answer: the e-mails may have been queued all the same. */
+/** Throws if the answer isn't clear. The e-mails may have been queued all the same. */
 export async function queueBulkEmail(body: BulkEmailRequest) {
   const reply = await replyOf(getClient().functions.invoke('send-bulk-email', { body }), QUEUE_MS);
   const answer = BulkAnswer.safeParse(reply).data;
@@ -113,7 +113,7 @@ export async function queueBulkEmail(body: BulkEmailRequest) {
 const BookingAnswer = z.object({
   success: z.literal(true),
   queued: z.int().min(0),
-  /** Missing from a backend that holds no e-mails for a time. */
+  /** Missing if the region's backend can't schedule e-mails yet. */
   scheduled: z.int().min(0).optional().catch(undefined),
   waiting: z.int().min(0).catch(0),
   message: z.unknown().optional(),
@@ -134,7 +134,7 @@ export async function queueBookingEmails(body: BatchNotifyRequest) {
 
 const PreviewAnswer = z.object({ preview: z.object({ subject: z.string(), text: z.string() }) });
 
-/** A visit's booking e-mail as its client would get it. Null when the backend doesn't tell. */
+/** A visit's booking e-mail as the client would get it. Null if the backend can't be asked. */
 export async function previewBookingEmail(
   body: BatchNotifyRequest,
 ): Promise<BatchNotifyPreview['preview'] | null> {

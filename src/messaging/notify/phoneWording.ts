@@ -3,11 +3,11 @@ import type { MessageTemplateMap } from '../../../supabase/functions/_shared/tem
 import { renderSavedBookingText, renderSavedDayBeforeText } from './savedTexts';
 import type { MessageKind, NotifyVisit } from './types';
 
-/** What a text needs beyond its visit. */
+/** What the text needs besides the visit. */
 export interface Wording {
   ownWords: string;
   businessName: string;
-  /** The texts that the business has worded itself. */
+  /** The business's own wordings. */
   savedTemplates: MessageTemplateMap;
 }
 
@@ -16,7 +16,7 @@ export function timeLabel({ eta, etaExact }: NotifyVisit): string | null {
   return eta && `${etaExact ? '' : '~'}${clockTime(eta)}`;
 }
 
-/** The text about a visit that goes from the user's own phone. */
+/** The text about a visit that the user sends from their own phone. */
 export function phoneWording(
   visit: NotifyVisit,
   kind: MessageKind,

@@ -1,6 +1,6 @@
 import { storage } from '@/platform/storage';
 
-// The phone remembers which quick text was last sent to one client, and the next text opens on it.
+// Stores which quick text was last sent to a single client. The next text starts with the same one.
 
 const REMEMBERED_TEXT_TEMPLATES = ['blank', 'onWay', 'late', 'rain', 'own'] as const;
 export type QuickTextTemplate = (typeof REMEMBERED_TEXT_TEMPLATES)[number];
@@ -10,7 +10,7 @@ const LAST_TEXT_TEMPLATE_KEY = 'tavrel.composer.lastTextTemplate.v1';
 const isRememberedTextTemplate = (value: unknown): value is QuickTextTemplate =>
   REMEMBERED_TEXT_TEMPLATES.some((name) => name === value);
 
-// Storage failures are ignored: at worst the next text opens on another quick text.
+// Storage failures are ignored: at worst the next text starts with another quick text.
 
 export async function readLastTextTemplate(): Promise<QuickTextTemplate | null> {
   const stored = await storage.get(LAST_TEXT_TEMPLATE_KEY).catch(() => null);
@@ -26,7 +26,7 @@ export function resolveQuickTextTemplate(remembered: unknown, hasOnWayText: bool
   return remembered === 'onWay' && !hasOnWayText ? 'blank' : remembered;
 }
 
-/** The composer's step to open on: What for a text that is still to be written, else Send. */
+/** The composer's step to open: What if the text is still to be written, otherwise Send. */
 export const quickTextStep = (name: QuickTextTemplate): 1 | 2 => (name === 'own' ? 1 : 2);
 
 export const textBodyFor = (name: string, body: string): string => (name === 'blank' ? '' : body.trim());

@@ -5,7 +5,7 @@ import { clientDateLocaleTag, messageWeekday } from '../../../supabase/functions
 import { renderMessageTemplate } from '../templates/render';
 import { CLIENT_TEXT_LOCALE } from '../templates/words';
 
-// Texts about one visit, in the business's own wording where `templates` has one.
+// Texts about one visit, in the business's own wording if `templates` has one.
 
 export function renderSavedDayBeforeText(
   name: string,
@@ -21,7 +21,7 @@ export function renderSavedDayBeforeText(
   return renderMessageTemplate('day_before', vars, templates, CLIENT_TEXT_LOCALE);
 }
 
-/** `time` is that of the visit's start, such as "14:30"; empty when it isn't known. */
+/** `time` is the visit's start, such as "14:30", or empty. */
 export function renderSavedBookingText(
   isReschedule: boolean,
   name: string,
@@ -32,7 +32,7 @@ export function renderSavedBookingText(
   templates: unknown,
 ): string {
   const type = isReschedule ? 'booking_reschedule' : 'booking_confirmation';
-  const locale = clientDateLocaleTag(getCachedCountry()); // in English, as the text is
+  const locale = clientDateLocaleTag(getCachedCountry()); // in English, like the text
   const vars = {
     client_first_name: firstNameOf(name),
     service,

@@ -2,7 +2,7 @@ import { Temporal } from 'temporal-polyfill';
 import { isIsoDay, normalizeClockInput } from '@/core/businessDay';
 import { isNight, nextMorning } from '../../../supabase/functions/_shared/sendTime';
 
-// When a booking text goes that the backend sends for the business. `zone` is the business's.
+// When the backend sends a booking text. `zone` is the business's.
 
 type Moment = Temporal.ZonedDateTime;
 
@@ -11,7 +11,7 @@ export type SendLaterOption = (typeof SEND_LATER_OPTIONS)[number];
 
 export type SendRefusal = 'bad_time' | 'past' | 'too_far' | 'after_visit';
 
-/** `at` is null for a text that goes at once. */
+/** `at` is null for a text that is sent at once. */
 export type SendPlan = { at: Moment | null } | { refused: SendRefusal };
 
 export interface PickedTime {
@@ -25,7 +25,7 @@ const SEND_LATER_MAX_DAYS = 30;
 export const HOURS_BEFORE = { before24: 24, before48: 48 };
 
 const LEAST_LEAD = { minutes: 2 };
-/** Leaves time for the request itself. */
+/** A time that is closer counts as now. */
 const LEAST_WAIT_MS = 30_000;
 const START_WITHOUT_ETA = '08:00';
 
@@ -37,7 +37,7 @@ export const canSendLater = (template?: string | null): boolean =>
 
 export const next8am = (zone: string, now: Moment): Moment => nextMorning(now.withTimeZone(zone));
 
-/** Whether a text at that moment may disturb. It is a hint: nothing is refused for it. */
+/** Whether the time is at night. The app only warns: the text can still be sent then. */
 export const outsideSoftHours = (at: Moment, zone: string): boolean => isNight(at.withTimeZone(zone));
 
 /** Null when the day or the typed time can't be read. */
@@ -61,7 +61,7 @@ export function planSend(
     const start = pickedTime(visit.date, normalizeClockInput(visit.eta) ?? START_WITHOUT_ETA, zone);
     if (!start) return { refused: 'bad_time' };
     const time = start.subtract({ hours: HOURS_BEFORE[option] });
-    // Nobody chose that hour. The morning still is long before the visit.
+    // The user didn't choose this hour. The next morning is still long before the visit.
     const at = isNight(time) ? nextMorning(time) : time;
     if (isBefore(latest, at)) return { refused: 'too_far' };
     if (isBefore(earliest, at)) return { at };
@@ -84,30 +84,30 @@ export function pickerDays(lastVisitDay: string | null, zone: string, now: Momen
   return Array.from({ length }, (_, days) => today.add({ days }).toString());
 }
 
-/** What the plans of several visits come to. */
+/** Combines the plans of several visits. */
 export function summarizePlans(plans: readonly SendPlan[]) {
   const refusals = plans.flatMap((plan) => ('refused' in plan ? [plan.refused] : []));
   const times = plans.flatMap((plan) => ('at' in plan ? [plan.at] : []));
   return {
-    /** Of the texts that go; null for one that goes at once. */
+    /** The texts' times; null for "at once". */
     times,
-    /** The first of them that goes later. */
+    /** The first time that isn't "at once". */
     firstLater: times.find((at) => at !== null) ?? null,
     leftOut: refusals.length,
-    /** Why none of them can go. */
+    /** Why no text can be sent. */
     problem: times.length ? null : (refusals[0] ?? null),
   };
 }
 
 export type PlanSummary = ReturnType<typeof summarizePlans>;
 
-/** The reason under which the outcome of a send counts a refused plan. */
+/** The reason code for a plan that was refused. */
 export const reasonOfRefusal = (refused: SendRefusal) =>
   refused === 'after_visit' ? refused : 'bad_send_time';
 
 /**
- * A planned moment as the backend takes it, for a message that goes out now. Null once the moment has come: in a
- * long list the messages before it take minutes, and the backend refuses a time in the past.
+ * The planned time as the backend takes it. Null if the time has come meanwhile: in a long list the earlier messages
+ * take minutes, and the backend refuses a time in the past.
  */
 export const sendAfterOf = (at: Moment | null): string | null =>
   at && at.epochMilliseconds - Date.now() > LEAST_WAIT_MS

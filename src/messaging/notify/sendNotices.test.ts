@@ -19,7 +19,7 @@ const BOOKING_MAILS = { method: 'POST', path: '/functions/v1/batch-notify' };
 const FREE_MAILS = { method: 'POST', path: '/functions/v1/send-bulk-email' };
 const answer = (body: object, status = 200) => ({ status, body });
 
-/** Tells of all listed visits, now, by the backend's texts: unless the test says otherwise. */
+/** Sends notices of all listed visits. Unless `plan` says otherwise, the backend texts them now. */
 async function send(plan: Partial<NoticePlan>) {
   const { visits, profile } = await loadNotify({
     businessId: people.owner.id,
@@ -99,7 +99,7 @@ test('1,200 booking e-mails go in three batches, and what became of each is coun
     ...(index === 0 && { fixed_start_time: '06:00' }),
   }));
   await phone.client({}, ...visits);
-  // The arrival times of all 1,200 visits come with every batch.
+  // Every batch has the arrival times of all 1,200 visits.
   const timed = { ...BOOKING_MAILS, body: '"sendAfter"' };
   backend.faults.next(timed, answer({ success: true, queued: 497, scheduled: 400 }));
   backend.faults.next(timed, answer({ error: 'bad_send_time' }, 400));
@@ -119,7 +119,7 @@ test('1,200 booking e-mails go in three batches, and what became of each is coun
 });
 
 test('own words reach a client with two visits once, by each channel', async () => {
-  // The letters of a new business wait behind its notices.
+  // A new business's mails in its own words are sent after its notices.
   await phone.query('truncate email_queue');
   const days = [{ scheduled_date: inDays(1) }, { scheduled_date: inDays(2) }];
   const ada = await phone.client({ use_whatsapp: true }, ...days);

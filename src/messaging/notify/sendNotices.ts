@@ -25,34 +25,34 @@ import {
   sortVisits,
 } from './visitRules';
 
-/** What the user has chosen in the notify wizard. */
+/** The user's choices in the notify wizard. */
 export interface NoticePlan extends Wording {
-  /** The ticked visits, also those that are left out for their time. None when clients were ticked. */
+  /** The ticked visits, also those that the chosen time rules out. Empty if clients were ticked. */
   visits: readonly NotifyVisit[];
-  /** The ticked clients, who get the user's own words. None when visits were ticked. */
+  /** The ticked clients, who get the user's own words. Empty if visits were ticked. */
   clients: readonly NotifyClient[];
   kind: MessageKind;
   choice: SendLaterOption;
   picked: PickedTime | null;
-  /** The business's. */
+  /** The business's zone. */
   zone: string;
   channel: Channel;
   /** By job id, the day from which a visit was moved. */
   previousDates?: Record<string, string>;
-  /** The backend sends the texts; otherwise the user does, from the phone. */
+  /** The backend sends the texts, not the user. */
   isServerRoute: boolean;
 }
 
 export interface NoticesSent {
   outcome: NotifyOutcome;
-  /** For the user to open one by one. */
+  /** The texts for the user to send one by one. */
   phoneTexts: PhoneText[];
 }
 
-/** `at` is null for a notice that goes at once. */
+/** `at` is null for a notice that is sent at once. */
 type Notice = NotifyVisit & { at: Temporal.ZonedDateTime | null };
 
-/** Sends the texts and e-mails of the plan. A message that fails is counted, and doesn't stop the next. */
+/** Sends the plan's texts and e-mails. If a message fails, it is counted, and the next ones are still sent. */
 export async function sendNotices(plan: NoticePlan): Promise<NoticesSent> {
   const { kind, channel } = plan;
   const outcome = emptyOutcome();
@@ -90,7 +90,7 @@ function countRefused({ textsRefused }: NotifyOutcome, reason: string): void {
   textsRefused.set(reason, (textsRefused.get(reason) ?? 0) + 1);
 }
 
-/** Planned anew: a time may have passed since the user chose it. */
+/** Planned again, as a time may have passed since the user chose it. */
 function noticesOf({ visits, kind, choice, picked, zone }: NoticePlan, outcome: NotifyOutcome): Notice[] {
   const sorted = sortVisits(visits, 'chronological');
   const plans = planVisits(sorted, kind, choice, picked, zone, nowIn(zone));
@@ -138,7 +138,7 @@ async function sendTexts(
     if (typeof sent === 'string') outcome[TEXT_COUNTS[sent]] += 1;
     else countRefused(outcome, sent.reason);
   }
-  void fetchServerSmsStatus(true); // for the credits that are left
+  void fetchServerSmsStatus(true); // to show the credits that are left
 }
 
 async function emailOwnWords({ clients, ownWords }: NoticePlan, notices: readonly Notice[]) {
@@ -149,7 +149,7 @@ async function emailOwnWords({ clients, ownWords }: NoticePlan, notices: readonl
 
 const outcomeOf = (ownWords: OwnWordsSent) => ({ emailsQueued: ownWords.queued, ownWords });
 
-/** Sends own words once more to those who surely or perhaps haven't got them. */
+/** Sends the user's own words again to the clients who may not have got them. */
 export async function emailUnsent(
   { outcome, phoneTexts }: NoticesSent,
   ownWords: string,
@@ -200,7 +200,7 @@ const byJobId = (notices: readonly Notice[], valueOf: (notice: Notice) => string
     }),
   );
 
-/** Hands a text to the phone's own app, where the user sends it. */
+/** Opens a text in the phone's own app, where the user sends it. */
 export async function openPhoneText({ clientId, phone, text, whatsapp }: PhoneText): Promise<void> {
   void recordTextHandoff(clientId, text);
   await openSMS(phone, text, '', whatsapp);

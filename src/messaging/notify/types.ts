@@ -2,9 +2,8 @@ import type { Temporal } from 'temporal-polyfill';
 import type { OwnWordsSent } from './bulkEmail';
 import type { SendRefusal } from './sendLater';
 
-// What the notify wizard lists, and what became of a send.
+// The notify wizard's lists, and the outcome of a send.
 
-/** A visit that its client can be told of. */
 export interface NotifyVisit {
   jobId: string;
   clientId: string;
@@ -13,14 +12,14 @@ export interface NotifyVisit {
   address: string | null;
   /** "HH:MM". */
   eta: string | null;
-  /** The arrival is agreed, not estimated. */
+  /** The time is agreed, not estimated. */
   etaExact: boolean;
   service: string;
   runOrder: number;
   email: string | null;
   phone: string | null;
   useWhatsapp: boolean;
-  /** The property has an e-mail contact of its own, or it couldn't be checked: the wizard sends it no e-mail. */
+  /** The property has its own e-mail contact, or this couldn't be checked. The wizard then sends no e-mail. */
   siteEmail: boolean;
   isUnsubscribed: boolean;
   confirmedAt: string | null;
@@ -44,13 +43,13 @@ export interface DayGroup {
   rows: NotifyVisit[];
 }
 
-/** `at` is null for a message that goes at once. */
+/** `at` is null for a message that is sent at once. */
 export type VisitPlan = { jobId: string } & (
   | { at: Temporal.ZonedDateTime | null }
   | { refused: SendRefusal }
 );
 
-/** `missing` names who can't be reached; a client with two visits can stand there twice. */
+/** `missing`: the names of those not reached. A client with two visits can be in it twice. */
 export interface Reach {
   reached: number;
   missing: string[];
@@ -61,29 +60,28 @@ export type SortOrder = 'chronological' | 'az';
 export type Channel = 'sms' | 'email' | 'both';
 export type NotifyStep = 'who' | 'what' | 'when' | 'how' | 'review';
 
-/** What became of one send. */
 export interface NotifyOutcome {
   textsSent: number;
   textsScheduled: number;
-  /** Asked for now, and held for the hours in which texts may go. */
+  /** Asked for now, but held until texting is allowed. */
   textsHeld: number;
-  /** Waiting for credits. */
+  /** Wait for credits. */
   textsWaiting: number;
-  /** A new business can't send them today. */
+  /** Wait for the next day, over a new business's limit. */
   textsNextDay: number;
-  /** By reason, in the order in which each first came up. Holds visits left out for their time too. */
+  /** By reason, in the order of occurrence. Includes visits that the chosen time rules out. */
   textsRefused: Map<string, number>;
   emailsQueued: number;
-  /** Of those queued, the ones that wait for their time. */
+  /** The queued e-mails that wait for their time. */
   emailsScheduled: number;
-  /** Of those queued, the ones that a new business can't send today. */
+  /** Queued ones that wait for the next day, over a new business's limit. */
   emailsWaiting: number;
   emailsNotQueued: number;
-  /** Nobody said whether these were queued. */
+  /** No answer came: these may have been queued. */
   emailsUnknown: number;
   emailsWentNow: boolean;
   emailsBadTime: boolean;
-  /** Of e-mails in the user's own words. */
+  /** For e-mails in the user's own words. */
   ownWords: OwnWordsSent | null;
 }
 

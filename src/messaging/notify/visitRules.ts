@@ -87,7 +87,7 @@ const SERVER_TEMPLATES = {
   own: null,
 } satisfies Record<MessageKind, SmsTemplate | null>;
 
-/** The backend's template for a text, or null: it texts nobody in the user's own words. */
+/** The backend's template for a text. Null for own words, which the backend doesn't text. */
 export const serverTemplateFor = (kind: MessageKind): SmsTemplate | null => SERVER_TEMPLATES[kind];
 
 export const canText = ({ phone }: Recipient): boolean => !!phone?.trim();
@@ -95,7 +95,7 @@ export const canText = ({ phone }: Recipient): boolean => !!phone?.trim();
 export const canEmail = (recipient: Recipient): boolean =>
   !!recipient.email?.trim() && !('siteEmail' in recipient && recipient.siteEmail);
 
-/** Whoever has unsubscribed still gets notices of their visits. */
+/** Clients who have unsubscribed still get notices of their visits. */
 export const canEmailKind = (recipient: Recipient, kind: MessageKind): boolean =>
   canEmail(recipient) && !(kind === 'own' && recipient.isUnsubscribed);
 
@@ -111,7 +111,7 @@ function reachOf(records: readonly Recipient[], isReached: (record: Recipient) =
 export const reachFor = (records: readonly Recipient[], channel: Channel, kind: MessageKind): Reach =>
   reachOf(
     records,
-    // "both": who gets at least one of the two.
+    // "both" reaches all who get at least one of the two.
     (record) => (channel !== 'sms' && canEmailKind(record, kind)) || (channel !== 'email' && canText(record)),
   );
 
@@ -135,8 +135,8 @@ export const planVisits = (
     ...planSend(canSchedule(kind) ? choice : 'now', visit, picked, zone, now),
   }));
 
-// The zones where most people live, as messages should come at a good hour. What counts days takes `mileageTz`, which has other
-// zones for Australia and the United States.
+// The zones where most people live, so that messages come at a good hour. Days are counted in `mileageTz`, which
+// differs for Australia and the United States.
 const COUNTRY_ZONES: Record<Country, string> = {
   AU: 'Australia/Sydney',
   US: 'America/New_York',

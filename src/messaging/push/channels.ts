@@ -7,10 +7,10 @@ export const UP_NEXT_CHANNEL_ID = 'up-next';
 /** The server names it in each push. */
 export const DEFAULT_CHANNEL_ID = 'default';
 
-/** Android's loud kind of notice. Call it before posting to `DEFAULT_CHANNEL_ID`. */
+/** Creates Android's loud channel. Call it before posting to `DEFAULT_CHANNEL_ID`. */
 export async function ensureDefaultChannel(): Promise<void> {
   await localNotifications.setLoudChannel(DEFAULT_CHANNEL_ID, t('common.appName'));
 }
 
-// Who has just tapped Done is looking at the run already.
+// In the open app, "up next" is silent: the user sees the run.
 localNotifications.showWhileInFront((id) => id === UP_NEXT_NOTIFICATION_ID);

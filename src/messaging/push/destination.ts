@@ -12,7 +12,7 @@ export type Destination =
 
 const text = z.string().optional().catch(undefined);
 
-// Any colleague can send a notice with any data. What has the wrong shape counts as missing.
+// Any colleague can send a notice with any data. A field of the wrong type counts as missing.
 const NoticeData = z
   .object({
     type: text,
@@ -39,7 +39,7 @@ export function destinationOf(tap: Pick<NoticeTap, 'action' | 'data'>, siteUrl: 
     return { to: 'screen', name: 'JobHistory', params: { tab: 'payments', focus: `undo:${txnId}` } };
   }
   if (screen === 'WhatsNew') return { to: 'whatsNew' };
-  // The one screen that can't open without its params.
+  // Only ClientDetails can't open without its params.
   if (!screen || (screen === 'ClientDetails' && !clientId)) return null;
   return { to: 'screen', name: screen, params };
 }

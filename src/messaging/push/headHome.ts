@@ -12,7 +12,7 @@ const CHOICES = [
 
 const KeptAddress = z.object({ home_address: z.string().nullable() });
 
-/** As the phone last had it in this profile: nobody should need a signal to find home. */
+/** As last stored on the phone, so that the way home opens offline too. */
 export async function readKeptHomeAddress(profileId: string | null): Promise<string | null> {
   return (await readKeptProfile(profileId, KeptAddress))?.home_address ?? null;
 }

@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { sha256 } from '@/platform/hash';
 
-// The server takes a token out of `push_token` as it is written, and leaves its SHA-256 there.
+// When a token is written to `push_token`, the server replaces it with its SHA-256.
 
 const CLEAR_MS = 3000;
 
@@ -17,7 +17,7 @@ export async function savePushToken(userId: string, token: string): Promise<void
   await dataOf(profiles().update({ push_token: token }).eq('id', userId).select('id').single());
 }
 
-/** Leaves the token of a phone that has registered since. */
+/** Changes nothing if another phone has registered since. */
 export async function clearPushToken(userId: string, token: string): Promise<void> {
   const own = { id: userId, push_token: await sha256(token) };
   await dataOf(profiles().update({ push_token: null }).match(own), CLEAR_MS);

@@ -15,7 +15,7 @@ const ASKED_KEY = 'push_permission_asked_at';
 const ASK_AGAIN_MS = 30 * 24 * 60 * 60_000;
 const SESSION_MS = 1500;
 
-/** Asks for the permission if it is time, and tells the backend how to reach this phone. Never fails. */
+/** Asks for the permission if it is time, and sends this phone's push token to the backend. Never fails. */
 export async function registerForPushNotifications(userId: string): Promise<void> {
   if (!push) return;
   if (!push.isRealPhone()) return console.log('[push] Skipping — not a physical device');
@@ -50,7 +50,7 @@ async function obtainPermission(phone: Push): Promise<boolean> {
 }
 
 async function register(userId: string, token: string): Promise<void> {
-  // Only the sign-out reads it, so a full disk doesn't stop the notices.
+  // Only the sign-out reads the stored token, so notices work even if it can't be stored.
   storage.set(TOKEN_KEY, token).catch(() => {});
   if (await holdsPushToken(userId, token).catch(() => false)) return;
   try {
@@ -61,7 +61,7 @@ async function register(userId: string, token: string): Promise<void> {
   }
 }
 
-/** So that the phone hears no more of the member who signs out. Call it before the sign-out. Never fails. */
+/** Stops the member's notices on this phone. Call it before the sign-out. Never fails. */
 export async function unregisterPushToken(): Promise<void> {
   try {
     const token = await storage.get(TOKEN_KEY);

@@ -66,7 +66,7 @@ async function follow(tap: NoticeTap): Promise<void> {
       return pushFromNotification('ClientDetails', { clientId: destination.clientId, tab: 'messages' });
     case 'screen':
       navigateFromNotification(destination.name, destination.params);
-      // Tapped within the app, it can lead to the screen that is open, which doesn't show yet what it tells.
+      // If the notice leads to the screen that is already open, that screen has to reload to show the news.
       return resumeEvents._emit('routine');
   }
 }

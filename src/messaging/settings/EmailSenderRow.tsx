@@ -15,11 +15,11 @@ import { useEmailSender } from './useEmailSender';
 
 interface Props {
   rowStyle?: StyleProp<ViewStyle>;
-  /** Of its title. */
+  /** For the title. */
   textStyle?: StyleProp<TextStyle>;
 }
 
-/** Tells the owner from which address the e-mails to clients go, and lets them connect a mailbox of their own. */
+/** Shows the owner from which address e-mails to clients are sent, and lets them connect their own mailbox. */
 export function EmailSenderRow({ rowStyle, textStyle }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { row, isBusy, ...sender } = useEmailSender();

@@ -5,7 +5,7 @@ import { useFreshSmsStatus } from '../useFreshSmsStatus';
 import { ComingSoon } from './ui/ComingSoon';
 import { TextingStatus } from './ui/TextingStatus';
 
-/** The texts that we send to the business's clients: how the business stands with them, and their settings. */
+/** The status and the settings of the texts that the backend sends to the business's clients. */
 export const ServerSmsSection = ({ enabled }: { enabled: boolean }) => (enabled ? <Texting /> : null);
 
 function Texting() {

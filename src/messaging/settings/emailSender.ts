@@ -2,7 +2,7 @@ import { t, type TextKey } from '@/i18n/messages';
 import type { MailboxKind } from '../../../supabase/functions/_shared/mail/mailboxWire';
 import { HIDDEN_STATUS, type MailboxSenderStatus } from './mailboxSender';
 
-/** From where the e-mails to clients go: from a mailbox of the owner's, or from our own address ("tavrel"). */
+/** From which address e-mails to clients are sent: the owner's own mailbox, or ours ("tavrel"). */
 export type EmailSenderView =
   | 'hidden'
   | 'tavrel'
@@ -92,7 +92,6 @@ interface SenderRow {
 
 const connecting = (kind: MailboxKind, label: TextKey): SenderAction => ({ does: 'connect', kind, label });
 
-/** What the row says and offers. */
 export function emailSenderRow(view: Exclude<EmailSenderView, 'hidden'>, statuses: Statuses): SenderRow {
   if (view === 'tavrel') return offerRow(statuses);
   const kind = view === 'gmail' || view === 'reconnect' ? 'gmail' : 'microsoft';

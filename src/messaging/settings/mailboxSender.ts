@@ -6,8 +6,7 @@ import { forgetOwnerMailboxStatus } from '../ownerMailbox';
 import { signInPage } from '@/platform/signInPage';
 import { MAILBOX_RETURN_LINKS, type MailboxKind } from '../../../supabase/functions/_shared/mail/mailboxWire';
 
-// The owner's own mailbox, from which e-mails to clients can go. Only a browser that can't be opened makes
-// these functions throw.
+// Connects the owner's own mailbox, to send e-mails to clients. Throws only if the browser can't be opened.
 
 const CALL_MS = 15_000;
 
@@ -31,7 +30,7 @@ const StatusReply = z
 
 export type MailboxSenderStatus = z.infer<typeof StatusReply>;
 
-/** Also stands for a status that could not be read. */
+/** Also used if the status can't be read. */
 export const HIDDEN_STATUS: MailboxSenderStatus = {
   available: false,
   connected: false,
@@ -47,12 +46,12 @@ export type MailboxConnectOutcome =
   | { kind: 'connected'; email: string | null }
   | { kind: 'cancelled' }
   | { kind: 'error'; reason: string }
-  /** Only in a return link: the backend has yet to take the result. */
+  /** Only from `parseReturnUrl`: the backend still needs the `result`. */
   | { kind: 'confirm'; result: string };
 
 const failed = (reason: string): MailboxConnectOutcome => ({ kind: 'error', reason });
 
-/** Reads the address to which the provider's pages led in the end. */
+/** Reads the link with which the provider's pages returned to the app. */
 export function parseReturnUrl(url: string): MailboxConnectOutcome {
   const query = new URLSearchParams(/\?(.*)/s.exec(url)?.[1]);
   const [reason, result] = [query.get('reason') || 'unknown', query.get('result')];
@@ -66,12 +65,12 @@ const call = (name: SenderFunction, action: string, body = {}) =>
 
 const Refused = z.object({ code: z.string() });
 
-/** The backend's code for why it refused, or what stands for a refusal without one. */
+/** The backend's code for its refusal, or `otherwise` if it gave none. */
 const codeIn = (reply: unknown, otherwise: string) => Refused.safeParse(reply).data?.code ?? otherwise;
 
 const Completed = z.object({ success: z.literal(true), email: text });
 
-/** Lets the backend take the mailbox to which a return link leads. */
+/** Sends a return link's `result` to the backend, which connects the mailbox. */
 async function finishMailboxConnect(name: SenderFunction, url: string): Promise<MailboxConnectOutcome> {
   const returned = parseReturnUrl(url);
   if (returned.kind !== 'confirm') return returned;
@@ -117,7 +116,7 @@ async function askForConsent(kind: MailboxKind): Promise<MailboxConnectOutcome> 
   return outcome;
 }
 
-/** When only the answer was lost, the mailbox is connected, and its `result` can't be used again. */
+/** If only the answer was lost, the mailbox is connected: the `result` can't be used twice. */
 async function finish(kind: MailboxKind, url: string): Promise<MailboxConnectOutcome> {
   const outcome = await finishMailboxConnect(`${kind}-sender`, url);
   if (outcome.kind !== 'error' || outcome.reason !== 'network') return outcome;
@@ -135,7 +134,7 @@ async function loadStatus(kind: MailboxKind): Promise<MailboxSenderStatus> {
 
 const Done = z.object({ success: z.literal(true) });
 
-/** Whether the backend confirms it. */
+/** Returns whether the backend confirms it. */
 async function disconnect(kind: MailboxKind): Promise<boolean> {
   let reply: unknown;
   try {

@@ -2,7 +2,7 @@ import { t } from '@/i18n/messages';
 import { LOW_CREDITS, smsReasonText } from '../serverSms';
 import type { ServerSmsStatus } from '../serverSmsAnswers';
 
-/** How full the month's meter is, and in which colour. Bought credits keep a full one from being red. */
+/** How full the month's meter is, and its colour. A full meter isn't red while there are bought credits. */
 export function creditsMeter({
   used,
   limit,
@@ -13,7 +13,7 @@ export function creditsMeter({
   return { percent: Math.round(share * 100), color } as const;
 }
 
-/** What to say when few credits are left, or texts wait for some. */
+/** The warning if few credits are left, or texts wait for some. */
 export function creditsWarning({ usage, packs }: Pick<ServerSmsStatus, 'usage' | 'packs'>) {
   if (usage.left >= LOW_CREDITS && !packs.waiting) return null;
   return usage.left <= 0
@@ -21,7 +21,7 @@ export function creditsWarning({ usage, packs }: Pick<ServerSmsStatus, 'usage' |
     : ({ tone: 'warning', text: t('sms.lowCredits') } as const);
 }
 
-/** The codes of a refused setup whose usual words fit here too. */
+/** Codes whose words for an unsent text fit a refused setup too. */
 const SETUP_REASONS = [
   'network',
   'no_business_name',

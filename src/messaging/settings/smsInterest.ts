@@ -13,7 +13,7 @@ const keyOf = (businessId: string) => `sms_interest_v1:${businessId}`;
 const isMarked = async (businessId: string): Promise<boolean> =>
   !!(await storage.get(keyOf(businessId)).catch(() => null));
 
-/** Saves asking the backend next time. */
+/** Stored on the phone, so that the backend isn't asked again. */
 const mark = (businessId: string): Promise<void> => storage.set(keyOf(businessId), '1').catch(() => {});
 
 /** Whether the business has asked to be told when texting opens. */
@@ -31,7 +31,7 @@ export async function hasSmsInterest(): Promise<boolean> {
   return true;
 }
 
-/** The owner asks to be told when texting opens. Answers whether that is noted. */
+/** Notes that the owner wants to hear when texting opens. Returns whether that worked. */
 export async function recordSmsInterest(): Promise<boolean> {
   const [businessId, country] = [getCachedBusinessId(), getCachedCountry()];
   if (!businessId || !isOwner()) return false;
@@ -39,7 +39,7 @@ export async function recordSmsInterest(): Promise<boolean> {
   try {
     await dataOf(getClient().from('sms_interest').insert({ user_id: businessId, country }), WRITE_MS);
   } catch (error) {
-    // It has asked before, or its backend doesn't keep such wishes: it couldn't do more by asking again.
+    // The business has asked before, or the backend has no table for it: a retry wouldn't help.
     if (!isDuplicateKey(error) && !isMissingRelationError(error)) return false;
   }
   logger.logEvent('sms_interest', { country });

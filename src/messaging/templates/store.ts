@@ -36,7 +36,7 @@ let writes = Promise.resolve();
 const currentBusiness = () => (getCachedRole() ? (getCachedBusinessId() ?? getCachedUserId()) : null);
 const currentEntry = () => (entry?.businessId === currentBusiness() ? entry : undefined);
 
-/** Call it before a read; its answer says afterwards whether the result still counts. */
+/** Call it before a read. The returned function tells whether the result still counts. */
 function watchForChanges(businessId: string): () => boolean {
   const atStart = generation;
   return () => generation === atStart && currentBusiness() === businessId;
@@ -81,7 +81,7 @@ export async function refreshMessageTemplates(): Promise<void> {
   await reads.get(businessId);
 }
 
-/** Waits for the server, and only briefly, when the phone has nothing yet. Old wordings are renewed afterwards. */
+/** Returns the phone's wordings, and refreshes old ones afterwards. Without any, waits briefly for the server. */
 export async function ensureMessageTemplates(): Promise<MessageTemplateMap> {
   const businessId = currentBusiness();
   if (!businessId) return {};

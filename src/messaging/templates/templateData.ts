@@ -7,7 +7,7 @@ import {
   normalizeMessageTemplates,
 } from '../../../supabase/functions/_shared/templates/templateTypes';
 
-/** Whether the backend is older than a business's own wordings. */
+/** Whether `failure` means that the database can't store wordings yet. */
 export function isMissingTemplatesColumn(failure: unknown): boolean {
   const { message, details, hint } = Object(failure);
   return isMissingColumnError(failure) && [message, details, hint].join(' ').includes('message_templates');
@@ -29,7 +29,7 @@ export async function fetchMessageTemplates(businessId: string): Promise<Message
 
 const SAVE_TRIES = 3;
 
-/** Sets one wording, or with null removes it. Returns all of them as they now stand. */
+/** Sets one wording, or removes it if `text` is null. Returns all wordings as they are now. */
 export async function saveMessageTemplate(
   businessId: string,
   key: keyof MessageTemplateMap,
@@ -44,7 +44,7 @@ export async function saveMessageTemplate(
     const { [key]: _old, ...others } = fieldsOf(read.message_templates);
     const wordings = text === null ? others : { ...others, [key]: text };
     const message_templates = Object.keys(wordings).length ? wordings : null;
-    // The column is written whole, so only onto the version that was read: another phone may have saved meanwhile.
+    // All wordings are in one column. So the update is refused if another phone has saved since the read.
     const write = profiles()
       .update({ message_templates })
       .match({ id: businessId, updated_at: read.updated_at });

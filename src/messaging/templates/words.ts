@@ -22,11 +22,11 @@ type ClientWord =
 
 export const clientTextWord = (key: ClientWord): string => standardWording(CLIENT_TEXT_LOCALE)[key];
 
-// A replacement given as a text would have its "$&" read as a pattern.
+// With a plain text, "$&" in the link would be read as a pattern.
 export const autopayCardLine = (link: string): string =>
   clientTextWord('autopayCardLine').replace('{link}', () => link);
 
-/** "$12.50"; empty for what is no amount, so that the text leaves it out. */
+/** "$12.50", or empty for an invalid amount, which the text then leaves out. */
 export function messageAmount(amount: number | string | null | undefined, currencySymbol: string): string {
   const number = amount === '' ? NaN : Number(amount ?? NaN);
   return Number.isFinite(number) ? currencySymbol + twoDecimals(number) : '';

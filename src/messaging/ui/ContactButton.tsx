@@ -6,7 +6,7 @@ import { toneColors } from '@/app/ui/tones';
 interface Props {
   icon: IconName;
   label: string;
-  /** "missing": its detail has yet to be added, and it shows its label. */
+  /** "missing": the detail has yet to be added. Shows the label. */
   look?: 'missing' | 'dimmed';
   /** Without it the button is disabled. */
   onPress?: () => void;

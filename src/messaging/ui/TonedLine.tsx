@@ -8,7 +8,6 @@ export interface ResultLine {
   tone: 'success' | 'warning' | 'danger';
 }
 
-/** A sentence in the colour of its news. */
 export function TonedLine({ text, tone }: ResultLine) {
   const colors = useTheme();
   return <Text style={[textStyles(colors).body, { color: toneColors(colors, tone).color }]}>{text}</Text>;

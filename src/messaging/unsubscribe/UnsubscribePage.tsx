@@ -14,7 +14,10 @@ import { t } from '@/i18n/messages';
 import { sitePage } from '@/platform/sitePage';
 import { findLink, setUnsubscribed } from './unsubscribeData';
 
-/** Where clients stop the e-mails that a business writes in its own words. Only the button does it: mail scanners open links too. */
+/**
+ * The page where clients unsubscribe from e-mails in a business's own words. It takes a tap, as mail scanners open
+ * links too.
+ */
 export function UnsubscribePage({ query }: { query: URLSearchParams }) {
   const token = query.get('t') ?? '';
   const { data: link, failure, reload } = useLoad(() => findLink(token), [token]);

@@ -2,7 +2,7 @@ import { callOpenFunction, findInRegions } from '@/app/site/siteData';
 import type { UnsubscribeAnswer, UnsubscribeRequest } from '../../../supabase/functions/unsubscribe/wire';
 
 type Link = NonNullable<UnsubscribeAnswer['found']> & {
-  /** Of the region that knows the link. */
+  /** The backend of the region that knows the link. */
   backendUrl: string;
 };
 

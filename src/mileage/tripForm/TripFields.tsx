@@ -147,7 +147,7 @@ const End = ({ end, editing, ctx }: PartProps & { end: OpenedPlacePicker['end'] 
   </Section>
 );
 
-/** Offers the day and time of stops that the phone noticed at the trip's end */
+/** Offers the day and time of stops that the phone noticed at the trip's destination */
 function StopSuggestions({ editing, ctx }: PartProps) {
   const { hint } = useTextStyles();
   const { suggestions, takenStop } = editing;

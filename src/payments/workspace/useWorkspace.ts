@@ -68,7 +68,7 @@ export function useWorkspace(screen: ScreenProps<'JobHistory'>) {
     actions.setActionSheetJob(row);
   }
 
-  // Called before the load on focus, so that this has the filters from the route.
+  // Called before the load on focus, so that the load has the filters from the route.
   const requests = useRouteRequests(screen, { history, showTab, openRow, openInvoiceModal });
 
   useEffect(() => warmMessageTemplates(), []);

@@ -24,7 +24,7 @@ export const showAlert: ShowAlert = (title, message, buttons = [{ text: 'OK' }])
     box.showModal();
   });
 
-/** The browser names the buttons. */
+/** The browser chooses the texts of the buttons. */
 export const promptText: PromptText | null = async ({ title, message, defaultValue }) =>
   window.prompt([title, message].filter(Boolean).join('\n\n'), defaultValue);
 

@@ -20,7 +20,7 @@ export const files: Files = {
   write: async (path, text) => set(path, new Blob([text]), blobs),
   remove: async (path) => del(path, blobs),
   addressOf: async (path) => URL.createObjectURL(await blobOf(path)),
-  // Fails if the page has released the file.
+  // Null if the page has released the file: its address can't be fetched any more.
   sizeAt: (address) =>
     blobAt(address).then(
       ({ size }) => size,

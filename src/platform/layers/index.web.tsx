@@ -10,7 +10,7 @@ export const OverOtherModals = createContext(false);
 
 export const ModalLayer: Layer = (props) => {
   useWayBack(props);
-  // They take turns, as a closed modal gives the focus back, and would take it from a field of the next one.
+  // Modals take turns, as a closed one gives the focus back, and would take it from a field of the next one.
   const { visible, onDismiss } = useTurn(props, {
     takesTurns: !useContext(OverOtherModals),
     unmountMs: 0,

@@ -1,4 +1,4 @@
-/** Each asks an open modal of a browser's page to close. Higher numbers opened later, and lie on top. */
+/** By number, the functions that ask the page's open modals to close. Higher numbers opened later, and lie on top. */
 const modals = new Map<number, () => void>();
 const listeners = new Set<() => void>();
 let latest = 0;

@@ -20,11 +20,11 @@ const waiting = new Set<() => void>();
 /** The modal that surrounds a view. */
 export const SurroundingModal = createContext<{ id?: string; isOpen: boolean }>({ isOpen: true });
 
-/** On iOS, the modals on screen, each with the modal that surrounds it. */
+/** On iOS, the modals that have slid in, each with the modal that surrounds it. */
 const onScreen = new Map<string, string | undefined>();
 
 const holdsAnother = (id?: string): boolean => [...onScreen.values()].includes(id);
-/** iOS can close a modal only after it has slid in, and not before one inside it. */
+/** Whether iOS can close the modal now: only after it has slid in, and when no other modal is left inside it. */
 const canLeave = (id: string): boolean => onScreen.has(id) && !holdsAnother(id);
 
 function noteClosing(id: string, longestMs: number): void {

@@ -64,7 +64,7 @@ export interface MapPinProps {
 
 interface MapPinsProps<Spot extends Place> {
   spots: readonly Spot[];
-  /** If pins cover each other, a browser renders only the highest. */
+  /** If there are many pins, a browser renders only the highest of those that cover each other. */
   zIndexOf: (spot: Spot) => number;
   /** The spot's `MapPin`, with a key. */
   renderPin: (spot: Spot) => ReactNode;

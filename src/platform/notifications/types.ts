@@ -19,7 +19,7 @@ export interface LocalNotifications {
   ensureQuietChannel: (id: string, name: string) => Promise<void>;
   /** Creates or renames an Android channel for notices that pop up, sound and vibrate. */
   setLoudChannel: (id: string, name: string) => Promise<void>;
-  /** Creates or renames an ordinary Android channel. Private notices aren't on the lock screen. */
+  /** Creates or renames an ordinary Android channel. The notices of a private one don't show on the lock screen. */
   setChannel: (id: string, name: string, options: { isPrivate: boolean }) => Promise<void>;
   post: (notice: LocalNotice) => Promise<void>;
   /** Shows the notice at that time, even if the app isn't running. Replaces a planned one with the same id. */

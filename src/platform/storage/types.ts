@@ -1,7 +1,7 @@
 /** Texts by key, kept on the device until they are removed. */
 export interface KeyValueStore {
   get: (key: string) => Promise<string | null>;
-  /** Once it has answered, the text is stored, even if the app is killed at that moment. */
+  /** When this resolves, the text is stored, even if the app is killed at that moment. */
   set: (key: string, value: string) => Promise<void>;
   remove: (...keys: string[]) => Promise<void>;
   keys: () => Promise<string[]>;

@@ -37,7 +37,7 @@ export function NeedsYouProvider({ isAtWork = true, children }: Props) {
   useEffect(() => {
     if (isAtWork) return counting.start();
   }, [counting, isAtWork]);
-  // Again when the member may see more.
+  // Counts again when the member may see more.
   useEffect(() => {
     if (isAtWork) void refresh();
   }, [refresh, isAtWork, seesFinances]);
@@ -51,8 +51,8 @@ export function NeedsYouProvider({ isAtWork = true, children }: Props) {
   };
   const counts = useSteady(visibleCounts(all, rights));
   const alerts = useSteady(found === NOTHING_FOUND ? [] : alertsFor(counts, { ...found, isCrew }));
-  // Also when a load finds the same: a reminder that could not be put off comes back. Before the page is seen, or the
-  // list would be empty for a moment although all is counted.
+  // `found` is a dependency: if a reminder couldn't be put off, it comes back although the load found the same. A
+  // layout effect, as the list would otherwise be empty for a moment.
   useLayoutEffect(() => setAlerts(alerts), [setAlerts, alerts, found]);
 
   const isBankCounted =
@@ -68,7 +68,7 @@ export function NeedsYouProvider({ isAtWork = true, children }: Props) {
   return <NeedsYouContext value={needsYou}>{children}</NeedsYouContext>;
 }
 
-/** The former value while the new one says the same, so that only news is drawn. */
+/** Returns the same object for as long as its content is the same, which saves renders. */
 function useSteady<Value>(value: Value): Value {
   const [steady, setSteady] = useState(value);
   if (JSON.stringify(steady) === JSON.stringify(value)) return steady;

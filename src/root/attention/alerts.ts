@@ -12,9 +12,9 @@ interface Details {
   /** The first day with a job that is still to be finished. */
   oldestNotDone: string | null;
   isSetupDismissable: boolean;
-  /** Whose text failed last. */
+  /** The client whose text failed last. */
   smsClientId: string | null;
-  /** The visits whose notice did not arrive, and who has the next of them. */
+  /** The visits whose notice did not arrive, and the client of the next one. */
   lostNotices: string[];
   noticeClientId: string | null;
   goneVisits: GoneVisit[];

@@ -27,11 +27,11 @@ const idOf = (member: AttentionViewer | null) => member && `${member.businessId}
 
 const REFRESH_MS = 60_000;
 
-/** Counts what waits for the signed-in member, and hands on what it finds as a change of the last findings. */
+/** Counts what waits for the signed-in member. `publish` merges the new findings into the last ones. */
 export function createCounting(publish: (change: (before: AttentionFindings) => AttentionFindings) => void) {
   let foundFor: string | null = null;
   let countOthers = (): void => {};
-  /** Only while no other count has followed it. */
+  /** The member's first count, until another one begins. */
   let first: { isFresh: () => boolean; ended: Promise<unknown> } | undefined;
 
   async function count(): Promise<void> {
@@ -43,7 +43,7 @@ export function createCounting(publish: (change: (before: AttentionFindings) => 
     if (!member) return;
     const isFresh = trackFreshness();
     countOthers();
-    // The run comes first: behind the many reads of the bell, a tap on it would wait for seconds.
+    // The day's run loads first: behind the bell's many requests, a tap on the run would wait for seconds.
     const finding = (isFirst ? whenNoRequestRuns() : Promise.resolve()).then(() => countAttention(member));
     first = isFirst ? { isFresh, ended: finding } : undefined;
     const news = await finding;
@@ -54,7 +54,7 @@ export function createCounting(publish: (change: (before: AttentionFindings) => 
   const [refresh, cancel] = oneAtATime(count);
   const recount = () => void refresh();
 
-  /** Without a network, its many requests would find nothing. */
+  /** Without a network, the many requests would only fail. */
   async function recountIfOnline(): Promise<void> {
     if (await network.read().then(isNetReachable, () => true)) recount();
   }
@@ -71,11 +71,11 @@ export function createCounting(publish: (change: (before: AttentionFindings) => 
   return {
     refresh,
     refreshIfStale,
-    /** For counts that features keep themselves: they begin with each of ours. */
+    /** Sets a function that runs with each count, for features that count by themselves. */
     alongside(next: () => void): void {
       countOthers = next;
     },
-    /** Answers how to stop. */
+    /** Returns a function that stops the counting. */
     start(): () => void {
       const timer = setInterval(() => void recountIfOnline(), REFRESH_MS);
       const stops = [
@@ -92,7 +92,10 @@ export function createCounting(publish: (change: (before: AttentionFindings) => 
   };
 }
 
-/** However often it is asked for while one runs, one more follows. None begins in the background. */
+/**
+ * Runs the task one at a time. However often it is asked for meanwhile, it runs once more. Never starts in the
+ * background.
+ */
 function oneAtATime(task: () => Promise<void>) {
   let running: Promise<void> | undefined;
   let isWanted = false;
@@ -105,7 +108,7 @@ function oneAtATime(task: () => Promise<void>) {
     }
     running = undefined;
   }
-  /** Done when nothing is left to do. Never fails. */
+  /** Resolves when nothing is left to do. Never fails. */
   async function ask(): Promise<void> {
     if (getAppState() === 'background') return;
     isWanted = true;

@@ -26,9 +26,9 @@ export interface AttentionFindings extends NeedsYouCounts {
   oldestNotDone: string | null;
   /** Whether the reminder to set up payments may be put off. */
   isSetupDismissable: boolean;
-  /** Whose text failed last. */
+  /** The client whose text failed last. */
   smsClientId: string | null;
-  /** The visits whose notice did not arrive, and who has the next of them. */
+  /** The visits whose notice did not arrive, and the client of the next one. */
   lostNotices: string[];
   noticeClientId: string | null;
   goneVisits: GoneVisit[];
@@ -52,10 +52,7 @@ export interface AttentionViewer extends Rights {
   businessId: string;
 }
 
-/**
- * Counts what the member may see, side by side. What can't be counted now is missing in the answer: the
- * last count of it stands.
- */
+/** Counts what the member may see, in parallel. Counts that fail are missing in the result, and the last ones stay. */
 export async function countAttention(member: AttentionViewer): Promise<Partial<AttentionFindings>> {
   const { businessId, isCrew, isOwner, seesFinances } = member;
   const reads = [findUnfinishedJobs(member)];
@@ -143,7 +140,7 @@ async function findUndeliveredNotices(businessId: string): Finding {
       .match({ user_id: businessId, status: 'pending', archived: false })
       .gte('scheduled_date', getBusinessToday())
       .in('email_status', UNDELIVERED)
-      // Where it is empty, the lost mail was an invoice's, or somebody has put the notice aside.
+      // If it is null, the lost mail was an invoice, or somebody has put the notice aside.
       .not('confirmation_sent_at', 'is', null)
       .order('scheduled_date')
       .limit(MOST_NOTICES),
@@ -156,7 +153,7 @@ async function findUndeliveredNotices(businessId: string): Finding {
   return { noticesLost: untold.length, lostNotices, noticeClientId: untold[0]?.client_id ?? null };
 }
 
-/** Whether the user has written to the client since, with this phone's own app. */
+/** Whether the user has texted the client since, with this phone's messaging app. */
 async function wasTextedHere({
   client_id,
   confirmation_sent_at,
@@ -181,8 +178,8 @@ async function findHoursRequests(businessId: string): Finding {
 }
 
 /**
- * Whether the owner still has to set up the ways to get paid, or to have money paid out, which visits fell away, and which
- * payments fit no invoice: in one request, as each start of the app makes it.
+ * What only owners see: payments to set up, money to be paid out by hand, dropped visits, and payments that fit no
+ * invoice. One request, as it runs at each start of the app.
  */
 async function findForOwner(businessId: string): Finding {
   const profile = await readProfile(businessId);

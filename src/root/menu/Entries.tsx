@@ -128,11 +128,10 @@ function HelpEntry() {
 interface EntryProps {
   icon: IconName;
   label: string;
-  /** Below the label. */
   note?: string;
   color?: string;
   onPress: () => void;
-  /** A mark at its end. */
+  /** A mark at the entry's end. */
   children?: ReactNode;
 }
 

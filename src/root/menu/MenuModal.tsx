@@ -11,7 +11,6 @@ import { Entries } from './Entries';
 import { useMenu } from '@/app/menu/menu';
 import { useMenuNews } from './useMenuNews';
 
-/** The way between the app's main screens. */
 export function MenuModal() {
   useLanguage();
   const { visible, hideMenu } = useMenu();
@@ -23,7 +22,7 @@ export function MenuModal() {
   useEffect(() => {
     if (visible) void refresh();
   }, [visible, refresh]);
-  // The next member's screens, and all others that are built anew, begin without it.
+  // Closed when it unmounts, so that the next member's screens begin without the menu.
   useEffect(() => hideMenu, [hideMenu]);
 
   return (

@@ -36,7 +36,7 @@ async function open() {
   return view;
 }
 
-/** After the button that closes it. Icons are letters of their own font. */
+/** The menu's entries: all its buttons but the first, which closes it. Icons are letters of their own font. */
 const entries = () =>
   within(screen.getByRole('dialog'))
     .getAllByRole('button')

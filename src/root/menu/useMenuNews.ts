@@ -15,7 +15,7 @@ export interface MenuNews {
   mileageStatus?: MileageStatus['kind'];
 }
 
-/** What the menu finds out each time it opens. Until then it shows what it knew last. */
+/** What the menu loads each time it opens. Until then it shows the last values. */
 export function useMenuNews(isOpen: boolean): MenuNews {
   const [isOffline, setIsOffline] = useState(false);
   const [noteCount, setNoteCount] = useState(0);

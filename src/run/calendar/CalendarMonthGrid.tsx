@@ -17,7 +17,7 @@ interface CalendarMark {
 }
 
 interface Props {
-  /** Any day of it */
+  /** Any day of the month */
   month: string;
   selectedDate: string;
   today: string;

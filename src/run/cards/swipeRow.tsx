@@ -16,7 +16,7 @@ import { cancelPress } from '@/platform/drag';
 export interface SwipeAction extends ItemAction {
   icon: IconName;
   color?: string;
-  /** In a `SwipeableJobRow`, it first has to close the row itself. */
+  /** In a `SwipeableJobRow`, this function has to close the row itself, before it does its work. */
   onPress: () => void;
 }
 
@@ -49,7 +49,7 @@ interface RowProps {
   children: ReactNode;
 }
 
-/** Rounder than the card, or a panel's edge shows around its corners. */
+/** Rounder than the card: else a panel's edge shows around the card's corners. */
 export const PANEL_RADIUS = Radius.lg + 4;
 const PANEL_WIDTH = 80;
 const ACTIVATION = 60;
@@ -242,7 +242,7 @@ const styles = StyleSheet.create({
     borderRadius: Radius.md,
     backgroundColor: Colors.successStrong,
   },
-  // It reaches past the bar, or the slant would leave gaps in its corners.
+  // It reaches past the bar: else the slant would leave gaps in the bar's corners.
   invoiceSide: {
     position: 'absolute',
     top: -10,

@@ -11,7 +11,7 @@ interface Mark {
   color?: string;
 }
 
-/** The one that matters most comes first. */
+/** The most important mark comes first. */
 export function marksOf(flags: WorkItem['flags'], colors: ThemePalette): Mark[] {
   const marks: Mark[] = [];
   const add = (icon: IconName, label: string, color?: string) => marks.push({ icon, label, color });

@@ -30,7 +30,7 @@ export interface JobMapProps {
   /** In run order */
   markers: readonly MapMarker[];
   homeCoords?: MapPoint | null;
-  /** With the lines under the map */
+  /** Includes the lines under the map */
   height?: number;
   /** False where several runs are shown at once. */
   numbered?: boolean;

@@ -20,7 +20,7 @@ interface Props {
   kind: MapMood;
   /** Whether rain may fall. */
   animate: boolean;
-  /** The map's */
+  /** The map's height */
   height: number;
 }
 

@@ -4,7 +4,7 @@ import { chipCode, chipTemp, dayWeather, weatherKind } from '@/scheduling/weathe
 
 /** One visit of the day. */
 export interface MapMarker extends MapPoint {
-  /** The job's */
+  /** The job's id */
   id: string;
   /** The client's name */
   label: string;

@@ -159,7 +159,7 @@ function spillOf(
   );
 }
 
-/** The same lock with a start 10 minutes earlier, when its worker should be there. */
+/** The same lock with a start 10 minutes earlier, when its worker should be there. Its end stays the same. */
 export function withSlack(
   row: PlanRow,
   parseFixed: (text: unknown) => number | null = parseFixedTime,

@@ -76,7 +76,7 @@ export async function optimizeRouteForDate(
   }
 
   try {
-    // Somebody may have locked another job since the day was read.
+    // Somebody may have changed a lock since the day was read.
     if ((await fetchDayLockSignature(businessId, date)) !== lockSignature(jobs))
       return failed('locks_changed');
   } catch {

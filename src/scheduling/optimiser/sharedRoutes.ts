@@ -17,7 +17,7 @@ interface SearchOptions {
   movableIds: Iterable<string>;
   /** No later job of the same people may overtake these. */
   priorityIds?: Iterable<string>;
-  /** Asked about each order that would be the best so far */
+  /** Called for each order that would be the best so far */
   feasible: (ids: string[]) => boolean;
   /** Orders to try first */
   candidates?: readonly (readonly string[])[];

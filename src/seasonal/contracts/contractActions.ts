@@ -23,19 +23,19 @@ const CALL_MS = 45_000;
 const CHECK_MS = 8000;
 
 export interface SentContract {
-  /** The contract's page. */
+  /** The contract page's URL. */
   url: string;
   email: SendAnswer['email'];
 }
 
 const UNCERTAIN: ContractErrorCode[] = ['offline', 'failed', 'email_failed', 'draft_changed', 'not_sendable'];
 
-/** Whether the contract may be with the client although sending it failed. */
+/** Whether the contract may have been sent although the call failed. */
 export const mayBeSent = (code: ContractErrorCode): boolean => UNCERTAIN.includes(code);
 
 /**
- * `expectedUpdatedAt` is that of the draft; null sends a sent contract again. Succeeds too when only the answer was
- * lost, then with `email` "unknown".
+ * `expectedUpdatedAt` is the draft's `updated_at`; null sends a sent contract again. If only the answer was lost, this
+ * succeeds with `email` "unknown".
  */
 export async function sendContract(
   contractId: string,
@@ -58,7 +58,7 @@ const SendReply = z.object({
   email: z.enum(['sent', 'queued', 'attention', 'unknown']).nullable().catch(null),
 });
 
-/** Where the client can accept the contract now; null when it isn't with the client. */
+/** The page where the client can accept the contract now, or null. */
 async function fetchOpenPage(contractId: string): Promise<string | null> {
   const row = getClient().from('contracts').select('status, share_token').eq('id', contractId);
   const contract = await dataOf(row.maybeSingle(), CHECK_MS);
@@ -66,7 +66,7 @@ async function fetchOpenPage(contractId: string): Promise<string | null> {
 }
 
 export interface CancelledContract {
-  /** Whether an e-mail tells the client. */
+  /** Whether the client gets an e-mail. */
   clientNotice: CancelAnswer['client_notice'];
   url: string | null;
   /** The last day of service, after notice on a signed contract. */
@@ -74,8 +74,8 @@ export interface CancelledContract {
 }
 
 /**
- * Withdraws a sent contract, or gives notice on a signed one. With `expectedStatus` only if it still is the one that
- * the user sees.
+ * Withdraws a sent contract, or gives notice on a signed one. Refused if it no longer has the `expectedStatus` that the
+ * user sees.
  */
 export const cancelContract = (
   contractId: string,

@@ -3,7 +3,7 @@ import type { ContractPlanSeed } from '../types';
 import { type Contract, contractForPlan, contractPlanMismatches } from './contractRow';
 import { contractDate, PLAN_MISMATCH_LABEL } from './labels';
 
-// How a contract stands, in one line.
+// A contract's state in one line.
 
 /** For a season's card. Empty without a plan. */
 export function planContractLine(contracts: readonly Contract[], plan: ContractPlanSeed | null): string {

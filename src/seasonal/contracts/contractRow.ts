@@ -52,7 +52,7 @@ const ContractColumns = z.object({
 } satisfies Partial<Record<keyof Row<'contracts'>, z.ZodType>>);
 
 const ContractRow = ContractColumns.extend({
-  /** The one that it was written for, in a list. */
+  /** The offer it was written for. Only read in lists. */
   offer: z.object({ accepted_at: textOrNull }).optional().catch(undefined),
 });
 
@@ -119,7 +119,7 @@ const isForPlan = ({ seasonal_plan_id, origin_quote_id }: Contract, plan: Contra
     ? seasonal_plan_id === plan.id
     : origin_quote_id !== null && origin_quote_id === plan.origin_quote_id;
 
-/** The contract that stands for a seasonal plan: what is agreed comes before what is only offered or over. */
+/** The contract to show for a seasonal plan: a signed one first, then a sent one, a draft, and a cancelled one. */
 export function contractForPlan(contracts: readonly Contract[], plan: ContractPlanSeed): Contract | null {
   const candidates = contracts.filter((contract) => isForPlan(contract, plan));
   return candidates.reduce<Contract | null>((best, contract) => {
@@ -129,7 +129,7 @@ export function contractForPlan(contracts: readonly Contract[], plan: ContractPl
   }, null);
 }
 
-/** In which points a contract differs from its seasonal plan, as far as the app can read it. */
+/** Where a contract differs from its plan. Empty for an uploaded PDF, which the app can't read. */
 export function contractPlanMismatches({ source, terms }: Contract, plan: ContractPlanSeed): PlanMismatch[] {
   if (source === 'upload') return [];
   return terms ? planMismatches(terms, plan) : ['unreadable'];

@@ -90,10 +90,10 @@ export function contractDateTime(moment: Moment): string {
 /** "5 Mar 2026", for a day that is the same wherever the phone is. */
 export const civilDateLabel = (day: Moment): string => inWords(day, '', { ...DATE, timeZone: 'UTC' });
 
-/** Empty for what is neither a day nor a moment. */
+/** Empty for an invalid date. */
 function inWords(moment: Moment, startOfDay: string, format: Intl.DateTimeFormatOptions): string {
   if (!moment || !parseIsoDay(moment.slice(0, 10))) return '';
-  // JavaScript takes a bare day for its midnight in UTC, which is the day before in America.
+  // JavaScript reads a plain day as midnight in UTC, which is the day before in America.
   const date = new Date(moment.length === 10 ? moment + startOfDay : moment);
   return Number.isNaN(date.getTime()) ? '' : new Intl.DateTimeFormat(getDateLocale(), format).format(date);
 }

@@ -22,7 +22,6 @@ export interface ContractFailure {
 
 export type ContractResult<Value = void> = { ok: true; value: Value } | ContractFailure;
 
-/** A failure that is known by its code. */
 export class ContractError extends Error {
   code: ContractErrorCode;
   mismatches?: PlanMismatch[];

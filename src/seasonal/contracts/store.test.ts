@@ -29,7 +29,7 @@ const MIB = 1024 * 1024;
 const CONTRACTS = '/rest/v1/contracts';
 const INSERT = { method: 'POST', path: CONTRACTS };
 
-// What the terms hold is the engine's business.
+// The store doesn't look into the terms.
 const terms = { template: 'us_service_v1', language: 'en' } as ContractTerms;
 const client = aClient();
 const newDraft = { businessId, clientId: client.id, seasonalPlanId: null, title: 'Mowing', terms };
@@ -42,7 +42,7 @@ const refused = (code: string) => ({ ok: false, code });
 
 const listed = async () => valueOf(await listClientContracts(businessId, client.id));
 
-/** A PDF of that size, which the decoder makes of the given text. */
+/** Uploads a PDF of `bytes` bytes, which the fake decoder creates. */
 const upload = (bytes = 9, fields: Partial<NewUploadDraft> = {}, tries?: DraftChanges[]) =>
   createUploadDraft(
     { ...newDraft, base64Pdf: String(bytes), fileName: 'terms.pdf', ...fields },
@@ -56,10 +56,9 @@ async function allPdfs(): Promise<string[]> {
 }
 let earlierPdfs: string[] = [];
 
-/** Since the test began. */
+/** Stored since the test began. */
 const storedPdfs = async () => (await allPdfs()).filter((path) => !earlierPdfs.includes(path));
 
-/** The server has sent it. */
 const markSent = ({ id }: Contract) =>
   backend.regions.AU.db.query(`update contracts set status = 'sent' where id = $1`, [id]);
 
@@ -107,7 +106,7 @@ test('a draft changes only where told, and replaces a colleague’s only if the 
   const retitled = valueOf(await updateDraft(businessId, draft, { title: 'Hedges' }));
   expect(retitled).toMatchObject({ title: 'Hedges', terms, seasonal_plan_id: plan.id });
 
-  // Also who changes nothing must not send what they haven't read.
+  // Even unchanged, a text that the user hasn't read must not be sent.
   for (const title of ['Lawn', draft.title]) {
     expect(await updateDraft(businessId, draft, { title })).toEqual(refused('draft_changed'));
   }

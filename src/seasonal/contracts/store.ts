@@ -79,7 +79,7 @@ export const listContractEvents = (contractId: string): Promise<ContractResult<C
     return (await dataOf(ofContract, CALL_MS)).map(toContractEvent).filter((event) => event !== null);
   });
 
-/** A link to a PDF of the business, which works for ten minutes. Null when there is none to be had. */
+/** A link to one of the business's PDFs, which works for ten minutes. Null if the link can't be created. */
 export async function contractDocumentUrl(path: string): Promise<string | null> {
   try {
     const { data } = await withTimeout(documents().createSignedUrl(path, LINK_SECONDS), CALL_MS);
@@ -91,15 +91,15 @@ export async function contractDocumentUrl(path: string): Promise<string | null> 
 
 export interface DraftChanges {
   title: string;
-  /** The columns of those that are missing stay as they are. */
+  /** If one of these is missing, its column stays as it is. */
   terms?: ContractTerms;
   seasonalPlanId?: string | null;
-  /** Of the seasonal offer for which it is written. */
+  /** The seasonal offer for which it is written. */
   originQuoteId?: string | null;
 }
 
 interface NewDraft extends DraftChanges {
-  /** With an id of its own a draft can be created again after a lost answer: it is changed then. */
+  /** With an id, a draft can be created again after a lost answer: if it exists, it is changed. */
   id?: string;
   businessId: string;
   clientId: string;
@@ -111,8 +111,8 @@ export interface NewTemplateDraft extends NewDraft {
 }
 
 /**
- * `tries` is what this phone wrote into the new draft before without hearing back. A draft that holds one of them was
- * changed by nobody else.
+ * `tries`: what this phone has tried to save before, without an answer. If the stored draft equals one of them, nobody
+ * else has changed it.
  */
 export const createTemplateDraft = (
   draft: NewTemplateDraft,
@@ -142,13 +142,13 @@ export const createUploadDraft = (
       const document_name = cutToLength(draft.fileName, MOST_FILE_NAME_LETTERS);
       return await insertDraft({ ...row, source: 'upload', document_path: path, document_name }, tries);
     } catch (failure) {
-      // When no answer came, the draft may be saved, and then it needs its document.
+      // Without an answer the draft may be saved, and needs its document.
       if (failure instanceof DataError && failure.code) await removeDocument(path);
       throw failure;
     }
   }, 'unavailable');
 
-/** By an earlier try whose answer was lost. */
+/** An earlier try has already stored the PDF. */
 const isStoredAlready = (error: object): boolean => 'statusCode' in error && error.statusCode === '409';
 
 const newRow = (draft: NewDraft) => ({
@@ -190,15 +190,15 @@ function contractIn(row: unknown): Contract {
   return contract;
 }
 
-/** A draft is one text, which nobody wrote if it were put together from two. */
+/** Saved together: a mix of two versions would be a text that nobody wrote. */
 const DRAFT: ColumnGroup<'contracts'> = {
   columns: ['title', 'terms', 'seasonal_plan_id', 'origin_quote_id'],
   show: ({ title }) => title,
 };
 
 /**
- * Changes the draft that the user has opened. The answer carries the `updated_at` that sending must expect.
- * "draft_changed": it has been sent or deleted meanwhile, or the user has kept what somebody else wrote.
+ * Changes the opened draft. Sending expects the returned `updated_at`. "draft_changed": it was sent or deleted
+ * meanwhile, or the user has kept somebody else's version.
  */
 export const updateDraft = (
   businessId: string,
@@ -212,7 +212,7 @@ async function changeDraft(
   columns: Update<'contracts'>,
 ): Promise<Contract> {
   const key = { id: draft.id, user_id: businessId, status: 'draft' as const };
-  // Also when the user changed nothing: what they have read is what goes out.
+  // Even if unchanged: only a text that the user has read may be sent.
   const edit = { changes: columns, together: [DRAFT], ms: CALL_MS };
   const loaded = draft as Partial<Row<'contracts'>>;
   const saved = await saveEdit('contracts', key, { loaded, ...edit }).catch((failure) => {
@@ -227,7 +227,7 @@ async function changeDraft(
 const holds = (contract: Contract, columns: object): boolean =>
   !Object.keys(changesOf(columns, contract)).length;
 
-/** With its PDF. "not_found": it has been sent or deleted meanwhile. */
+/** With its PDF. "not_found": it was sent or deleted meanwhile. */
 export const deleteDraft = (
   businessId: string,
   { id, document_path }: Pick<Contract, 'id' | 'document_path'>,
@@ -243,7 +243,7 @@ export const deleteDraft = (
     if (document_path) await removeDocument(document_path);
   });
 
-/** One that stays is in nobody's way. */
+/** A leftover file does no harm. */
 const removeDocument = (path: string): Promise<unknown> =>
   withTimeout(documents().remove([path]), CALL_MS).catch(() => {});
 

@@ -69,11 +69,11 @@ test('a client without contracts tells whether the business has others', async (
   rerender(ben.id);
   expect(seen()).toMatchObject({ contracts: [], hasBusinessContracts: null });
   await waitFor(() => expect(backend.faults.requests(CONTRACTS)).toHaveLength(1));
-  // Back at Ada, the answer for Ben comes too late to count.
+  // Back at Ada, Ben's late answer must be ignored.
   rerender(ada.id);
   await waitFor(() => expect(seen()).toEqual(ADAS));
   late.release();
-  await act(() => pause(100)); // until it has come
+  await act(() => pause(100)); // until it has arrived
   expect(seen()).toEqual(ADAS);
 
   rerender(ben.id);

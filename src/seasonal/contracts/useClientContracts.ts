@@ -6,15 +6,15 @@ import { businessHasAnyContract, listClientContracts, probeContracts } from './s
 
 interface State {
   /**
-   * Whether this member can have contracts shown and written. A check that fails on a weak signal turns it off for
-   * a while: hide the list then, but never an editor that is open.
+   * Whether this member can see and write contracts. A check that fails on a weak signal makes this false for a while:
+   * hide the list then, but never an open editor.
    */
   available: boolean;
   /** The newest first. After a failed load the last good ones. */
   contracts: Contract[];
   loading: boolean;
   loadFailed: boolean;
-  /** Whether any client of the business has one; null while that isn't known. */
+  /** Whether any client of the business has a contract. Null while unknown. */
   hasBusinessContracts: boolean | null;
 }
 
@@ -34,7 +34,7 @@ export function useClientContracts(clientId: string | null | undefined): ClientC
 
   const refresh = useCallback(async (): Promise<void> => {
     const load = ++loads.current;
-    /** Answers whether this load is still the latest. */
+    /** Returns false if a newer load has begun. */
     function show(change: Partial<State>): boolean {
       if (load !== loads.current) return false;
       setHeld((before) => ({

@@ -61,7 +61,7 @@ const ANN = 'Ann, Active, $60 a month';
 const BOB = 'Bob, Sent, $225 a month';
 const listed = (...expected: string[]) => waitFor(() => expect(cards()).toEqual(expected));
 
-/** The question's button is named like the sheet's, and drawn after it. */
+/** The question's button has the same name as the sheet's, and comes after it. */
 const agreeTo = (name: string) => fireEvent.click(screen.getAllByRole('button', { name }).at(-1)!);
 
 test('what has ended is counted, and shown when asked for', async () => {
@@ -159,7 +159,7 @@ test.each([
   await findAndPress(/^Bob, /);
   await findAndPress(action);
   await waitFor(() => expect(opening).toHaveBeenCalled());
-  // Its client can accept it now.
+  // The client can accept it now.
   await screen.findByText('Waiting for Bob to accept');
   await screen.findByRole('button', { name: 'Send by text' });
   const [address] = opening.mock.calls[0]!;

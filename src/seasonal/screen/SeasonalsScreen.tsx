@@ -32,7 +32,7 @@ interface Props {
   searchQuery?: string;
 }
 
-/** Every seasonal agreement of the business, by what it needs. */
+/** All seasonal agreements, grouped by what they need. */
 export function SeasonalsScreen({ embedded = false, ...list }: Props) {
   const styles = useThemedStyles(makeStyles);
   useEffect(() => {
@@ -61,18 +61,18 @@ function Agreements({ embedded = false, sharedState, searchQuery = '' }: Props) 
   const seasonals = sharedState ?? ownState;
   const { agreements, loading, refresh } = seasonals;
   const { refresh: recountAlerts } = useNeedsYou();
-  // Also at the first focus: the host may have loaded them long ago.
+  // Reloads at the first focus too: the host's agreements may be old.
   useFocusEffect(useCallback(() => void refresh(), [refresh]));
 
   const [openKey, setOpenKey] = useState<string>();
   const [wizard, setWizard] = useState<Partial<QuickAddProps>>();
   const opened = agreements.find(({ key }) => key === openKey) ?? null;
-  /** Closes the sheet that is open now: an action that ends late leaves the next one alone. */
+  /** Closes only this sheet: an action that ends late must not close the next one. */
   const closeSheet = () => setOpenKey((key) => (key === openKey ? undefined : key));
 
   function reloadChanged(): void {
     void refresh();
-    // Else the count beside this list would lag behind it for up to a minute.
+    // Otherwise the count beside this list would be outdated for up to a minute.
     void recountAlerts();
   }
 

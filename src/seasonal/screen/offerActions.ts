@@ -36,7 +36,7 @@ export async function firstVisitRefusal(
   return plan.root_job_id ? 'client.seasonalAlreadyBooked' : null;
 }
 
-/** What the booking wizard opens with for an agreement's first visit. */
+/** The quote for the booking wizard, for an agreement's first visit. */
 export async function prepareFirstVisit({
   quote,
 }: Pick<SeasonalAgreement, 'quote'>): Promise<OfferActionResult<QuoteToBook>> {
@@ -54,7 +54,7 @@ export async function endAgreement(planId: string, summary: SeasonEndSummary): P
   return result.ok ? DONE : result;
 }
 
-/** Not once the client has accepted. */
+/** Refused once the client has accepted. */
 export async function withdrawOffer(quoteId: string): Promise<OfferActionResult> {
   const businessId = getCachedBusinessId();
   if (!businessId) return refused('common.dbErrSessionNeedsRefresh');
@@ -73,7 +73,7 @@ const NOT_SENT = {
   failed: 'quotes.resendError',
 } as const;
 
-/** For the first time or again. With some of `NOT_SENT` it may have gone out, or will. */
+/** For the first time or again. Some of `NOT_SENT` say that it will be or may have been sent. */
 export async function emailOffer(quoteId: string): Promise<OfferActionResult> {
   if (!(await prepareDraftQuoteValidity(quoteId))) return refused('quoteExpiry.saveFailed');
   const outcome = await withAuthRetry(() => sendInvoiceEmail(quoteId)).catch(() => null);
@@ -82,7 +82,7 @@ export async function emailOffer(quoteId: string): Promise<OfferActionResult> {
   return kind === 'sent' ? DONE : refused(NOT_SENT[kind]);
 }
 
-/** Whoever has no address but a phone gets the offer from the owner's own messages. */
+/** The client has a phone but no e-mail: the owner's own messages bring the offer. */
 export const goesToPhoneOnly = ({ client }: Pick<SeasonalAgreement, 'client'>): boolean =>
   !addresseeEmail(client, null) && !!client?.phone;
 
@@ -97,7 +97,7 @@ export async function openOfferInMessages({
   if (!(await prepareDraftQuoteValidity(quote.id))) return refused('quoteExpiry.saveFailed');
   const parties = await loadQuoteParties(businessId, clientId).catch(() => null);
   if (!parties) return refused('common.connectionRetry');
-  // Unmarked, it could not be accepted.
+  // Only a sent offer can be accepted.
   if (!(await markSentByText(quote.id).catch(() => false))) return refused('quotes.resendError');
   const { id, invoice_number: invoiceNumber, share_token: shareToken } = quote;
   await openQuoteInMessages({ ...parties, id, invoiceNumber, shareToken });
@@ -109,15 +109,14 @@ interface RedateOutcome {
   until: string;
   /** Whether the e-mail went out. */
   sent: boolean;
-  /** It may have. */
+  /** It may have been sent. */
   unconfirmed?: true;
-  /** It will, by itself. */
+  /** It will be sent later. */
   waiting?: true;
 }
 
 /**
- * Gives a sent offer a new last day and e-mails it again. The day stays when the e-mail fails. Pass the plan that
- * the user has confirmed.
+ * Gives a sent offer a new last day, which stays if the new e-mail fails. `plan`: the one that the user has confirmed.
  */
 export async function redateOffer(
   quoteId: string,

@@ -12,7 +12,7 @@ const backend = freshBackend();
 const [ada, ben] = [aClient({ name: 'Ada' }), aClient({ name: 'Ben' })];
 
 beforeEach(async () => {
-  // A truncate could deadlock with what the last test still reads.
+  // A truncate could deadlock with requests of the last test.
   await waitFor(() => expect(backend.faults.requests().every(({ status }) => status)).toBe(true));
   await backend.regions.AU.db.query('truncate clients cascade');
   await backend.insert('clients', [ada, ben]);
@@ -30,7 +30,7 @@ async function open(...args: Parameters<typeof useSeasonals>) {
 const asked = () => backend.faults.requests({ path: /^.rest/ }).length;
 
 test('a season comes with its client, quote, bills and visits, but without those that were deleted', async () => {
-  // Its terms are damaged, so it is no offer any more, but its plan still has its number.
+  // Its terms are damaged, so it isn't listed as an offer, but its plan still has its number.
   const quote = anInvoice({
     type: 'quote',
     client_id: ada.id,

@@ -23,7 +23,7 @@ export interface Seasonals {
 
 const NONE: SeasonalAgreement[] = [];
 
-/** The business's seasonal agreements, or one client's. Reads nothing while it is off. */
+/** The business's seasonal agreements, or one client's. Reads nothing if `isOn` is false. */
 export function useSeasonals(clientId?: string, isOn = true): Seasonals {
   const businessId = isOn ? getCachedBusinessId() : null;
   const { data, failure, reload } = useLoad(

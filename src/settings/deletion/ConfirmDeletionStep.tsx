@@ -13,7 +13,7 @@ export const DELETION_WORD = 'DELETE';
 
 interface Props {
   title: string;
-  /** The last one asks for the word. */
+  /** The last sentence asks for the word. */
   sentences: string[];
   buttonLabel: string;
   isDeleting: boolean;
@@ -22,7 +22,6 @@ interface Props {
   onCancel: () => void;
 }
 
-/** The last step of deleting an account. */
 export function ConfirmDeletionStep(props: Props) {
   const { title, sentences, buttonLabel, isDeleting, remove, onCancel } = props;
   const { textSecondary } = useTheme();

@@ -22,7 +22,6 @@ const REASONS = {
 
 type Reason = keyof typeof REASONS;
 
-/** Why somebody deletes their account. */
 export interface DeletionAnswer {
   reason: Reason | null;
   details: string;

@@ -9,7 +9,10 @@ import { Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { sitePage } from '@/platform/sitePage';
 
-/** Says to anybody how an account is deleted. Google Play wants such a page, which also serves who has removed the app. */
+/**
+ * Tells anybody how to delete an account. Google Play requires such a page, which also helps people who have removed
+ * the app.
+ */
 export function DeletionGuide() {
   const texts = useTextStyles();
   const title = t('deletionGuide.title');

@@ -14,7 +14,7 @@ export interface OwnCounts extends Record<Counted, number> {
   balanceCents: number | null;
 }
 
-/** Records that can't be counted are 0: nobody is kept from deleting their account by that. */
+/** Records that can't be counted are 0: a failed count must not keep anybody from deleting their account. */
 export async function countOwnRecords(): Promise<OwnCounts> {
   const userId = await getUserSafe().then(
     ({ data }) => data.user?.id,
@@ -48,7 +48,7 @@ export async function countOwnRecords(): Promise<OwnCounts> {
   return { clients, jobs, invoices, balanceCents };
 }
 
-/** An owner's business goes with it. Sent again, it succeeds. */
+/** Deletes an owner's business too. Succeeds again if it is repeated. */
 export async function deleteOwnAccount({ reason, details }: DeletionAnswer): Promise<void> {
   await forgetOwnEvents();
   await dataOf(

@@ -17,7 +17,7 @@ export function BankDetails(form: FormProps) {
   const accountForm: FormProps = {
     profile,
     setProfile(change) {
-      // Else a PayID would go from the invoices once an account is complete beside it.
+      // Otherwise invoices would lose a PayID once a complete account is typed beside it.
       if (isShown) setProfile((old) => ({ ...old, show_bank_on_invoices: true }));
       setProfile(change);
     },

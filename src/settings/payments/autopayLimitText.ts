@@ -5,7 +5,7 @@ const LEAST = 50;
 const MOST = 10_000;
 const USUAL = 200;
 
-/** Takes digits, one decimal point, and commas: some phones' keypads have no point. */
+/** Keeps digits, one decimal point, and commas, as some keypads have no point. */
 export function typedLimit(text: string): string {
   const [whole, ...decimals] = text.replace(/[^\d.,]/g, '').split('.');
   return decimals.length ? `${whole}.${decimals.join('')}` : whole!;
@@ -13,7 +13,7 @@ export function typedLimit(text: string): string {
 
 const withoutCommas = (typed: string): string => withDecimalPoint(typed).replaceAll(',', '');
 
-/** What the field shows once its owner has left it. An empty one stays so, and counts as the usual limit. */
+/** The limit within its range, once the field is left. An empty field stays empty, and counts as the usual limit. */
 export function boundedLimit(typed: string): string {
   if (!typed) return typed;
   const text = withoutCommas(typed);
@@ -25,7 +25,9 @@ export function boundedLimit(typed: string): string {
 export const autopayLimitOf = ({ default_autopay_limit }: ProfileForm): number =>
   Number(boundedLimit(default_autopay_limit)) || USUAL;
 
-/** What the autosave writes. A text out of the range may still be being typed, so the usual limit stands in for it. */
+/**
+ * The limit that the autosave stores. A text out of the range may be half typed, so the usual limit is stored instead.
+ */
 export function limitToSave(typed: string): number {
   const limit = Number(withoutCommas(typed));
   return limit >= LEAST && limit <= MOST ? limit : USUAL;

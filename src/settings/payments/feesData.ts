@@ -13,8 +13,8 @@ export async function savePassFees(businessId: string, passes: boolean): Promise
   const clients = getClient().from('clients').update({ pass_fees: passes }).eq('user_id', businessId);
   await dataOf(clients.not('pass_fees', 'is', passes), WRITE_MS);
 
-  // A visit's own choice outranks its client's. It gives the visit no new version, so it needn't take turns with
-  // other changes of it. But a visit that was booked offline must be there before.
+  // Booked visits can have a choice of their own, which outranks the client's, so it is set there too. It changes no
+  // version, and can't conflict with other changes. Visits that were booked offline must be sent first.
   await sendWaitingTaps(isToBill);
   const visits = jobsUpdate({ pass_fees_to_client: passes })
     .match({ user_id: businessId, status: 'pending' })

@@ -7,13 +7,13 @@ import type { Invitee } from './invitesData';
 
 const MOST_NAMES = 5;
 
-/** By client, the day on which an invite was sent. Kept while others are to be tried again. */
+/** By client, the day on which an invite was sent. Kept until none has to be tried again. */
 const reachedOn = new Map<string, string>();
 
-/** By client, links whose e-mail didn't go. The server makes no other one for ten minutes. */
+/** By client, links whose e-mail wasn't sent. The server makes no new link for ten minutes. */
 const unsentLinks = new Map<string, string>();
 
-/** Asks first. After a run that failed for some, it offers to invite only these again on that day. */
+/** Invites clients after a confirmation. If some invites have failed today, only these are offered again. */
 export async function offerInvites(everybody: Invitee[], autoPayLimit: number): Promise<void> {
   if (!everybody.length) return toast(t('settings.autopayAllSetBody'));
   const missed = everybody.filter(({ id }) => reachedOn.get(id) !== getBusinessToday());
@@ -38,7 +38,7 @@ async function sendOneByOne(clients: Invitee[], autoPayLimit: number): Promise<v
   const failed: string[] = [];
   for (const { id, name } of clients) {
     const isSent = await sendLink(id, autoPayLimit).catch(() => false);
-    // Whoever signs in next on this phone has no part in it.
+    // Another member has signed in on this phone.
     if (getCachedUserId() !== userId) return;
     if (isSent) reachedOn.set(id, getBusinessToday());
     else failed.push(name || t('dayClosure.unknown'));

@@ -20,7 +20,7 @@ const clientsOf = (businessId: string) =>
 
 const withEmail = (clients: Invitee[]): Invitee[] => clients.filter(({ email }) => email?.trim());
 
-/** Those of the clients who have an e-mail address. */
+/** The clients with these ids who have an e-mail address. */
 export async function fetchInvitees(businessId: string, clientIds: string[]): Promise<Invitee[]> {
   const reads = piecesOf(clientIds, IDS_PER_READ).map((ids) =>
     dataOf(clientsOf(businessId).in('id', ids), READ_MS),

@@ -30,7 +30,7 @@ interface Change {
   within?: <T>(call: PromiseLike<T>, ms: number) => PromiseLike<T>;
 }
 
-/** The owner's row decides what was saved: an answer can get lost. */
+/** Reads the owner's row to tell what was saved, as an answer can get lost. */
 async function saveOnlinePaymentsSwitch(
   change: Change,
 ): Promise<'need_bank' | 'cancelled' | 'failed' | 'saved'> {
@@ -57,7 +57,10 @@ async function saveOnlinePaymentsSwitch(
   return isSaved ? 'saved' : 'failed';
 }
 
-/** `showBankDetails` opens the view in which they are typed. Without them, invoices would name no way to pay. */
+/**
+ * Turns online payments on or off. `showBankDetails` opens the view for the bank details, without which invoices would
+ * name no way to pay.
+ */
 export async function toggleOnlinePayments(accept: boolean, showBankDetails: () => void): Promise<void> {
   const store = settingsStore();
   try {
@@ -128,7 +131,7 @@ function offBodyFor(country: string | null): TextKey {
   return country === 'AU' ? 'settings.onlinePaymentsConfirmOffBody' : 'howToPay.onlineOffBodyBank';
 }
 
-/** American owners often only mean the card fee, which they can take over instead. */
+/** American owners often only want to free clients from the card fee. They can bear it themselves instead. */
 async function choosesToTurnOff(userId: string, isReady: boolean): Promise<boolean> {
   const { get, editProfile } = settingsStore();
   const choice = await chooseDialog({

@@ -10,7 +10,7 @@ export interface PaymentSwitch {
   onToggle: (value: boolean) => void;
 }
 
-/** Null for a switch that isn't offered. `showBankDetails` opens the view in which they are typed. */
+/** A switch is null if it isn't offered. `showBankDetails` opens the view for the bank details. */
 export function usePaymentSwitches(showBankDetails: () => void) {
   const { cardSwap, onlinePayments } = useSettingsStore().settings;
   const [isSwapping, whileSwapping] = useBusy();

@@ -4,7 +4,7 @@ import { t } from '@/i18n/messages';
 import { useInvoiceSetup } from '@/invoicing/setupGate/useInvoiceSetup';
 import { useSettingsStore } from '../screen/useSettingsStore';
 
-/** The business's tax registration, which has a panel of its own. The screen draws its `sheet`. */
+/** The business's tax registration, which has a panel of its own. The screen must render its `sheet`. */
 export function useTaxDetails() {
   const { store } = useSettingsStore();
   const { ensureReady, cancel, active, content } = useInvoiceSetup();

@@ -19,7 +19,7 @@ export function DefaultCrewRow({ candidates, profile, setProfile }: Props) {
 
   function cycle(): void {
     const choices = [null, ...candidates.map(({ user_id }) => user_id)];
-    // Somebody who has left the team is in no place, so the next one is nobody.
+    // For a member who has left the team, `indexOf` returns -1, and the next choice is nobody.
     const default_helper_id = choices[(choices.indexOf(chosenId) + 1) % choices.length]!;
     setProfile((old) => ({ ...old, default_helper_id }));
   }

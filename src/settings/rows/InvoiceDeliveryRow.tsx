@@ -12,13 +12,12 @@ import { accountDefaultLabel } from './accountDefaultLabel';
 const MODES = [null, ...ACCOUNT_DEFAULTS];
 
 interface Props {
-  /** Null: each client's last way. */
+  /** Null: as each client got their last invoice. */
   value: AccountDefault | null;
   /** Returns why it failed, in words, or null. */
   onSave: (mode: AccountDefault | null) => Promise<string | null>;
 }
 
-/** How invoices reach the clients. */
 export function InvoiceDeliveryRow({ value, onSave }: Props) {
   useLanguage();
   const [isSaving, whileSaving] = useBusy();

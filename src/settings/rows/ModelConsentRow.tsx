@@ -8,7 +8,7 @@ import { t } from '@/i18n/messages';
 import type { ModelTerms } from '../../../supabase/functions/model-consent/wire';
 import { SettingRow } from '@/app/ui/SettingRow';
 
-/** Whether another company's model may have what the member gives it. To turn it on, they first read what that is. */
+/** Whether the member's data may go to another company's AI model. Before they turn it on, they read which data. */
 export function ModelConsentRow() {
   const { latest: terms, failure, reload } = useLoad(readModelTerms, []);
   const [isSaving, whileSaving] = useBusy();

@@ -14,7 +14,6 @@ interface Props {
   onSave: (days: number | null) => Promise<string | null>;
 }
 
-/** For how many days new quotes hold. */
 export function QuoteValiditySettings({ value, onSave }: Props) {
   const texts = useTextStyles();
   const [isSaving, whileSaving] = useBusy();

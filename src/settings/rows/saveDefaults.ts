@@ -37,7 +37,8 @@ async function save(columns: Update<'profiles'>, failureKey: TextKey): Promise<s
     store.noteSaved(columns);
     return null;
   } catch (failure) {
-    // Perhaps only the answer got lost: the owner must see what holds, or going back would look like no change.
+    // Perhaps only the answer got lost. The owner must see the stored value, or choosing the old one again would look
+    // like no change.
     void store.fetchInitialData();
     return humanizeDbError(failure, t(failureKey));
   }
@@ -59,7 +60,7 @@ export async function saveMessageTemplate(
     return null;
   } catch (failure) {
     if (wordings.isMissingTemplatesColumn(failure)) {
-      // The loaded row tells the editor that nothing can be saved.
+      // This region's database can't store wordings yet. After the reload the editor says so.
       void store.fetchInitialData();
       return t('messageTemplates.notReady');
     }

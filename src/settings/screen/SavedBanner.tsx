@@ -10,7 +10,7 @@ const SHOWN_MS = 800;
 const FADE_MS = 2000;
 
 interface Props {
-  /** Lies over the top edge of a view, whose switches must not move away from under a finger. */
+  /** Covers the view's top edge, instead of moving its switches from under a finger. */
   floats?: boolean;
 }
 

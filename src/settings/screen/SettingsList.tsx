@@ -37,7 +37,6 @@ interface Props {
   onSendReport: () => void;
 }
 
-/** All settings, each with what is set. */
 export function SettingsList({ search: { typed, search, matches }, onOpen, onSendReport }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { openHelp } = useHelp();
@@ -95,7 +94,7 @@ export function SettingsList({ search: { typed, search, matches }, onOpen, onSen
   );
 }
 
-/** Whether the row has anything to draw. A group must know that before it draws its own frame. */
+/** Whether the row renders anything. A group must know that before it renders its own frame. */
 function useShownRows(): (key: RowKey) => boolean {
   const { settings } = useSettingsStore();
   const hasUpdate = usePendingAppUpdate().state === 'offer';

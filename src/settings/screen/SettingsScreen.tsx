@@ -101,7 +101,7 @@ export function SettingsScreen(props: ScreenProps<'Settings'>) {
           contentContainerStyle={[styles.body, { paddingBottom: bottom + 40 }]}
         >
           {OpenView ? (
-            // Its fields would show defaults as what is set.
+            // The view's fields would show defaults as if they were stored.
             settings.failure && isUnknown(view, settings) ? (
               <LoadFailed message={settings.failure} onRetry={() => void store.fetchInitialData()} />
             ) : (
@@ -119,7 +119,7 @@ export function SettingsScreen(props: ScreenProps<'Settings'>) {
   );
 }
 
-/** The office has settings of its own, but may have become office only now. */
+/** Office members have another settings screen, but the member may have become one only now. */
 function useOwnersOnly({ navigation }: ScreenProps<'Settings'>): void {
   useEffect(() => {
     if (!isOffice()) return;

@@ -30,7 +30,7 @@ export async function offerDayOffMoves(businessId: string, week: DayRow[], daysO
     });
     if (!isAgreed) return;
     if (!activeDays.size) return toastError(t('settings.dayOffNoActiveDays'));
-    // A visit that was done meanwhile has brought the next one of its series, which leads all later ones.
+    // Planned again: if a visit was done meanwhile, the next one of its series leads all later ones.
     const current = await planMoves();
     if (current) await move(businessId, current);
   } catch (failure) {

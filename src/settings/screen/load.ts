@@ -39,7 +39,7 @@ export async function readSettings(ownerId: string) {
 export const readStoredWeek = (ownerId: string) =>
   dataOf(getClient().from('user_schedules').select('*').eq('user_id', ownerId).order('day_of_week'), READ_MS);
 
-/** Null when it can't be told: only a hint depends on it. */
+/** Null when the count fails, as only a hint depends on it. */
 async function countClients(ownerId: string): Promise<number | null> {
   const clients = getClient()
     .from('clients')
@@ -103,7 +103,7 @@ function reminderDaysIn(stored?: Profile['reminder_schedule_days']): number[] {
   return stored.filter((day) => typeof day === 'number');
 }
 
-/** What of the week stands in the owner's row. */
+/** The part of the week's form that the owner's row stores. */
 export const weekPartOf = (
   row: Profile,
   held: WeekForm,
@@ -113,7 +113,7 @@ export const weekPartOf = (
   briefingTime: row.briefing_time || '06:00',
 });
 
-/** What the rows that save by themselves show. A backend that is older than a column hides its row. */
+/** What the rows show that save by themselves. A row is hidden if the backend doesn't have its column yet. */
 export function ownRowsOf(row: Profile) {
   const isBusinessOwner = isOwner();
   const hasTerms =

@@ -3,10 +3,10 @@ import { getAppState } from '@/platform/appState';
 import { getExclusiveWork } from './exclusiveWork';
 import { settingsStore } from './store';
 
-/** Whether the member still looks at the settings: nobody else may have the app restart under their hands. */
+/** Whether the settings are on screen. The app must not restart while the member uses another screen. */
 export const isSettingsInFront = (): boolean =>
   navigationRef.getCurrentRoute()?.name === 'Settings' && getAppState() === 'active';
 
-/** Saves what waits in the owner's settings. False keeps the app running. */
+/** Saves what waits in the owner's settings. Returns false if the app must not restart. */
 export const prepareToRestartForUpdate = async (): Promise<boolean> =>
   !getExclusiveWork().isUploadingLogo && (await settingsStore().saveAll()) && isSettingsInFront();

@@ -20,10 +20,10 @@ type ProfileUpdate = Update<'profiles'>;
 const timeOf = (typed: string): string => normalizeClockInput(typed) ?? typed.trim();
 export const startTimeOf = ({ startTime }: SettingsState): string => timeOf(startTime);
 
-/** What keeps the settings from being saved: for each field, and the first of them all. */
+/** The problems that keep the settings from being saved: one for each field, and the first of all. */
 export function checkSettings(state: SettingsState): { errors: FieldErrors; problem?: TextKey } {
   const { profile, row } = state;
-  // One that Apple made up may be stored from before the app offered to name another.
+  // An address that Apple made up may be stored from before the app asked for another.
   const isEmailStored = profile.email === (row?.email ?? '');
   const takesInstructions = !!row && 'payment_instructions' in row;
   const errors: FieldErrors = {
@@ -66,16 +66,19 @@ export function editedColumns(state: SettingsState, edited: ReadonlySet<string>)
 export const editedInstructions = (form: ProfileForm, isEdited: (name: string) => boolean) =>
   only(form.payment_instructions, (method) => isEdited(`payment_instructions.${method}`));
 
-/** Those of the fields whose names are meant. */
+/** The fields for whose names `isMeant` returns true. */
 export const only = <Fields extends object>(fields: Fields, isMeant: (name: string) => boolean) =>
   Object.fromEntries(Object.entries(fields).filter(([name]) => isMeant(name))) as Partial<Fields>;
 
-/** Of the form's fields. The first are the server's alone or have a road of their own, the others are tax details. */
+/**
+ * Fields that `heldColumns` leaves out. The first are written by the server or saved elsewhere, the others are tax
+ * columns.
+ */
 type NotHeld =
   | ('country' | 'stripe_onboarded' | 'stripe_platform' | 'referral_fee_credits' | 'payment_instructions')
   | keyof ReturnType<typeof taxColumns>;
 
-/** A field without its line would say "Saved" and save nothing, so it doesn't compile. */
+/** Requires a column for each other field: without one, the app would say "Saved" and save nothing. */
 type HeldColumns = { [Field in Exclude<keyof ProfileForm, NotHeld>]: ProfileUpdate[Field] };
 
 const heldColumns = (form: ProfileForm): HeldColumns => ({
@@ -136,7 +139,10 @@ function rateOf(typed: string): number | null {
 
 let lastWrite: Promise<unknown> = Promise.resolve();
 
-/** A write that takes too long is given up, but it may still arrive. So the next one waits, and newer values land last. */
+/**
+ * Writes one after another. A write that timed out may still arrive, so the next one waits for it, and newer values
+ * land last.
+ */
 async function inTurn<T>(write: () => PromiseLike<PostgrestSingleResponse<T>>): Promise<T> {
   await lastWrite;
   const answer = Promise.resolve(write());

@@ -14,7 +14,7 @@ export function normalizeHours(text: string, fallback = STANDARD_HOURS): number 
 const minutesOf = (hours: number) => Math.round(hours * 60);
 const hoursText = (minutes: number) => String(Math.round(minutes / 6) / 10);
 
-/** A whole week: days without a row are worked for so many hours. */
+/** A whole week. Days without a row have `hours` of work. */
 export function seedSchedule7Days(
   rows: readonly DayRow[] | null,
   hours: number,
@@ -35,7 +35,7 @@ export function seedSchedule7Days(
 
 type Week = Pick<WeekForm, 'defaultHours' | 'useCustomSchedule' | 'userSchedule'>;
 
-/** What most working days have. */
+/** The minutes that most working days have. */
 function standardMinutes(rows: readonly DayRow[]): number | undefined {
   const lengths = rows
     .filter(({ is_active }) => is_active !== false)
@@ -46,7 +46,8 @@ function standardMinutes(rows: readonly DayRow[]): number | undefined {
 }
 
 /**
- * `held` is what the screen shows so far. Neither the standard nor whether days differ from it is stored: the rows tell.
+ * Derives the standard hours, and whether days differ from them, from the stored days. `held` is what the screen shows
+ * so far.
  */
 export function readWeek(rows: readonly DayRow[], held: Pick<WeekForm, 'defaultHours' | 'startTime'>): Week {
   const lengths = rows.map(({ max_minutes }) => max_minutes ?? minutesOf(STANDARD_HOURS));
@@ -71,7 +72,7 @@ export function weekToWrite(week: Week, startTime: string): DayRow[] {
   }));
 }
 
-/** Whether the rows already stand as they would be written. */
+/** Whether the stored rows equal those to be written. */
 export const isSameWeek = (written: readonly DayRow[], rows: readonly DayRow[]): boolean =>
   written.every((day) => {
     const row = rows.find(({ day_of_week }) => day_of_week === day.day_of_week);

@@ -104,7 +104,7 @@ function createStore(ownerId: string): SettingsStore {
     for (const listener of listeners) listener();
   }
 
-  /** Nobody needs it any more. */
+  /** Forgets the store once nothing needs it. */
   function dropIfIdle(): void {
     if (!listeners.size && !running && !isDirty()) stores.delete(ownerId);
   }
@@ -137,7 +137,7 @@ function createStore(ownerId: string): SettingsStore {
     set({ hasLoadedOnce: true });
   }
 
-  /** Edits that aren't saved yet stay. */
+  /** Shows the loaded settings. Unsaved edits stay. */
   function takeOver({ email, row, services, week, clientCount }: Loaded): void {
     takeOverStoredWeek(week);
     const stored = formOf(row, email);
@@ -155,7 +155,7 @@ function createStore(ownerId: string): SettingsStore {
       failure: '',
     });
     setCachedSmsCopyMode(row.sms_copy_to_clipboard);
-    // It may have been changed on another phone, or by a request whose answer was lost.
+    // The country may have been changed on another phone, or by a request whose answer was lost.
     if (row.country) setCachedCountry(row.country);
     if (!isOwner()) return;
     noteOnlinePaymentsFrom(row);
@@ -163,8 +163,8 @@ function createStore(ownerId: string): SettingsStore {
   }
 
   function takeOverStoredWeek(rows: DayRow[]): void {
-    // While an edited day waits, a save whose answer was lost may have reached the backend. The days that it switched
-    // off must still count as worked, or nobody would ask about their visits.
+    // A save whose answer was lost may have stored the edited days already. `savedWeek` keeps the old ones then: the
+    // days that were switched off must still count as worked, or nobody would ask about their visits.
     if (!state.row || !isEdited('useCustomSchedule')) savedWeek = rows;
     const { userSchedule, ...week } = readWeek(rows, state);
     set({ ...week, ...only(state, isEdited), userSchedule: withEditedDays(userSchedule) });

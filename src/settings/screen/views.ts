@@ -23,7 +23,7 @@ export type SettingsView = (typeof SETTINGS_VIEWS)[number];
 /** The list itself. */
 export type CurrentView = SettingsView | 'index';
 
-/** Other names by which links know the views. */
+/** Other names for the views in links. */
 const SETTINGS_VIEW_ALIASES = {
   profile: 'profile',
   work: 'hours',

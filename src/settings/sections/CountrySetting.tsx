@@ -43,15 +43,15 @@ export function CountrySetting({ country, setProfile }: Props) {
       await saveCountry(code);
       const { custom_tax_rate, secondary_tax_label, secondary_tax_rate } = settingsStore().get().profile;
       ratesOf.current[country] = { custom_tax_rate, secondary_tax_label, secondary_tax_rate };
-      // The old country's rates go with it.
+      // The old country's tax rates don't apply any more.
       const none = { custom_tax_rate: null, secondary_tax_label: null, secondary_tax_rate: null };
       settingsStore().noteSaved({
         country: code,
         ...none,
         ...(code === 'GB' && { default_pass_fees: false }),
       });
-      // Who had left this country by mistake has its rates back. Also without any, "All changes saved" appears as after
-      // other edits.
+      // Brings back the rates of a country that the owner had left by mistake. As an edit, it also makes "All changes
+      // saved" appear.
       setProfile((old) => ({ ...old, ...ratesOf.current[code], country: code }));
       setCachedCountry(code);
     } catch (failure) {

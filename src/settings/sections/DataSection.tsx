@@ -9,7 +9,6 @@ interface Props {
   onExportInvoices: () => void;
 }
 
-/** The business's data as files. */
 export const DataSection = memo(function DataSection({ onExportClients, onExportInvoices }: Props) {
   useLanguage();
   return (

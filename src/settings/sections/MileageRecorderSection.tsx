@@ -33,7 +33,7 @@ export function MileageRecorderSection() {
   const recorder = useRecorderSwitch(mileageOfferEligible(country), readRecorder);
   const { status, reload, isBusy, whileBusy, turnOn, sheet } = recorder;
 
-  // It goes by the fences of the job timer, whose switch stands above.
+  // The recorder needs the fences of the job timer, whose switch is above.
   useEffect(() => subscribeAutoTimerStatus(() => void reload()), [reload]);
 
   const turnOff = () =>

@@ -118,7 +118,7 @@ function ReminderDays({ profile, setProfile }: FormProps) {
       <Field
         label={t('settings.notifReminderDaysLabel')}
         placeholder={t('settings.notifReminderDaysPlaceholder')}
-        // A keypad of digits alone has nothing to put between the days.
+        // A keypad of digits alone has no separator to type between the days.
         inputMode="decimal"
         value={typed ?? days.join(', ')}
         onChangeText={change}

@@ -10,7 +10,6 @@ interface Props {
   onFeedback: (type: FeedbackType) => void;
 }
 
-/** Ways to write to us. */
 export const SupportSection = memo(function SupportSection({ onFeedback }: Props) {
   useLanguage();
   const { danger, warning, primary } = useTheme();

@@ -14,13 +14,13 @@ export async function saveCountry(code: string): Promise<void> {
 export async function saveLogo(ownerId: string, picture: { uri: string; type: string }): Promise<string> {
   const client = getClient();
   const logos = client.storage.from('logos');
-  // So it is called whatever its type.
+  // The path is the same for each type of image.
   const path = `${ownerId}/logo.jpg`;
   const image = await files.bytesAt(picture.uri);
   const upload = logos.upload(path, image, { contentType: picture.type, upsert: true });
   const { error } = await withTimeout(upload, UPLOAD_MS);
   if (error) throw error;
-  // At the same address, browsers and mail programs would go on showing the former logo.
+  // Without a new query string, browsers and mail programs would go on showing the old logo.
   const logo_url = `${logos.getPublicUrl(path).data.publicUrl}?v=${Date.now()}`;
   await dataOf(client.from('profiles').update({ logo_url }).eq('id', ownerId).select('id').single());
   return logo_url;

@@ -17,7 +17,6 @@ interface Props {
   onEditService: (service: UserService) => void;
 }
 
-/** What the business offers, with the usual price and length of each. */
 export const ServicesSection = memo(function ServicesSection(props: Props) {
   const { services, onDeleteService, onAddServicePress, onEditService } = props;
   useLanguage();

@@ -11,7 +11,7 @@ import { formatTotalDuration, newUnitLine, sumOf, type UnitLine, withTotal } fro
 
 interface Props {
   items: readonly UnitLine[];
-  /** Gets all lines anew with each change. */
+  /** Called with all lines after each change. */
   onChange: (items: UnitLine[]) => void;
   currencySymbol?: string;
 }

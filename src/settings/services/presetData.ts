@@ -25,7 +25,7 @@ const PRICE: ColumnGroup<'user_services'> = {
       .join(' · '),
 };
 
-/** Saves what the owner changed of a service. Null when they go back to its form. */
+/** Saves the owner's changes to a service. Null if the owner goes back to the form. */
 export const updateService = (
   businessId: string,
   service: UserService,
@@ -54,7 +54,7 @@ const changeOf = (service: Priced, newPrice: number) => ({
 
 /** How many booked visits of series can follow the service to its new price. None if the backend refuses to tell. */
 export async function countVisitsAtPrice(service: Priced, newPrice: number): Promise<number> {
-  // A price that the owner gave one of them without a network counts too.
+  // Prices that were changed offline must be sent before the visits are counted.
   await sendWaitingTaps(isBooked(service));
   const visits = getClient().rpc('visits_at_service_price', changeOf(service, newPrice), {
     count: 'exact',
@@ -68,7 +68,7 @@ export async function countVisitsAtPrice(service: Priced, newPrice: number): Pro
   }
 }
 
-/** Gives those visits the new price. */
+/** Gives the new price to the visits that `countVisitsAtPrice` counts. */
 export const changeVisitPrices = (service: Priced, newPrice: number): Promise<unknown> =>
   changeJobsOnline(isBooked(service), () =>
     dataOf(getClient().rpc('change_service_price', changeOf(service, newPrice)), JOBS_MS),

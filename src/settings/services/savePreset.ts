@@ -10,7 +10,7 @@ import { addService, type UserService } from '@/jobs/fields/services';
 import { changeVisitPrices, countVisitsAtPrice, deleteService, updateService } from './presetData';
 import type { PresetValues } from './presetForm';
 
-// Each returns whether it worked. If not, the owner is told.
+// Each function returns whether it worked. If not, it has told the owner.
 
 /** `id` is the phone's, so that a second try after a lost answer doesn't add the service twice. */
 export async function addPreset(id: string, values: PresetValues): Promise<boolean> {
@@ -73,7 +73,7 @@ async function offerNewPrice({ service_name, default_price }: UserService, newPr
   }
 }
 
-/** False also when the owner keeps it. */
+/** Asks first. False also when the owner keeps the service. */
 export async function removePreset({ id, service_name }: UserService): Promise<boolean> {
   const isSure = await confirmDialog({
     title: t('settings.deleteService'),

@@ -28,7 +28,7 @@ export function useServicePresets() {
   }
 
   function reload(): void {
-    // A load that began before this change is read anew.
+    // Makes a load that began before this change start again.
     store.noteSaved();
     void store.fetchInitialData();
   }
@@ -39,7 +39,7 @@ export function useServicePresets() {
     setError(null);
     const isSaved = await (edited ? changePreset(edited, values) : addPreset(newId, values));
     if (isSaved) setIsOpen(false);
-    // A new one may be there although no answer came: unless it is listed, the owner adds it again.
+    // A new service may be stored although no answer came. It must be listed, or the owner would add it again.
     if (isSaved || !edited) reload();
   }
 
@@ -55,7 +55,7 @@ export function useServicePresets() {
     openNewServiceModal: useStableCallback(() => open(null)),
     openServiceForEdit: useStableCallback(open),
     handleAddService: () => void whileSaving(save),
-    /** Not while it saves: the form could be another one by the time that it closes. */
+    /** Does nothing during a save, which would then close the sheet over another form. */
     close: () => {
       if (!isSaving) setIsOpen(false);
     },

@@ -91,7 +91,7 @@ export function useAutoTimer() {
     status,
     phone: { ...phone, hasProblem, needsUpdate: !phone.isSafe || status.state === 'needs-update' },
     isBusy,
-    /** Something that the user asked for has failed. */
+    /** Shows that something the user asked for has failed. */
     fail,
     retry: () => attempt(() => refreshAutoTimer('settings')),
     turn,

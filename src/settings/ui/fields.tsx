@@ -41,7 +41,6 @@ interface ProfileFieldProps extends FormProps, TextInputProps {
   keepsLabel?: boolean;
 }
 
-/** Edits one text of the settings. */
 export const ProfileField = ({ profile, setProfile, name, ...props }: ProfileFieldProps) => (
   <Field
     {...props}

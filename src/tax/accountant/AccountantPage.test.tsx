@@ -17,7 +17,7 @@ const backend = freshBackend();
 afterEach(cleanup);
 
 const email = 'pat@books.example';
-// They have only their owners' names, and no zone of their own.
+// Neither has a name or a time zone of its own, only its owner's name.
 const SHOPS = [
   { region: 'AU', name: 'Gum Mowing', id: people.owner.id, country: 'AU', client: 'Abe' },
   { region: 'UK', name: 'Ash Gardens', id: people.stranger.id, country: 'GB', client: 'Ida' },
@@ -60,7 +60,7 @@ test('the books of all regions stand in one list, each as its own business count
   await openInvoices();
   await screen.findByText('Abe');
 
-  // A region that is down closes nothing.
+  // Books stay open while their region is down.
   backend.faults.reset();
   const outage = backend.faults.next({ at: 'AU' }, { status: 503 }, { times: Infinity });
   document.dispatchEvent(new Event('visibilitychange'));
@@ -70,7 +70,7 @@ test('the books of all regions stand in one list, each as its own business count
   screen.getByText('Abe');
   outage.release();
 
-  // What was sent meanwhile shows once the page is looked at again.
+  // A new invoice shows once the page is looked at again.
   await backend.insert('invoices', [anInvoice({ issue_date: getBusinessToday(), total_amount: 75 })]);
   document.dispatchEvent(new Event('visibilitychange'));
   await screen.findByText('$75.00');
@@ -90,7 +90,7 @@ test('the books of all regions stand in one list, each as its own business count
   expect(screen.queryByRole('button', { name: /^Gum Mowing/ })).toBeNull();
   screen.getByRole('button', { name: /^Ash Gardens/ });
 
-  // A region that their sign-in didn't reach knows nothing of them until the next.
+  // A region that was down at the sign-in doesn't know the accountant until the next one.
   await backend.regions.US.db.query('delete from site_keys');
   document.dispatchEvent(new Event('visibilitychange'));
   await findAndPress(/Sign in again$/);

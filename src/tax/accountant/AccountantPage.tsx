@@ -19,7 +19,7 @@ import { sitePage } from '@/platform/sitePage';
 import { type Books, findBooks } from './booksData';
 import { OpenBooks } from './OpenBooks';
 
-// The books are drawn by the app's own code, which says more than clients' pages.
+// The books use the app's own components, with texts that clients' pages don't have.
 setCatalogs(catalogs);
 
 /** Where accountants read the books of the businesses that have invited them. */
@@ -33,7 +33,7 @@ export const AccountantPage = ({ query }: { query: URLSearchParams }) => (
 
 function AllBooks({ session, onEnded }: { session: string; onEnded: () => void }) {
   const { data: found, failure, reload } = useLoad(() => findBooks(session), [session]);
-  /** Until it is known, the page's address tells. */
+  /** Undefined until the page's address has been read. */
   const [chosen, setChosen] = useState<Books | null>();
   useEffect(() => sitePage.onReturn(() => void reload()), [reload]);
   useEffect(() => sitePage.onStep(() => setChosen(undefined)), []);
@@ -49,11 +49,11 @@ function AllBooks({ session, onEnded }: { session: string; onEnded: () => void }
   const { books, isPartial, isUnjoined, regions } = found;
   if (chosen === undefined) {
     const named = sitePage.address()?.searchParams.get('business');
-    // One alone needs no choice.
+    // A single business opens at once.
     const first = books.length === 1 && !isPartial ? books[0] : books.find(({ id }) => id === named);
     if (first) setChosen(first);
   }
-  // While its region doesn't answer, nothing says that it is closed.
+  // Books whose region doesn't answer stay open: they may not be closed.
   const isOpen = chosen && (books.some(({ id }) => id === chosen.id) || !regions.includes(chosen.region.url));
   if (isOpen)
     return (

@@ -24,17 +24,17 @@ import { useIsWide } from './ui/useIsWide';
 interface Props {
   books: Books;
   session: string;
-  /** The backend doesn't let the accountant read them any more. */
+  /** Called when the backend doesn't let the accountant read the books any more. */
   onRefused: () => void;
-  /** Missing where there are no others. */
+  /** Missing if there are no other books. */
   onLeave?: () => void;
 }
 
-/** The books of one business. Each has a view of its own. */
+/** The books of one business. Needs the business's id as `key`. */
 export function OpenBooks(props: Props) {
   const { books, session } = props;
   const onRefused = useStableCallback(props.onRefused);
-  // Before anything below it reads.
+  // During the first render: the components below load at once.
   useState(() => openBooks(books, session, onRefused));
   return <Pages {...props} />;
 }

@@ -27,12 +27,12 @@ interface Found {
   books: Books[];
 }
 
-/** Of all regions, with the addresses of those that answered. Null when the session has ended. */
+/** The books in all regions, and the addresses of the regions that answered. Null when the session has ended. */
 export async function findBooks(session: string) {
   const found = await askAllRegions<Found>((backendUrl) => booksIn(backendUrl, session));
   if (!found) return null;
   const books = found.answers.flatMap((answer) => answer.books).sort((a, b) => compareNames(a.name, b.name));
-  // Those that can't be found may be in the region that is missing.
+  // The accountant's books may be in the region that didn't answer.
   const { isPartial, isUnjoined } = found;
   if (!books.length && isPartial && !isUnjoined) throw new Error('A region is missing');
   return { books, isPartial, isUnjoined, regions: found.answers.map(({ backendUrl }) => backendUrl) };
@@ -49,7 +49,7 @@ async function booksIn(
       id,
       name: name || '–',
       country,
-      // The browser, whose zone counts for want of another, may be in another country.
+      // Without a zone the browser's would count, and the accountant may be in another country.
       tzid: mileageTz(tzid, country),
       region,
     }));
@@ -60,11 +60,11 @@ async function booksIn(
   }
 }
 
-/** The app's reports and files are those of this business from now on. */
+/** From now on, the app's reports and files read this business. */
 export const openBooks = (books: Books, session: string, onRefused: () => void): void =>
   readAsGuest(books.region, books, sessionHeaders(session), onRefused);
 
-/** Those that were sent out in these days, the newest first. */
+/** The invoices that were issued in these days, the newest first. */
 export const fetchIssuedInvoices = (businessId: string, { startKey, endKey }: DayRange) =>
   readAllPages(
     () =>

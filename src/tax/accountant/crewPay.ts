@@ -3,7 +3,7 @@ import { sessionHeaders } from '@/app/site/siteSession';
 import type { CrewPayAnswer, CrewPayRequest } from '../../../supabase/functions/books-crew-pay/wire';
 import type { ReportRequest } from '../loader';
 
-/** What the crew costs, for `loadTaxReport`: an accountant gets the sum alone, as the server works it out. */
+/** The crew's cost for `loadTaxReport`. The server computes it, as accountants may see only the sum. */
 export const crewPayFor =
   (backendUrl: string, session: string): NonNullable<ReportRequest['crewOf']> =>
   async ({ businessId, startKey, endKey }, figures) => {
@@ -13,6 +13,6 @@ export const crewPayFor =
     const answer = await callOpenFunction<CrewPayAnswer>(backendUrl, 'books-crew-pay', request, headers);
     if (!answer.success) throw new Error(answer.code);
     const { crew } = answer;
-    // Screens only count the members without a rate.
+    // No names: screens only count the members without a rate.
     return crew && { total: crew.total, missingRateNames: Array<string>(crew.missingRates).fill('') };
   };

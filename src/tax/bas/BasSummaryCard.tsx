@@ -15,7 +15,7 @@ interface Props {
   country?: string;
   /** Whether the reader may mark the period as lodged, and take that back. */
   canLodge: boolean;
-  /** They take back only what an accountant has marked. */
+  /** Accountants can take back only an accountant's mark. */
   isAccountant?: boolean;
   /** The figures are loaded again when it changes. */
   revision?: number;
@@ -35,7 +35,7 @@ export function BasSummaryCard(props: Props) {
     <SettingsGroup padded title={t('bas.title')}>
       {startKey && endKey && daysBetween(startKey, endKey) <= MAX_BAS_PERIOD_DAYS ? (
         <BasFigures
-          // Another period begins anew: its card must never show, or lodge, the figures of the last one.
+          // A new card for each period, so that it never shows, or lodges, another period's figures.
           key={`${businessId} ${startKey} ${endKey}`}
           businessId={businessId}
           start={startKey}

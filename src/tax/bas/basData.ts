@@ -22,7 +22,7 @@ export interface BasWarning {
 interface BasSale {
   kind: string;
   date: string;
-  /** What the date is that of. */
+  /** Which of the sale's dates it is. */
   date_source: string;
   reference: string | null;
   client: string | null;
@@ -100,7 +100,7 @@ export async function loadBasReport(
 const isReport = (answer: Json): answer is Json & BasReport =>
   isRecord(answer) && answer.version === 1 && isRecord(answer.labels) && Array.isArray(answer.warnings);
 
-/** The backend keeps the figures of this moment. */
+/** Marks the period as lodged. The backend stores its current figures. */
 export async function markBasLodged(
   businessId: string,
   start: string,
@@ -112,7 +112,6 @@ export async function markBasLodged(
   await answerOf(getClient().rpc('bas_mark_lodged', { ...period, p_note: note }));
 }
 
-/** Takes the mark back. */
 export async function unlodgeBas(businessId: string, lodgementId: string): Promise<void> {
   await answerOf(getClient().rpc('bas_unlodge', { p_business: businessId, p_lodgement: lodgementId }));
 }

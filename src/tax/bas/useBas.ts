@@ -55,7 +55,7 @@ export function useBas(businessId: string, start: string, end: string, revision:
     retry: () => setRetries(retries + 1),
     run: (action: Action) => void run(action),
     running,
-    /** Of the last action, until the report has been loaded again. */
+    /** Why the last action failed, until the report is loaded again. */
     actionFailure: failed?.report === report ? failed?.failure : '',
   };
 }
@@ -84,7 +84,7 @@ async function isConfirmed(action: Action, { period }: BasReport): Promise<boole
       });
 }
 
-/** What the backend said; a code of the app's own is none for the user. */
+/** The backend's message. For the app's own codes, a general text. */
 function wordsOf(failure: unknown): string {
   const message = messageOf(failure);
   return ['', 'bas_unavailable', 'share_unavailable'].includes(message) ? t('bas.loadFailed') : message;

@@ -132,7 +132,7 @@ export function basWorkpapersCsv(report: BasReport): string {
 /** The same in every language. */
 const yesCell = (isSo: boolean) => (isSo ? 'yes' : '');
 
-/** A number stays one, also below 0. */
+/** Numbers stay numbers, also negative ones. */
 function cellOf(cell: Cell): string {
   const text = String(cell ?? '');
   return /^-?\d+(\.\d+)?$/.test(text) ? text : textCell(text);

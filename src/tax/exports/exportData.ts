@@ -26,7 +26,7 @@ export const fetchTaxedBusiness = (businessId: string) =>
     15_000,
   );
 
-/** All but quotes and those that were made void. The newest comes first. */
+/** Without quotes and void invoices. The newest comes first. */
 export const fetchInvoicesToExport = (businessId: string) =>
   readAllPages(
     () =>

@@ -8,19 +8,19 @@ import { IncompleteListError, MOST_ROWS } from '../../../supabase/functions/_sha
 import { fetchClientsToExport, fetchInvoicesToExport, fetchTaxedBusiness } from './exportData';
 import { clientsCsv, invoicesCsv } from './exportFiles';
 
-// Both tell the user themselves what went wrong, and never raise.
+// These functions tell the user what went wrong, and never throw.
 
-/** Hands on a file of all clients but the archived ones. */
+/** Shares a file of all clients but the archived ones. */
 export const exportDataAsCSV = (): Promise<void> =>
   exportList(async (businessId) => {
     const csv = clientsCsv(await fetchClientsToExport(businessId));
     return shareCsv(`Tavrel_Clients_${toDateKey()}.csv`, csv, t('clients.exportDialogTitle'));
   });
 
-/** Hands on a file of all invoices, for the accountant. */
+/** Shares a file of all invoices, for the accountant. */
 export const exportInvoicesAsCSV = (): Promise<void> => exportList(shareInvoices);
 
-/** The same of a business that the user may read, perhaps without being signed in to the app. */
+/** Like `exportInvoicesAsCSV`, for a business that the user may read, perhaps without being signed in to the app. */
 export const exportInvoicesOf = (businessId: string): Promise<void> => exportList(shareInvoices, businessId);
 
 async function shareInvoices(businessId: string) {

@@ -6,8 +6,8 @@ import { sharePdf } from '@/platform/print';
 import type { ProfitAndLoss } from '../types';
 import { formatPnlMoney, type PnlExportContext, pnlNotes, pnlRows } from './statement';
 
-// The statement of profit and loss as files for the accountant. A statement that lacks a part raises
-// "pnl_incomplete" before anything is written.
+// The statement of profit and loss as files for the accountant. An incomplete statement throws "pnl_incomplete" before
+// anything is written.
 
 /** Amounts stand in the second column, their parts in the third and the profit in the fourth. */
 export function buildPnlCsv(pnl: ProfitAndLoss, context: PnlExportContext): string {
@@ -88,13 +88,13 @@ function requireComplete({ complete }: ProfitAndLoss): void {
 const fileStem = ({ businessName, startKey, endKey }: PnlExportContext): string =>
   `Tavrel_PnL_${businessName ? `${asFileName(businessName)}_` : ''}${startKey || 'all'}_to_${endKey || 'time'}`;
 
-/** Raises "share_unavailable" where there is no share sheet. */
+/** Throws "share_unavailable" where there is no share sheet. */
 export async function sharePnlCsv(pnl: ProfitAndLoss, context: PnlExportContext): Promise<void> {
   const outcome = await shareCsv(`${fileStem(context)}.csv`, buildPnlCsv(pnl, context));
   if (outcome === 'unavailable') throw new Error('share_unavailable');
 }
 
-/** Raises "pdf_unavailable" where the app can't print, and "share_unavailable" where there is no share sheet. */
+/** Throws "pdf_unavailable" where the app can't print, and "share_unavailable" where there is no share sheet. */
 export async function sharePnlPdf(pnl: ProfitAndLoss, context: PnlExportContext): Promise<void> {
   const outcome = await sharePdf(`${fileStem(context)}.pdf`, buildPnlHtml(pnl, context));
   if (outcome === 'unprintable') throw new Error('pdf_unavailable');

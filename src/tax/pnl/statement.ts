@@ -14,7 +14,7 @@ import { reportLedgerWarning } from './ledgerWarning';
 
 export interface PnlExportContext {
   businessName: string | null;
-  /** Its days, or what the user chose where it has none. */
+  /** The period's days, or its name if it has none. */
   periodLabel: string;
   /** The first and last day; null for all time. */
   startKey: string | null;
@@ -59,7 +59,7 @@ export const profitAndLossOf = (
     includeCrewEstimate,
   });
 
-/** Of what the crew's recorded hours cost, also when it isn't counted. */
+/** Whether there is an estimate from the crew's recorded hours, counted or not. */
 export const hasEstimate = ({ crew }: Pick<ProfitAndLoss, 'crew'>): boolean =>
   crew.source === 'estimate' || crew.source === 'mixed';
 
@@ -67,7 +67,7 @@ export interface PnlRow {
   label: string;
   /** Costs are below 0. */
   amount: number;
-  /** A part of the row above it, in which it is counted already. */
+  /** Part of the amount in the row above. */
   detail: boolean;
   /** The last row: the net profit. */
   total: boolean;
@@ -100,7 +100,7 @@ export function pnlRows(pnl: ProfitAndLoss, taxLabel: string): PnlRow[] {
 export const netProfitLabel = ({ complete }: Pick<ProfitAndLoss, 'complete'>): string =>
   t(complete ? 'pnl.netProfit' : 'pnl.netProfitIncomplete');
 
-/** An expense line without categories is that of all expenses. */
+/** Without `grouped`, the only line is that of all expenses. */
 export function expenseLineLabel(key: string | null, raw: string | null, grouped: boolean): string {
   if (!grouped) return t('pnl.expenses');
   if (key === null) return t('pnl.uncategorised');

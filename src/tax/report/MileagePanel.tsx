@@ -13,11 +13,11 @@ interface Props {
   /** The first and last day of the report beside it. */
   startKey?: string | null;
   endKey?: string | null;
-  /** Another number each time that report is read anew. */
+  /** Changes each time that report is loaded. */
   revision?: number;
 }
 
-/** The period's trips, and the way to all of them. Nothing where the tax office takes no mileage. */
+/** The period's trips, and a button to the mileage log. Renders nothing in countries without a mileage deduction. */
 export function MileagePanel({ startKey = null, endKey = null, revision }: Props) {
   const texts = useTextStyles();
   const country = getCachedCountry() ?? undefined;

@@ -24,7 +24,7 @@ interface Props {
   onChoose: (period: ReportPeriod) => void;
 }
 
-/** A button that names the period, and the sheet of all. */
+/** A button with the period's name, which opens a sheet of all periods. */
 export function PeriodChoice({ period, loadedDays, onChoose }: Props) {
   const { textSecondary } = useTheme();
   const [isOpen, setIsOpen] = useState(false);
@@ -64,7 +64,7 @@ interface DatesProps {
   onLast: (typed: string) => void;
 }
 
-/** The dates of a period of the user's own. */
+/** The two dates of a "custom" period. */
 export function CustomDates({ first, last, onFirst, onLast }: DatesProps) {
   const texts = useTextStyles();
   const isValid = validRange(periodRange('custom', 1, 'UTC', first, last)) !== null;

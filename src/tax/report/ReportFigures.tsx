@@ -22,7 +22,7 @@ interface Props {
   onToggleExpenses: () => void;
 }
 
-/** What came in and was spent in the period. Australia's tax stands beside the income, that of others at the end. */
+/** The period's income and expenses. In Australia the tax shows beside the income, elsewhere at the end. */
 export function ReportFigures({ loaded, pnl, seePay, isOpen, onToggleExpenses }: Props) {
   const { profile, report } = loaded;
   const { cfg, country } = profile;
@@ -57,7 +57,7 @@ export function ReportFigures({ loaded, pnl, seePay, isOpen, onToggleExpenses }:
   );
 }
 
-/** Whether it owes its country tax on sales, of which an activity statement tells in Australia. */
+/** Whether the report shows the tax on sales. In Australia, the activity statement does. */
 const owesSalesTax = ({ isRegistered, cfg, country }: ReportProfile) =>
   isRegistered && cfg.hasTaxFeatures && country !== 'AU';
 

@@ -10,7 +10,7 @@ import { pnlContext } from '../pnl/statement';
 import type { ProfitAndLoss } from '../types';
 import type { LoadedReport } from './useTaxReport';
 
-/** What the tax screen hands on as a file. "invoices" are all of the business, whichever period is shown. */
+/** The files that the tax screen shares. "invoices" are all of the business, whichever period is shown. */
 export const EXPORTS = {
   income: 'phase7.exportIncome',
   expenses: 'phase7.exportExpenses',
@@ -20,7 +20,7 @@ export const EXPORTS = {
 
 export type ExportKind = keyof typeof EXPORTS;
 
-/** Raises when there is no whole file to share. The file of invoices tells the user by itself. */
+/** Throws when no complete file can be shared. For "invoices", the user is told here instead. */
 export async function exportReport(
   kind: ExportKind,
   loaded: LoadedReport,

@@ -22,8 +22,9 @@ export function daysInWords({ startKey, endKey }: DayRange, country?: string | n
 const FIRST_MONTHS = { q1: 0, q2: 3, q3: 6, q4: 9, this_year: 0, last_year: -12 };
 
 /**
- * The days of a period in the business's zone. A quarter is the latest of its name that has begun. `first` and `last` are what was typed for "custom"; what is no
- * whole date gives null. `startMonth` is the financial year's first month, from 1.
+ * The first and last day of a period, in the business's zone. A quarter is the latest of its name that has begun. For
+ * "custom", `first` and `last` are typed: an incomplete date becomes null. `startMonth` is the financial year's first
+ * month, from 1.
  */
 export function periodRange(
   period: ReportPeriod,

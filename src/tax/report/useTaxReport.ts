@@ -12,7 +12,7 @@ import type { ReportProfile, TaxReport } from '../types';
 
 export interface LoadedReport {
   businessId: string;
-  /** As the business was in the period. */
+  /** `isRegistered` is as it was in the period. */
   profile: ReportProfile;
   report: TaxReport;
   /** The days that it was loaded for. */
@@ -24,7 +24,7 @@ interface Known {
   loaded?: LoadedReport;
 }
 
-/** The report of a period, loaded anew whenever the screen comes back. */
+/** The report of a period, loaded again whenever the screen comes back. */
 export function useTaxReport(...period: Parameters<typeof usePeriodReport>) {
   const result = usePeriodReport(...period);
   useOnReturn(result.reload);
@@ -32,8 +32,8 @@ export function useTaxReport(...period: Parameters<typeof usePeriodReport>) {
 }
 
 /**
- * The same until it is told to reload. `first` and `last` are typed: until they are two whole dates in their order,
- * nothing is loaded for "custom". `crewOf` is that of `ReportRequest`, and stays the same.
+ * The report of a period, which reloads only on request. `first` and `last` are typed: "custom" loads nothing until
+ * they are two dates in their order. `crewOf` is that of `ReportRequest`, and must not change.
  */
 export function usePeriodReport(
   period: ReportPeriod,
@@ -44,7 +44,7 @@ export function usePeriodReport(
   const businessId = useBusinessId();
   const { seePay } = useOfficePermissions();
   const [revision, setRevision] = useState(0);
-  // A financial year begins with a month: "This year" is then another one, also while the screen stays open.
+  // A new month can begin a new financial year, and with it another "This year", while the screen is open.
   const month = useCurrentDay(() => monthOf(getBusinessToday()));
   const known = useRef<Known>({});
 
@@ -74,7 +74,7 @@ export function usePeriodReport(
     }
     return result();
   }
-  // Each reload counts as a new load, so that the older figures go until it has ended.
+  // `revision` makes each reload a new load, so that the old figures disappear until it ends.
   // eslint-disable-next-line react/exhaustive-deps -- a new month only asks for another load
   const loads = useLoad(load, [businessId, period, first, last, seePay, revision, month]);
   const { data, latest, failure, reload: refresh } = loads;
@@ -93,7 +93,7 @@ export function usePeriodReport(
     /** In words, or empty. */
     failure: failure && t(failure === 'report_incomplete' ? 'tax.reportIncomplete' : 'phase7.taxLoadFailed'),
     reload,
-    /** Leaves the figures until the new ones are there. */
+    /** Reloads, but keeps the figures until the new ones are there. */
     refresh,
     revision,
   };

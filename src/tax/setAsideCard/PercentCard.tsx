@@ -49,7 +49,7 @@ function PercentField({ state: { pct, cfg }, setPct }: Props) {
     }
     choose(chosen);
   });
-  // A phone doesn't report that a field was left when the whole sheet closes.
+  // Saves on unmount too: a phone reports no blur when the whole sheet closes.
   useEffect(() => save, [save]);
 
   function choose(chosen: number | null): void {

@@ -5,7 +5,10 @@ import type { SetAsideConfig, TaxDueRow } from '../setAside';
 
 const isBritish = ({ kind }: TaxDueRow): boolean => kind === 'uk_jan' || kind === 'uk_jul';
 
-/** Of a payment. In Britain only bank transfers have to come before a weekend, so the published date stands. */
+/**
+ * The day to show for a payment. In Britain it is the published one, as only bank transfers must arrive before a
+ * weekend.
+ */
 export const shownDay = (row: TaxDueRow): string => (isBritish(row) ? row.nominalDue : row.due);
 
 export const longDay = (day: string, { country }: SetAsideConfig): string =>
@@ -15,7 +18,7 @@ export const longDay = (day: string, { country }: SetAsideConfig): string =>
 export const shortDay = (day: string, { country }: SetAsideConfig): string =>
   briefDay(day, getDateLocale(country));
 
-/** What a weekend or holiday does to the date; empty when it stays where it was. */
+/** Says how a weekend or holiday moves the date. Empty if none does. */
 export function shiftNote(row: TaxDueRow, cfg: SetAsideConfig): string {
   if (row.due === row.nominalDue) return '';
   return t(isBritish(row) ? 'setAside.dueUkShifted' : 'setAside.dueShiftedLater', {

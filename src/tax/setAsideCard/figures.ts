@@ -15,7 +15,7 @@ export interface SetAsideFigures {
   periodHasRefunds: boolean;
 }
 
-/** The profit of these days. Null once `isCurrent` has answered no. */
+/** The profit of these days. Null if `isCurrent` has returned false. */
 export async function figuresFor(
   businessId: string,
   profile: ReportProfile,

@@ -4,8 +4,8 @@ import { writeServerPct, writeSetAsideLocal } from '../setAsideStore';
 let newest = 0;
 
 /**
- * Keeps the owner's percentage on the phone, then for the whole business. The backend gets one after another, so
- * that the last choice wins there too. Until it has that one, the phone keeps it marked as unsent.
+ * Stores the owner's percentage on the phone, marked as unsent, and sends it to the backend. Changes are sent one after
+ * another, so that the last choice wins there too.
  */
 export async function savePct(businessId: string, userId: string, pct: number | null): Promise<void> {
   const save = ++newest;

@@ -59,7 +59,7 @@ const START: TaxSetAsideState = {
   version: 0,
 };
 
-/** What the user has chosen since a load began. Such a choice stands, whatever the load brings. */
+/** What the user has chosen since a load began. The load doesn't overwrite it. */
 type Choices = Partial<Pick<TaxSetAsideState, 'pct' | 'remindersOn'>>;
 
 /** What to put aside for income tax, and when it is due. While it isn't visible, it loads and changes nothing. */
@@ -67,7 +67,7 @@ export function useTaxSetAside(visible: boolean) {
   const [state, setState] = useState(START);
   const change = (part: Partial<TaxSetAsideState>) => setState((before) => ({ ...before, ...part }));
   const member = useRef<{ businessId: string; userId: string } | null>(null);
-  /** Those of the newest load: an older one finds others here, and changes nothing more. */
+  /** The object of the newest load. An older load finds another object here, and drops its results. */
   const choices = useRef<Choices>({});
   const figureLoads = useRef(0);
 
@@ -149,7 +149,7 @@ export function useTaxSetAside(visible: boolean) {
     }
   });
 
-  /** Null takes the choice back. */
+  /** Null removes the percentage. */
   const setPct = useStableCallback(async (value: number | null): Promise<void> => {
     const { cfg, canEditPct } = state;
     if (!member.current || !cfg || !canEditPct) return;
@@ -166,7 +166,7 @@ export function useTaxSetAside(visible: boolean) {
       if (!member.current || !profile) return 'unavailable';
       const { businessId, userId } = member.current;
       const { country, tzid } = profile;
-      // First, as whatever else plans the reminders meanwhile goes by the stored choice.
+      // First, as other code that plans the reminders meanwhile reads the stored choice.
       await writeSetAsideLocal(businessId, userId, { remindersOn: enabled });
       const answer = await rescheduleTaxReminders({ enabled, country, tzid, askPermission: enabled });
       const remindersOn = enabled && answer === 'scheduled';
@@ -180,10 +180,10 @@ export function useTaxSetAside(visible: boolean) {
   return { state, reload, loadFigures, setPct, setReminders };
 }
 
-/** What the phone and the backend keep, and whose percentage counts. */
+/** The stored choices, with the percentage that counts: the phone's or the backend's. */
 async function readChoices(businessId: string, userId: string) {
-  // A change of nothing waits for those that are still being stored. And the phone's come first: a percentage that
-  // reaches the backend in between is then still marked as unsent here, and stands.
+  // An empty change waits until earlier changes are stored. The phone is read first: a percentage that reaches the
+  // backend in between is then still marked as unsent here, and counts.
   const local = await writeSetAsideLocal(businessId, userId, {});
   const server = await readServerPct(businessId);
   return { ...local, ...resolveSetAsidePct(local, server, userId === businessId) };

@@ -12,7 +12,6 @@ interface Props {
   onSelect: (period: SnapshotPeriod) => void;
 }
 
-/** A tap unfolds the choices below it. */
 export function PeriodPicker({ selected, labelOf, onSelect }: Props) {
   const styles = useThemedStyles(makeStyles);
   const [isOpen, setIsOpen] = useState(false);

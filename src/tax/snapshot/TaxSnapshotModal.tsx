@@ -28,7 +28,7 @@ interface Props {
 
 /** A quarter's or year's income, expenses and tax, for who may see them. */
 export function TaxSnapshotModal({ visible, onClose }: Props) {
-  // Drawn anew when the member's rights change.
+  // Renders again when the member's rights change.
   useOfficePermissions();
   return (
     <PageSheet visible={visible && canOpenTaxSnapshot()} title={t('tax.reportsTitle')} onClose={onClose}>

@@ -20,7 +20,7 @@ export interface Snapshot {
   report: TaxReport;
 }
 
-/** Without a period, that of the current quarter. Null once `isCurrent` has answered no. */
+/** The report of the chosen period, or of the current quarter. Null if `isCurrent` has returned false. */
 export async function loadSnapshot(
   businessId: string,
   chosen: SnapshotPeriod | undefined,
@@ -37,7 +37,7 @@ export async function loadSnapshot(
   return { businessId, profile: { ...profile, isRegistered }, period, ...days, report };
 }
 
-/** Hands the period's income on as a file. Answers what the user should know of it, in words. */
+/** Shares the period's income as a file. Returns a message for the user. */
 export async function exportIncome({ profile, report, startKey, endKey }: Snapshot): Promise<string> {
   const { businessName, isRegistered, country, customTaxRate } = profile;
   const source = { businessName, startKey, endKey };

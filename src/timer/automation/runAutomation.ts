@@ -17,8 +17,8 @@ const marksInMemory = new Map<string, string[]>();
 
 /**
  * Starts and stops timers by the user's visits, one run after another, and returns the steps that were written. If
- * `write` throws, the run stores no marks, so that the next one plans that step again; written steps no longer apply.
- * `onPlanned` gets all steps before the first is written.
+ * `write` throws, the run stores no marks, so that the next one plans that step again. Steps that were written aren't
+ * planned twice anyway. `onPlanned` gets all steps before the first is written.
  */
 export const runTimerAutomation = (
   jobs: readonly TimedJob[],

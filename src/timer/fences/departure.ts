@@ -6,7 +6,7 @@ import { haversineM } from '@/scheduling/route';
 // A fence may report a departure while the worker is still on site. The phone's position tells whether they have left.
 
 const OLDEST_FIX_MS = 60_000;
-/** So far outside the fence, the worker has left. */
+/** A worker who is this far outside the fence has left. */
 const CLEAR_M = 250;
 /** In metres per second: nobody works so fast. */
 const DRIVING_SPEED = 7;

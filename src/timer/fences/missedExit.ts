@@ -30,8 +30,8 @@ export async function isMissedExit(
   const wasElsewhere = since.some((event, i) => {
     if (event.type === 'exit') return false;
     if (isApart(event, last, 2 * geofenceRadiusM)) return true;
-    // Neighbours' fences are entered together. But if this one was entered later, and for longer than the phone needs
-    // to report a departure, the worker had gone on to the neighbour.
+    // Neighbours' fences are entered together. But a worker who came to this one later, and stayed for longer than the
+    // phone needs to report a departure, had gone on to the neighbour.
     const at = instantOf(event.at);
     const exit = since.slice(i).find(({ jobId: id, type }) => id === event.jobId && type === 'exit');
     const stayed = (exit ? instantOf(exit.at) : now) - at > rejoinWindowMs;

@@ -11,7 +11,7 @@ import type { FenceTarget } from './targets';
 
 export const FENCE_TASK = 'tavrel-autotimer-geofence';
 const REGISTRATION_KEY = 'AUTOTIMER_REGISTRATION_V2';
-/** Change this with the format of the fences' ids. */
+/** Change this when the fences' ids get other parts, or parts with another meaning. */
 const VERSION = 'v2';
 const ANSWER_MS = 5000;
 

@@ -37,7 +37,7 @@ const isVisit = (item: unknown): item is JobTimeVisit => isRecord(item);
 export const VISITS: StoredList<JobTimeVisit> = { name: 'AUTOTIMER_VISITS', isItem: isVisit };
 
 interface WaitingChange {
-  /** With it the backend takes a change only once, however often it is sent. */
+  /** With this id, the backend applies a change only once, however often it is sent. */
   requestId: string;
   /** As the user saw it. */
   visit: JobTimeVisit;
@@ -51,7 +51,7 @@ export interface RecordedVisitCorrection extends WaitingChange {
   end: string | null;
   ignored: boolean;
   expectedRevision: number;
-  /** Why the backend refused it for good. It isn't sent again. */
+  /** Why the backend refused the correction for good: it isn't sent again. */
   issue?: JobTimeVisit['sync_issue'];
 }
 

@@ -67,7 +67,8 @@ export async function applyAutoClock(
 
 async function thoseForWork(visits: readonly VisitLog[]): Promise<ClockedVisit[]> {
   if (!visits.length) return [];
-  await sendWaitingTaps([...new Set(visits.map(({ jobId }) => jobId))]); // visits after a Done don't count
+  // A Done among these taps must arrive first: visits after it don't count.
+  await sendWaitingTaps([...new Set(visits.map(({ jobId }) => jobId))]);
   const days = await loadShiftDays(visits);
   return visits.flatMap((visit, place) => (days[place] ? { ...visit, day: days[place] } : []));
 }
@@ -157,7 +158,7 @@ async function backfill(member: Scope, now: number): Promise<number> {
     .filter(
       (visit) =>
         visit.worker_id === user &&
-        // Stays from before a job's timer began again are "manual": no phone has recorded them.
+        // "manual" stays come from a timer that began again: no phone has recorded them.
         visit.source === 'auto' &&
         !visit.ignored &&
         instantOf(visit.arrived_at) >= from,

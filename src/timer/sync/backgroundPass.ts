@@ -122,7 +122,7 @@ async function writeStep({ jobId: id, patch, guard }: TimerStep, businessId: str
   }
 }
 
-/** For so long after an arrival or a departure, a timer may have to be started or stopped. */
+/** For this long after an arrival or a departure, a timer may have to be started or stopped. */
 const RECENT_MS = 20 * MINUTE_MS;
 const RETRY_MS = 5 * MINUTE_MS;
 const OWED_FOR_MS = 12 * 60 * MINUTE_MS;

@@ -21,7 +21,7 @@ export type ClockedVisit = Pick<
   day: string;
 };
 
-/** The earliest first. */
+/** One span for each shift, the earliest first. */
 export function groupVisitsByShift(visits: readonly ClockedVisit[], zone?: string | null): ShiftSpan[] {
   const byDay = new Map<string, ClockedVisit[]>();
   for (const visit of visits) {

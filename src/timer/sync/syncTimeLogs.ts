@@ -11,7 +11,7 @@ import { applyAutoClock, backfillAutoClock } from './autoClock';
 import { saveRecordedVisits } from './syncData';
 
 export interface SyncResult {
-  /** How many visits the phone has made out. */
+  /** How many visits were found in the phone's events. */
   synced: number;
   /** How many stays were no visits. */
   discarded: number;

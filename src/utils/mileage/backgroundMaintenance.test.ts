@@ -50,7 +50,7 @@ test('one day at a time is planned anew, those that wait longest first, until no
   expect(await runMileageBackground()).toBe(false);
   await markMileageDaysDirty(['2025-01-05']);
   atMinute(5);
-  expect(await runMileageBackground()).toBe(true); // again the 5th, which was never tried since
+  expect(await runMileageBackground()).toBe(true); // the 5th again: the 6th was tried later
   atMinute(10);
   expect(await runMileageBackground()).toBe(true);
   expect(await planned()).toEqual(['05', '06']);

@@ -91,7 +91,7 @@ const arrivalsOf = (trip: OpenTrip): TripArrival[] => trip.arrivals ?? [];
 
 /**
  * Ends the trip at the first place where the phone has stayed, and begins the next one if it has left there. `atFence`:
- * whether the phone has just crossed a fence. `isDriveBy`: whether a short arrival can't go on any more.
+ * whether the phone has just crossed a fence. `isDriveBy`: whether a short arrival is over for good.
  */
 function settleTrip(
   trip: OpenTrip | null,

@@ -142,7 +142,10 @@ export const stillOwns = async (owner: RecorderOwner | null): Promise<boolean> =
 
 let ownerAtStart: Promise<RecorderOwner | null> | undefined;
 
-/** Notes whose data an older build has left. Call it while the app's code loads, before anybody can sign in. */
+/**
+ * Notes who is signed in: data that an older build has left is theirs. Call it while the app's code loads, before
+ * anybody else can sign in.
+ */
 export function snapshotLegacyRecorderOwner(): void {
   ownerAtStart ??= readStoredIdentity().then((stored) =>
     stored?.userId && stored.role === 'admin'
@@ -151,7 +154,7 @@ export function snapshotLegacyRecorderOwner(): void {
   );
 }
 
-/** Gives data without an owner to whoever was signed in when the app started. */
+/** Assigns data without an owner to the member who was signed in when the app started. */
 async function adoptLegacyRecorderData(owner: RecorderOwner): Promise<'adopted' | 'refused' | 'undecided'> {
   if ((await storage.get(RECORDER_OWNER_KEY)) || (await storage.get(MIGRATED_KEY))) return 'refused';
   if (!isSameOwner((await ownerAtStart) ?? null, owner)) return 'refused';

@@ -1,7 +1,8 @@
 import { Temporal } from 'temporal-polyfill';
 import { AUTOTIMER_RULES, MINUTE_MS } from '@/jobs/times/rules';
 
-// The recorder's rules for what the phone reports. Those for the drive itself are in `openTrip.ts`.
+// The recorder's rules for what the phone reports. Those for the drive itself are in `openTrip.ts`. All instants are in
+// milliseconds.
 
 export const RECORDER_RULES = {
   /** How often Android reports the place while driving */

@@ -148,7 +148,7 @@ export interface DeductionLine {
   bands: DeductionBand[];
   /** How many trips are deducted */
   trips: number;
-  /** How many trips lack a published rate for their day */
+  /** How many more would be deducted if their day had a published rate */
   noRate: number;
 }
 

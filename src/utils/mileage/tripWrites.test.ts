@@ -79,7 +79,7 @@ describe('adding a trip', () => {
     await addManualTrip(ctx, form({ fromLabel: 'Tool Shed', toLabel: 'Home' }));
     await addManualTrip(ctx, form({ date: today }));
     expect(await log.trips()).toHaveLength(3);
-    // Nor does one that is there already become the same drive.
+    // Nor can a stored trip be changed into the same drive.
     const [onOtherDay] = await log.trips(`trip_date = '${today}'`);
     await expect(editTrip(ctx, onOtherDay!, form(), String)).rejects.toThrow('mileage_duplicate_leg');
   });

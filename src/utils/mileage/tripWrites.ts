@@ -110,7 +110,7 @@ export async function editTrip(
       },
       trip,
     ),
-    // Editing a trip that was held back also confirms it.
+    // Editing a trip that was held back also confirms it, as the user has looked at it.
     confirmed_at: countState(trip, businessToday(ctx.tz)) === 'held' ? now : null,
     ...(trip.stale && { kept_at: now }),
     stale: false,

@@ -20,7 +20,7 @@ export interface RebuildOptions {
   assertCurrent?: () => void;
 }
 
-/** Trips that were added so shortly before the owner's answer about the start place may have missed it. */
+/** Trips that were added this shortly before the owner's answer about the start place may have the old class. */
 const INSERT_MS = 5000;
 
 const trips = () => getClient().from('mileage_trips');

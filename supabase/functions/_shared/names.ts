@@ -105,7 +105,10 @@ const withoutRemark = (name: string): string =>
 /** The dots of a domain or of an IP address */
 const LINKING = /:\/\/|(\S)[.\u3002\uFF0E\uFF61](?=\p{L}{2}|\d+\.\d)/gu;
 
-/** Takes links out of a text that a stranger may have written, so that no phone or mail program shows them. */
+/**
+ * Breaks up web addresses in a text that a stranger may have written, so that no phone or mail program makes links of
+ * them.
+ */
 export const withoutLinks = (text: string): string =>
   text
     .replace(/[\p{Cc} ]+/gu, ' ')

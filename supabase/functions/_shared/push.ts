@@ -46,9 +46,9 @@ export interface Pushing {
 }
 
 /**
- * Sends a notice to a user's phone, if they have one and want it. Check before who may tell whom. Returns whether the
- * push service took the notice; while it is down, `send-notices` sends the notice later. Never throws: a lost notice
- * must not fail the work that caused it. If a call may be repeated, pass an `id`.
+ * Sends a notice to a user's phone, if they have one and want it. The caller checks who may notify whom. Returns
+ * whether the push service took the notice; while it is down, `send-notices` sends the notice later. Never throws: a
+ * lost notice must not fail the work that caused it. If a call may be repeated, pass an `id`.
  */
 export async function sendPush(
   pushing: Pushing,

@@ -8,7 +8,9 @@ import { type Env, Refusal, SESSION_HEADER } from './answer.ts';
 const secretOf = (env: Env, purpose: string): string =>
   createHmac('sha256', env('SUPABASE_SECRET_KEYS')!).update(purpose).digest('base64url');
 
-/** The secret in a mailed link. It is the same at each try, or the mail service would send a second mail. */
+/**
+ * The secret in a mailed link. It is the same at each try: the mail service refuses other content under the same key.
+ */
 export const linkSecretOf = (env: Env, id: string): string => secretOf(env, `site link ${id}`);
 
 /** The secret of the session that a link opens: the same again for a browser that lost the first answer. */
@@ -34,7 +36,7 @@ export async function signedInAddress(request: Request, server: SupabaseClient):
   return data.email;
 }
 
-/** Refuses an accountant whom the business hasn't invited to see its books, or not any more. */
+/** Refuses a caller whom the business hasn't invited to see its books, or whose invitation it has taken back. */
 export async function requireBooksOf(
   request: Request,
   server: SupabaseClient,

@@ -11,9 +11,9 @@ interface Turns {
 const OUTAGE = 3;
 
 /**
- * Works through the `due` items in a scheduled run. Businesses take turns, so that none waits for another one's
- * thousands. An item that fails waits longer each time. `work` returns "stop" if all others would fail too, "no answer"
- * if they might, and "again" if it has done a part.
+ * Works through the `due` items in a scheduled run. Businesses take turns, each with its own items in order, so that
+ * none waits for another one's thousands. An item that fails waits longer each time. `work` returns "stop" if all
+ * others would fail too, "no answer" if they might, and "again" if it has done a part.
  */
 export async function takeTurns<T extends { id: string; user_id: string }>(
   { server, hasRoom }: Pick<Run, 'server' | 'hasRoom'>,

@@ -10,7 +10,7 @@ const Report = z.object({
   data: z.object({ end_user_id: z.string().nullish() }).nullish(),
 });
 
-/** Takes the reports of the provider of Australian bank data. They only tell us to look. */
+/** Receives the webhooks of the Australian bank data provider. They hold no data: each only starts an import. */
 export const handler: Handler = async (request, env) => {
   const secret = env('BANKS_WEBHOOK_SECRET');
   if (!secret) throw new Refusal('server_misconfigured');
@@ -25,7 +25,7 @@ export const handler: Handler = async (request, env) => {
 
   const { message_id, data } = Report.parse(JSON.parse(body));
   const holder_ref = data?.end_user_id;
-  // Some name nobody. After an error the provider would send them again for days.
+  // Some reports name no account holder. After an error the provider would repeat them for days.
   if (!holder_ref) return Response.json({ success: true });
   const server = serverClient(env);
   await unlessSeen(server, { provider: 'banks', event_ref: message_id }, () =>

@@ -55,7 +55,7 @@ test('the same day is told once, also by two phones at a time, but a new day is 
   expect(await notify({ jobIds })).toEqual(RECENT);
 
   await visit.change(`scheduled_date = '2026-03-04'`);
-  // Nobody told the client that it stood on the third for a while.
+  // Nobody told the client that the visit was on the third for a while.
   const previousDates = { [visit.job.id]: '2026-03-03' };
   await notify({ jobIds, isReschedule: true, previousDates });
   await sendQueuedMails(backend);

@@ -17,7 +17,7 @@ import { isGoodSendTime } from '../_shared/sendTime.ts';
 import { requireStaff } from '../_shared/staff.ts';
 import { storableText } from '../_shared/storable.ts';
 
-/** Each batch brings the days and times of all batches. */
+/** The app sends the days and times of all batches with each batch. */
 const MOST_BYTES = 1024 * 1024;
 
 // A day or an arrival that can't be read is left out of its notice, and doesn't stop the others.
@@ -32,7 +32,9 @@ const Batch = z.object({
   preview: z.boolean().optional(),
 });
 
-/** Queues a booking notice for each visit, or only words the first one's. `send-queued-mails` sends them. */
+/**
+ * Queues a booking notice for each visit, which `send-queued-mails` sends. A preview only returns the first one's text.
+ */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const p_business_ids = await requireStaff(request, server);
@@ -45,7 +47,7 @@ export const handler: Handler = async (request, env) => {
   const p_job_ids = preview ? jobIds.slice(0, 1) : jobIds;
   const read = server.rpc('visits_to_notify', { p_business_ids, p_job_ids });
   const found: VisitToTell[] = (await read.throwOnError()).data;
-  // Somebody has moved the others since the caller's list was loaded, from which their times are.
+  // Leaves out visits that were moved since the caller loaded the list: its arrival times no longer hold for them.
   const visits = found.filter(({ id, scheduled_date }) => (days[id] ?? scheduled_date) === scheduled_date);
   const p_mails = visits.map(({ id, recipient, known_day, ...visit }) => {
     const moved = isReschedule && { isReschedule, previousDay: previousDates[id], knownDay: known_day };
@@ -69,7 +71,7 @@ export const handler: Handler = async (request, env) => {
   return Response.json(answer satisfies BatchNotifyAnswer);
 };
 
-/** One time that doesn't fit its visit refuses the batch, as the user picked it for all of them. */
+/** Throws for the whole batch if the time doesn't suit one visit, as the user picked it for all of them. */
 function sendTimeOf({ business, scheduled_date }: Visit, sendAfter?: string): Date | undefined {
   if (sendAfter === undefined) return undefined;
   const at = new Date(sendAfter);

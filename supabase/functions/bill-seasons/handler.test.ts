@@ -211,7 +211,7 @@ test('an owner with several bills to send hears of them together', async () => {
   const before = region().outbox.list().length;
   await runServerJob(backend, 'bill-seasons');
   await runServerJob(backend, 'send-notices');
-  // The third may turn out to be one of them.
+  // Not yet: the third client's card may be declined, and their bill join the others.
   expect(region().outbox.list()).toHaveLength(before);
   for (const name of ['collect-invoices', 'collect-invoices', 'send-notices'])
     await runServerJob(backend, name);

@@ -20,8 +20,8 @@ const TURNS = { kind: 'season', atOnce: 5 };
 type DueSeason = Pick<BilledSeason, 'id' | 'user_id'>;
 
 /**
- * Every five minutes of the business's day, makes the bills of the seasons whose billing day it is. `collect-invoices` then
- * charges and sends them.
+ * Every five minutes, bills the seasons whose billing day it is, if it is daytime at the business. `collect-invoices`
+ * then charges and sends the bills.
  */
 export const handler = scheduled(async (run) => {
   const due = run.server.rpc('seasons_to_bill').select('id, user_id');

@@ -19,10 +19,7 @@ const Body = z.object({
   isRegistered: z.boolean(),
 }) satisfies z.ZodType<CrewPayRequest>;
 
-/**
- * Tells an accountant what the crew costs in these days. They may not see the names, hours and rates from which the
- * owner's app works it out.
- */
+/** Returns what the crew costs in these days to accountants, who may not see the names, hours and rates behind it. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const asked = await bodyOf(request, Body);

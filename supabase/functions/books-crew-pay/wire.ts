@@ -5,11 +5,11 @@ export interface CrewPayRequest {
   /** The first and last day. Null leaves that end open. */
   startKey: string | null;
   endKey: string | null;
-  /** Whether the report takes the business as registered for the tax on sales, which it then claims back. */
+  /** Whether the report treats the business as registered for sales tax, which it then claims back. */
   isRegistered: boolean;
 }
 
-/** What the crew costs beside the pay among the expenses. */
+/** The crew's pay that the expenses don't include yet. */
 export interface CrewPaySum {
   total: number;
   /** How many members worked hours that have no rate. */
@@ -17,5 +17,5 @@ export interface CrewPaySum {
 }
 
 export type CrewPayAnswer =
-  /** Null when the expenses have all pay, and when there is no crew. */
+  /** Null when there is no crew, or when the expenses include all of its pay. */
   { success: true; crew: CrewPaySum | null } | { success: false; code: string };

@@ -8,7 +8,7 @@ const LINK_SECONDS = 300;
 
 const Body = z.object({ business: z.uuid(), expense: z.uuid() }) satisfies z.ZodType<ReceiptRequest>;
 
-/** Shows an accountant the receipt of an expense. The store of files doesn't know who is signed in on our site. */
+/** Gives an accountant a link to an expense's receipt. The file storage doesn't know who is signed in on our site. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const { business, expense } = await bodyOf(request, Body, 1024);
@@ -23,7 +23,7 @@ export const handler: Handler = async (request, env) => {
   const path = data?.receipt_url;
   // Members write that column, and may name a file of another business.
   if (!path?.startsWith(`${business}/`)) throw new Refusal('not_found');
-  // The call for one file has the path in its address, where ".." leads into another business's folder.
+  // Not `createSignedUrl`: it puts the path into the URL, where ".." leads into another business's folder.
   const { data: files } = await server.storage
     .from('expense-receipts')
     .createSignedUrls([path], LINK_SECONDS);

@@ -2,10 +2,10 @@
 
 export interface ReceiptRequest {
   business: string;
-  /** Its id. */
+  /** The expense's id. */
   expense: string;
 }
 
 export type ReceiptAnswer =
-  /** For a few minutes. */
+  /** `link` works for a few minutes. */
   { success: true; link: string } | { success: false; code: 'access_denied' | 'not_signed_in' | 'not_found' };

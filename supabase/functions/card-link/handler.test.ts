@@ -121,7 +121,7 @@ test.each([
     const { id, status } = owed.payments()[0]!;
     if (status === 'processing') {
       expect(await owed.now()).toMatchObject({ status: 'processing', paid_at: null });
-      // The event whose work fails comes again.
+      // An event whose work fails is sent again.
       backend.faults.next({ path: /application_fees/ }, { status: 503 }, ALL_TRIES);
       await cards().settle(id);
       expect((await owed.now()).status).toBe('processing');
@@ -217,7 +217,7 @@ test('money for an old total settles nothing, bars a second payment, and the own
   const owed = await anOwedInvoice(backend, { invoice_number: 1234 });
   const page = await follow(owed.payUrl);
   await setTotal(owed, 80);
-  await region.db.query('delete from net.http_request_queue'); // the client is faster than the closing
+  await region.db.query('delete from net.http_request_queue'); // the client pays before the old page is closed
   await cards().finishPage(page);
   expect((await owed.now()).status).toBe('sent');
   expect(await follow(owed.payUrl)).toContain('/invoice?t=');

@@ -7,7 +7,10 @@ import { openSetupPage } from '../_shared/cards/setup.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { recordsByToken } from '../_shared/documents/records.ts';
 
-/** Leads a client from a pay link or an AutoPay link to the card processor's page. The link's token is the right. */
+/**
+ * Redirects a client from a pay link or an AutoPay link to the card processor's page. Nobody signs in: the link's token
+ * is enough.
+ */
 export const handler: Handler = async (request, env) => {
   const { pathname, searchParams } = new URL(request.url);
   const cards = { server: serverClient(env), env, deadline: AbortSignal.timeout(PROCESSOR_MS) };
@@ -19,7 +22,7 @@ export const handler: Handler = async (request, env) => {
 
 async function pay(cards: Cards, token: string): Promise<Response> {
   const records = await recordsByToken(cards.server, token);
-  // The invoice's own page shows how it stands and the other ways to pay, or that the link isn't valid.
+  // The fallback: the invoice's page shows its status and the other ways to pay, or that the link isn't valid.
   const viewUrl = viewUrlOf(cards.env, token);
   if (!records) return goTo(viewUrl);
   try {
@@ -40,10 +43,10 @@ async function setUp(cards: Cards, token: string, byCard: boolean): Promise<Resp
   }
 }
 
-/** Whether our site lets in the client of an AutoPay link. */
+/** Whether the client of an AutoPay link can sign in on our site. */
 async function hasPortal({ server }: Cards, linkId: string): Promise<boolean> {
   if (!z.guid().safeParse(linkId).success) return false;
-  // Asked the other way round, all clients of the region would be read for a made-up link.
+  // Starts at the link: a query on `clients` would read all clients of the region for a made-up link.
   const { data } = await server
     .from('setup_links')
     .select('clients(has_portal)')

@@ -4,10 +4,13 @@ import { PROCESSOR_MS } from '../_shared/cards/processor.ts';
 import { scheduled } from '../_shared/scheduled.ts';
 import { takeTurns } from '../_shared/turns.ts';
 
-/** The processor limits the requests of one second. */
+/** The processor limits the requests per second. */
 const TURNS = { kind: 'card_payment', atOnce: 10 };
 
-/** At once after an invoice with an open payment has changed, and each minute, ends what `card_payments_to_check` lists. */
+/**
+ * Refreshes, resumes or closes the payments that `card_payments_to_check` lists: each minute, and at once after an
+ * invoice with an open payment has changed.
+ */
 export const handler = scheduled(async (run) => {
   const due = await run.server.rpc('card_payments_to_check').throwOnError();
   await takeTurns(run, TURNS, due.data as CardPayment[], async (payment) => {

@@ -14,7 +14,10 @@ interface DeletedBusiness {
   apple_sign_ins: AppleSignIn[];
 }
 
-/** Removes what who left has outside the database: files, clients' saved cards, and our access to accounts elsewhere. */
+/**
+ * Removes what deleted businesses have outside the database: files, clients' saved cards, and our access to accounts
+ * elsewhere.
+ */
 export const handler = scheduled(async (run) => {
   while (run.hasRoom()) {
     const claim = run.server.rpc('claim_deleted_business').maybeSingle<DeletedBusiness>();

@@ -154,7 +154,7 @@ test('a client reads what they were told by each business, and nothing else', as
     ['INV-101', '$1,250.00', 'overdue', '10 April 2025', 'overdue'],
     ['INV-102', '$60.00', 'due', '10 April 2040', 'due'],
     ['INV-103', '$60.00', 'failed', '10 May 2040', null],
-    // It was cancelled as they paid it.
+    // The invoice was cancelled while they paid it.
     ['INV-98', '$60.00', 'ask_first', '10 June 2040', null],
   ]);
   expect(own!.paid.map((one) => [one.number, one.standing, one.day, one.refunded, one.token])).toEqual([
@@ -221,7 +221,7 @@ test("whatever a business has stored, its clients' page has the processor time t
   const body = JSON.stringify({ action: 'read', language: 'en' } satisfies PortalRequest);
   const answer = await (await fetch(page.address, { method: 'POST', headers, body })).json();
   expect(answer).toMatchObject({ success: true, businesses: [{ clients: { length: 50 } }] });
-  // The hosted service ends it after twice as much.
+  // The hosted service ends a call after twice as much.
   expect(page.processorTime() - before).toBeLessThan(1000);
 });
 
@@ -285,7 +285,7 @@ test.each([
   expect(client.mails().map(({ subject }) => subject)).toEqual([expect.stringContaining('Invoice')]);
 });
 
-/** Somebody who has set AutoPay up again, and the report of that, which is still to come. */
+/** Somebody who has set AutoPay up again, before the processor's report of that arrives. */
 async function withLateReport() {
   const client = await aPayingClient(null);
   const { events } = region().cards;
@@ -349,7 +349,7 @@ test('a business shows nothing to whom it has never written, and one that takes 
   };
 
   expect(await shown()).toEqual([]);
-  // It texts from its own phone, and its client has followed the link.
+  // This business texts from its own phone, and its client has opened the link.
   expect(await shown(['true'])).toMatchObject([[expect.any(String), 'true']]);
   await db.query(`update told_addresses set since = '2025-04-10T02:00Z' where email = $1`, [email]);
 

@@ -18,7 +18,10 @@ const Body = z.discriminatedUnion('action', [
   z.object({ action: z.literal('set_up'), clientId }),
 ]) satisfies z.ZodType<PortalRequest>;
 
-/** Serves the page where clients see what concerns them. They have no account: the address that they signed in at says who they are. */
+/**
+ * Serves the page on which clients see their invoices, visits and AutoPay. They have no account, but sign in with their
+ * e-mail address.
+ */
 export const handler: Handler = async (request, env) => {
   const cards = { server: serverClient(env), env, deadline: AbortSignal.timeout(PROCESSOR_MS) };
   const email = await signedInAddress(request, cards.server);

@@ -46,8 +46,8 @@ type ClientRow = Pick<Client, 'id' | 'user_id' | 'name'> & {
 };
 
 /**
- * What the page shows. The other columns can be long, as members write them, and there may be thousands of rows: with these a
- * single business would end the page for whoever it has written to.
+ * The columns that the page shows. Members can write long texts into others: a business with thousands of rows could
+ * break the page for all its clients.
  */
 const SHOWN = [
   'id',
@@ -75,7 +75,7 @@ type InvoiceRow = Pick<Invoice, (typeof SHOWN)[number]> & {
   invoice_refunds: { amount: number }[];
 };
 
-/** As `visits_to_clients` answers it. */
+/** A row that `visits_to_clients` returns. */
 interface VisitRow {
   id: string;
   client_id: string;
@@ -140,7 +140,7 @@ export async function readPortal(
       autopay: autopayOf(cards, client, words),
     });
   }
-  // Of many, the one who has something to pay would be overlooked.
+  // Clients with something to pay come first: among many they would be overlooked.
   for (const { clients: all } of businesses.values())
     all.sort((a, b) => Number(!a.owed.length) - Number(!b.owed.length));
   return [...businesses.values()].toSorted((a, b) => a.name.localeCompare(b.name));
@@ -169,7 +169,7 @@ function documentsOf(
       const state = invoiceStateOf({ invoice, unmatched: unmatchedOf(invoice.card_payments) }, today);
       const paidOn = invoice.paid_at && dayOf(invoice.paid_at);
       const refunded = invoice.invoice_refunds.reduce((sum, { amount }) => sum + amount, 0);
-      // Nobody owes what is paid, also while another payment for it has to be sorted out.
+      // A paid invoice isn't owed, even if another payment for it still has to be sorted out.
       const unsettled = PAID.includes(invoice.status) ? 'paid_again' : 'ask_first';
       const standing = state === 'unmatched' ? unsettled : (state as OwedStanding | PaidStanding);
       return {
@@ -184,7 +184,7 @@ function documentsOf(
     owed: invoices.filter(({ standing }) => !PAID.includes(standing)),
     paid: invoices.filter(({ standing }) => PAID.includes(standing)),
     quotes: rows
-      // `documents_of_clients` has left out those for a season that should have begun.
+      // `documents_of_clients` already leaves out quotes for a season that should have begun.
       .filter((quote) => canAccept({ ...quote, quote_meta: null }, today))
       .map((quote) => ({
         ...documentOf(quote),

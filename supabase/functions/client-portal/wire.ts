@@ -1,7 +1,7 @@
 import type { RefusalCode } from '../_shared/cards/wire.ts';
 
-// What the page where clients are signed in and the function tell each other. Sums, days and times are final, in the
-// request's language and as the business's country writes them. Everything else is worded by the page.
+// What the page where clients are signed in and the function tell each other. Sums, days and times are ready to show,
+// in the request's language and the country's format. The page words everything else.
 
 export type PortalRequest =
   | {
@@ -12,13 +12,13 @@ export type PortalRequest =
     }
   /** Ends AutoPay at once. Stopping twice is a success. */
   | { action: 'stop'; clientId: string }
-  /** Answers the address of the card processor's page, where a card or bank account is saved. */
+  /** Returns the URL of the card processor's page, where a card or bank account is saved. */
   | { action: 'set_up'; clientId: string };
 
-/** The businesses of this region that have written to the address, as that of a client. There may be none. */
+/** The businesses of this region that have written to this e-mail address as a client's. There may be none. */
 export interface PortalReadAnswer {
   success: true;
-  /** Where the caller has signed in. */
+  /** The address that the caller signed in with. */
   email: string;
   businesses: PortalBusiness[];
 }
@@ -27,9 +27,12 @@ export interface PortalBusiness {
   id: string;
   name: string;
   phone: string | null;
-  /** The day on which it first wrote to the client, such as "10 April 2025": its name can be that of another one. */
+  /**
+   * The day on which the business first wrote to the client, such as "10 April 2025". It tells businesses of one name
+   * apart.
+   */
   since: string;
-  /** The address of its logo. */
+  /** The logo's URL. */
   logo: string | null;
   /** Mostly one, but a couple may be two, and a landlord many. */
   clients: PortalClient[];
@@ -38,7 +41,7 @@ export interface PortalBusiness {
 export interface PortalClient {
   id: string;
   name: string;
-  /** The one that is due first comes first. */
+  /** The invoice that is due first comes first. */
   owed: PortalInvoice[];
   /** The latest ones, newest first. */
   paid: PortalInvoice[];
@@ -56,7 +59,10 @@ export type OwedStanding =
   | 'failed'
   /** A payment is being processed: there is nothing more to do. */
   | 'processing'
-  /** Money came that didn't pay it, such as for an earlier total. They should ask before they pay anything more. */
+  /**
+   * A payment came in that didn't pay the invoice, such as one for an earlier total. The client should ask before
+   * paying again.
+   */
   | 'ask_first';
 export type PaidStanding =
   | 'paid'
@@ -73,7 +79,7 @@ interface PortalDocument {
   date: string;
   /** "$1,250.00" */
   amount: string;
-  /** Of its page: `/invoice?t=…`. */
+  /** For the document's page: `/invoice?t=…`. */
   token: string | null;
 }
 
@@ -81,7 +87,7 @@ export interface PortalInvoice extends PortalDocument {
   standing: OwedStanding | PaidStanding;
   /** Its due day while it is owed, then the day on which it was paid. */
   day: string | null;
-  /** "$20.00", if a part of what was paid went back. */
+  /** "$20.00", if a part of the payment was refunded. */
   refunded: string | null;
 }
 
@@ -93,7 +99,7 @@ export interface PortalVisit {
   id: string;
   /** "Thursday, 10 April 2025" */
   day: string;
-  /** "2:30 pm", which is always meant as "about". Null unless they were told a time. */
+  /** "2:30 pm", always approximate. Null if the client wasn't told a time. */
   time: string | null;
   service: string | null;
   address: string | null;
@@ -101,15 +107,15 @@ export interface PortalVisit {
 
 export interface PortalAutopay {
   /**
-   * "paused": by the business, which alone resumes it; the client can still stop it. "stopped": by the client. "off": never
-   * set up, or run out.
+   * "paused": by the business, which alone resumes it; the client can still stop it. "stopped": by the client. "off":
+   * never set up, or expired.
    */
   state: 'on' | 'paused' | 'stopped' | 'off';
-  /** What is charged, while AutoPay is on or paused. */
+  /** The card or bank account, while AutoPay is on or paused. */
   method: PortalMethod | null;
   /** The most that one charge may take: "$200.00". Null where there is no limit, or nothing to charge. */
   limit: string | null;
-  /** Whether to offer "Set up", also to who has stopped it. Never while it is on. */
+  /** Whether to offer "Set up", also after the client has stopped AutoPay. Never while it is on. */
   canSetUp: boolean;
 }
 
@@ -124,7 +130,7 @@ export interface PortalMethod {
 export type PortalStopAnswer = { success: true } | PortalRefusal;
 export type PortalSetUpAnswer = { success: true; url: string } | PortalRefusal;
 
-/** "access_denied": the client isn't, or no longer, under the caller's address. */
+/** "access_denied": the client doesn't have the caller's e-mail address (any more). */
 export interface PortalRefusal {
   success: false;
   code: RefusalCode | 'access_denied' | 'not_signed_in';

@@ -17,7 +17,10 @@ const Answer = z.object({
   language: z.enum(['en', 'es']).default('en'),
 });
 
-/** Records what a deposit of a statement paid, as the owner chose from the proposals. Sent again, it changes nothing. */
+/**
+ * Records what a deposit on a bank statement paid: the proposal that the owner chose. Repeating the request changes
+ * nothing.
+ */
 export const handler: Handler = async (request, env) => {
   try {
     return await takeAnswer(request, env);
@@ -44,7 +47,7 @@ async function takeAnswer(request: Request, env: Env): Promise<Response> {
   const mode = modeOf(candidate, settle);
   let recorded = await recordOf(bookkeeper, credit);
   if (!recorded || (recorded.is_reopened && credit.isReopened)) {
-    // The linked bank may have shown the deposit meanwhile.
+    // The bank feed may have brought the same deposit meanwhile.
     const lines = await settledLines(bookkeeper, credit.date);
     const isUsed = lines.some((line) => !settled_lines.includes(line.id) && isSameDeposit(credit, line));
     if (isUsed) throw new Refusal('reconcile_credit_used');
@@ -52,7 +55,7 @@ async function takeAnswer(request: Request, env: Env): Promise<Response> {
     const failure: unknown = await recordCredit(bookkeeper, credit, candidate, mode, language, others).catch(
       (error: unknown) => error,
     );
-    // Also when it failed: the same answer, sent before or from another phone, may have been faster.
+    // Read again even after a failure: the same answer may have been recorded before, or from another phone.
     recorded = await recordOf(bookkeeper, credit);
     if (!recorded || (recorded.is_reopened && failure)) throw failure;
   }
@@ -118,7 +121,7 @@ function isFor({ mode, invoice_ids, job_id, client_id }: Recorded, candidate: Ma
   return invoice_ids.join() === candidate.invoiceIds.join();
 }
 
-/** Invoices with prepaid visits, but without a client for whom they could be kept. */
+/** Ids of invoices with prepaid visits but no client: these visits can't be credited to anybody. */
 async function lostVisits({ server, business }: Bookkeeper, invoiceIds: string[]): Promise<string[]> {
   if (!invoiceIds.length) return [];
   const read = server.from('invoices').select('id, items').eq('user_id', business.id).is('client_id', null);

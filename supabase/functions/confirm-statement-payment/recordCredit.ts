@@ -21,7 +21,7 @@ import { mileageTz } from '../_shared/zone.ts';
 
 const INCOME = { en: 'Payment received', es: 'Pago recibido' } satisfies Record<PushLanguage, string>;
 
-/** As the table `statement_credits` keeps it. */
+/** A row of the table `statement_credits`. */
 export interface RecordedCredit {
   mode: SettleChoice | 'exact';
   amount_cents: number;
@@ -42,8 +42,8 @@ interface Payment {
 }
 
 /**
- * Refuses what no longer fits. A credit that was recorded meanwhile stays as it is. `others` are lines of the bank feed that
- * show other deposits.
+ * Throws if the candidate no longer fits. A credit that was recorded meanwhile isn't changed. `others` are lines of the
+ * bank feed that show other deposits.
  */
 export async function recordCredit(
   bookkeeper: Bookkeeper,
@@ -136,7 +136,7 @@ async function incomePayment(
   return { client_id: client.id, income };
 }
 
-/** Under what the payer is known to pay for the client. An amount alone doesn't say that much. */
+/** The payer's name, to be remembered for the client. Null if only the amount matched, which proves too little. */
 function payerToRemember(
   { region, owner }: Bookkeeper,
   { description, trusted }: StatementCredit,

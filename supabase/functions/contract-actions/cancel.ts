@@ -11,7 +11,10 @@ import type { Post } from '../_shared/mail/clientMail.ts';
 import { addEvent } from './history.ts';
 import { mailTo, sendNow } from './mails.ts';
 
-/** Withdraws a sent contract, or gives notice on a signed one. Billing goes on: the app asks the owner to see to it. */
+/**
+ * Withdraws a sent contract, or gives notice on a signed one. AutoPay and the season's billing go on: the app asks the
+ * owner to review them.
+ */
 export async function cancel(
   post: Post,
   records: ContractRecords,
@@ -25,7 +28,7 @@ export async function cancel(
     url: contractUrlOf(post.env, contract),
     effective_end_date,
   });
-  // Its first answer may have been lost.
+  // A repeated request, as the first answer may have been lost.
   if (cancelled_by === 'operator') return answer(contract.effective_end_date);
   if (status !== 'sent' && status !== 'signed') throw new Refusal('not_sendable');
   if (expected_status && expected_status !== status) throw new Refusal('not_sendable');
@@ -60,12 +63,12 @@ export async function cancel(
   return answer(effective_end_date);
 }
 
-/** Null for a PDF of the business: only that says how long the notice is. */
+/** Null for an uploaded PDF: only its text says how long the notice is. */
 function endAfterNotice({ contract: { source, terms }, business }: ContractRecords): string | null {
   return source === 'template' ? addDays(businessDayOf(business), terms?.noticeDays ?? 0) : null;
 }
 
-/** What became of the e-mail that tells the client. */
+/** Whether the e-mail that tells the client was sent. */
 async function noticeOf(server: SupabaseClient, contract_id: string): Promise<CancelAnswer['client_notice']> {
   const read = server.from('email_queue').select('status').match({ contract_id, fingerprint: 'closed' });
   const { data: mail } = await read.maybeSingle<{ status: string }>().throwOnError();

@@ -46,7 +46,7 @@ describe('sending', () => {
     });
     const today = Temporal.Now.plainDateISO(ZONE);
     expect(JSON.stringify(now.rendered)).toContain(`Fecha: ${today.day} de `);
-    // Whoever doubts the document can work its fingerprint out from what is kept.
+    // The fingerprint can be computed again from what is stored, as proof.
     expect(now.rendered_sha256).toBe(createHash('sha256').update(canonicalJson(now.rendered)).digest('hex'));
     expect(draft.mails()).toMatchObject([
       { subject: 'Contrato de servicio de Field & Daughters', body: expect.stringContaining(answer.url) },

@@ -34,7 +34,7 @@ const Body = z.discriminatedUnion('action', [
   z.object({ action: z.literal('link_quote'), contract_id, quote_id: z.guid() }),
 ]) satisfies z.ZodType<ContractRequest>;
 
-/** What the business does with a contract once its draft is written. */
+/** Sends, cancels and links a business's contracts. */
 export const handler: Handler = async (request, env) => {
   const post = { server: serverClient(env), env };
   const businessIds = await staffBusinesses(request, post.server);
@@ -46,11 +46,11 @@ export const handler: Handler = async (request, env) => {
 async function act(post: Post, businessIds: string[], request: ContractRequest): Promise<ContractAnswer> {
   const records = await readContract(post.server, { id: request.contract_id });
   if (!records || !businessIds.includes(records.contract.user_id)) throw new Refusal('not_found');
-  // Changed meanwhile, perhaps by its client, it is looked at again.
+  // Null means that the contract was changed meanwhile, perhaps by its client: start again with the new state.
   return (await actOn(post, records, request)) ?? act(post, businessIds, request);
 }
 
-/** Null when the contract was changed since it was read. Nothing has happened then. */
+/** Returns null, and does nothing, if the contract was changed since it was read. */
 function actOn(
   post: Post,
   records: ContractRecords,

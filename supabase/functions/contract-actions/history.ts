@@ -9,7 +9,7 @@ interface ContractEvent {
   detail: { purpose: HandoffRequest['purpose']; outcome?: HandoffRequest['outcome'] };
 }
 
-/** For what the contract's own row doesn't show. An invitation that went counts the contract as sent. */
+/** Records what the contract's own row doesn't show. An invitation that was sent also sets the contract's `sent_at`. */
 export async function addEvent({ server }: Post, contract_id: string, event: ContractEvent): Promise<void> {
   await server
     .from('contract_events')

@@ -38,17 +38,17 @@ async function linked(server: SupabaseClient, contract: Contract, link: Partial<
   return (await changeContract(server, contract, link)) ? { success: true } : null;
 }
 
-/** Why the contract can't stand for this season; null when it can. */
+/** Returns why the contract doesn't fit this season, or null if it does. */
 export async function whyNotFor(
   server: SupabaseClient,
   { source, terms, user_id, client_id }: Contract,
   planId: string,
 ): Promise<ContractRefused | null> {
-  // The client's own: a client who cancels the contract ends the season with it.
+  // Must be the same client's season: it ends when they cancel the contract.
   const read = server.from('seasonal_plans').select().match({ id: planId, user_id, client_id });
   const { data: plan } = await read.maybeSingle<PlanForContract>().throwOnError();
   if (!plan) throw new Refusal('not_found');
-  // A PDF was added on the season's own sheet. What it says can't be compared.
+  // A PDF can't be compared. The owner added it on the season's own sheet.
   const mismatches = source === 'upload' ? [] : planMismatches(terms ?? {}, plan);
   return mismatches.length ? { success: false, code: 'plan_mismatch', mismatches } : null;
 }

@@ -7,7 +7,7 @@ import type { MailOutcome } from '../_shared/mail/service.ts';
 import { sendWaitingMail } from '../_shared/mail/waitingMail.ts';
 import { addEvent } from './history.ts';
 
-/** Null for a client without an address. */
+/** Null for a client without an e-mail address. */
 export async function mailTo(
   { server }: Post,
   { contract, client }: ContractRecords,

@@ -28,7 +28,7 @@ import { mailTo, sendNow } from './mails.ts';
 
 const AGAIN_AFTER_MS = 60_000;
 
-/** Opens a draft's page to the client, for good as it now reads, or sends the link once more. */
+/** Freezes a draft's text and sends the client its link, or sends the link of a sent contract again. */
 export async function send(
   post: Post,
   records: ContractRecords,
@@ -39,7 +39,7 @@ export async function send(
   const { status, terms, last_sent_at } = contract;
   if (business.country !== 'US') return { success: false, code: 'contracts_unavailable' };
   if (status !== 'draft' && status !== 'sent') throw new Refusal('not_sendable');
-  // Whoever means a draft that was sent meanwhile must not send it twice.
+  // Refuses a draft that was sent or changed meanwhile, so that it isn't sent twice.
   if (expected_updated_at !== (status === 'draft' ? contract.updated_at : null))
     throw new Refusal('draft_changed');
   if (last_sent_at && Date.now() - Date.parse(last_sent_at) < AGAIN_AFTER_MS) throw new Refusal('too_soon');
@@ -68,7 +68,7 @@ function fateOf(outcome: MailOutcome): SendAnswer['email'] {
   return outcome.isBusy ? 'queued' : 'attention';
 }
 
-/** What the client will read, and its fingerprint. */
+/** The final text for the client, with its hash. */
 async function freeze(
   server: SupabaseClient,
   { contract, business }: ContractRecords,

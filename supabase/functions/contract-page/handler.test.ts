@@ -9,7 +9,7 @@ import { aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.t
 
 const backend = freshBackend();
 const FAR_APART = ['Etc/GMT+12', 'Pacific/Kiritimati'] as const;
-// A zone whose day is not UTC's, and doesn't end during the test, and one with another day.
+// A zone whose day differs from UTC's and doesn't end during the test, and one with another day.
 const [ZONE, ELSEWHERE] = new Date().getUTCHours() < 11 ? FAR_APART : FAR_APART.toReversed();
 const sql = (text: string, ...values: unknown[]) => backend.regions.AU.db.query(text, values);
 

@@ -24,7 +24,9 @@ const Body = z.discriminatedUnion('action', [
   z.object({ action: z.literal('cancel'), token }),
 ]) satisfies z.ZodType<ContractPageRequest>;
 
-/** Serves the page on which a client reads, accepts and cancels. Nobody is signed in: the share token is the right. */
+/**
+ * Serves the page on which a client reads, accepts and cancels a contract. Nobody signs in: the share token is enough.
+ */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const body = await bodyOf(request, Body, 4096);
@@ -38,7 +40,7 @@ export const handler: Handler = async (request, env) => {
 
     const changes = body.action === 'accept' ? signature(records, body.name, request) : withdrawal(records);
     const isDone = !changes || (await changeContract(server, records.contract, changes));
-    // Changed meanwhile, perhaps by a second tap, it is looked at again.
+    // Changed meanwhile, perhaps by a second tap: start again with the new state.
     return isDone ? { success: true } : serve();
   }
   return Response.json(await serve());

@@ -22,8 +22,8 @@ interface WrittenFor {
 }
 
 /**
- * Whether the business has ended the season, or withdrawn its offer, since it last sent the contract for it, which the
- * client hasn't accepted yet. The contract can still be linked to another season, which opens it again.
+ * Whether a contract that the client hasn't accepted is void: since it was last sent, the business has ended its season
+ * or withdrawn the quote. Linking the contract to another season opens it again.
  */
 export async function isObsolete(
   server: SupabaseClient,
@@ -46,14 +46,14 @@ export async function isObsolete(
   return [...ended, ...withdrawn].some(({ updated_at }) => updated_at > last_sent_at!);
 }
 
-/** What the client sees. The first time, that is noted. */
+/** The page's content. Records when the client first opens it. */
 export async function pageOf(
   server: SupabaseClient,
   { contract, business }: ContractRecords,
 ): Promise<ContractPage> {
   const { status, terms, viewed_at, signed_name, signed_at, signed_zone, cancelled_at, cancelled_by } =
     contract;
-  // When something else changed it at this moment, the next opening is noted.
+  // If something else changes the contract at this moment, the next opening is recorded instead.
   if (status === 'sent' && !viewed_at)
     await changeContract(server, contract, { viewed_at: new Date().toISOString() });
 

@@ -9,7 +9,7 @@ import { mileageTz } from '../_shared/zone.ts';
 
 const MOST_BROWSER_LETTERS = 500;
 
-/** Null when this very signature is there already. */
+/** Null if the client has already signed with this name. */
 export function signature(
   { contract, business }: ContractRecords,
   signed_name: string,

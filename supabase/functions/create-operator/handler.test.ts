@@ -145,6 +145,6 @@ test('a login founds no business, and its holder does so with an address of thei
     .single()
     .throwOnError();
   expect(data).toMatchObject({ business_name: 'Prizes', email: 'kit@own.example' });
-  // It is as new as any other.
+  // The business dates from now, like any new one.
   expect(Date.parse(data.created_at)).toBeGreaterThan(Date.now() - 60_000);
 });

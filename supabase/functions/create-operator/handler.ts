@@ -29,7 +29,7 @@ const Body = z.object({
 
 const MOST_A_DAY = 50;
 
-/** Gives somebody a login to the caller's business: with its e-mail address, their name and a password. */
+/** Adds a member to the caller's business, who signs in with its e-mail address, their own name and a password. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const business_id = await businessOfOwner(request, server);
@@ -40,7 +40,7 @@ export const handler: Handler = async (request, env) => {
   const known = await memberNamed(server, business_id, member.display_name);
   if (known && !(await canReturn(server, business_id, known.user_id))) throw refusal('nameTaken', 409);
 
-  // Each may store as much in a day as any other member.
+  // Limited, as each new member may store as much in a day as any other.
   await limit(server, { kind: 'login', subject: business_id, most: MOST_A_DAY, minutes: 24 * 60 });
 
   const user_id = known?.user_id ?? crypto.randomUUID();
@@ -52,9 +52,9 @@ export const handler: Handler = async (request, env) => {
       .throwOnError();
   } catch (error) {
     const { code } = error as { code?: string };
-    // Two phones at once: the login of a member who returns is the other phone's.
+    // Another phone is adding the same returning member at this moment. The login is that phone's, so it stays.
     if (code === 'email_exists') throw refusal('nameTaken', 409);
-    // Should that fail too, a login is left that belongs nowhere, or a whole member, whom the owner then sees.
+    // If this fails too, what is left is a login without a business, or a complete member, whom the owner then sees.
     await removeLogin(server, user_id, !known).catch(() => {});
     throw code === '23505' ? refusal('nameTaken', 409) : error;
   }
@@ -86,13 +86,13 @@ function checked({
   };
 }
 
-/** Who deleted their account can be added again, and has their old hours and visits back. */
+/** A member who deleted their account can be added again, and gets their old hours and visits back. */
 async function canReturn(server: SupabaseClient, business_id: string, user_id: string): Promise<boolean> {
   const { error } = await server.auth.admin.getUserById(user_id);
   return error?.status === 404 && !(await worksElsewhere(server, user_id, business_id));
 }
 
-/** A new membership goes first: without a login, it would be a member who can't sign in. */
+/** Removes a new membership first: without a login, it would be a member who can't sign in. */
 async function removeLogin(server: SupabaseClient, user_id: string, isNew: boolean): Promise<void> {
   if (isNew) await server.from('business_members').delete().eq('user_id', user_id).throwOnError();
   await server.auth.admin.deleteUser(user_id);

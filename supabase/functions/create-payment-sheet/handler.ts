@@ -23,7 +23,7 @@ export const handler: Handler = async (request, env) => {
   let invoice = await read();
   // The app knows this sentence, and translates it.
   if (invoice.type === 'quote') throw new Refusal('is_quote', 'Quotes cannot take payment');
-  // The client sees the sum on the sheet.
+  // Updates the draft first, as the client sees the sum on the sheet.
   if (await renewDraft(server, invoice)) invoice = await read();
   const merchant = await merchantOf(server, invoice.user_id);
   const cards = { server, env, deadline: AbortSignal.timeout(PROCESSOR_MS) };

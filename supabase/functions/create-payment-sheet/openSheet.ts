@@ -12,13 +12,13 @@ import {
 import { limit } from '../_shared/limits.ts';
 
 /**
- * The secret with which a phone's payment sheet collects the invoice's present total. The app doesn't report a
- * sheet that was closed, so the payment leaves the invoice as it is, and any other way to pay closes it.
+ * Returns the secret with which a phone's payment sheet collects the invoice's present total. The app doesn't report a
+ * closed sheet, so this payment doesn't change the invoice's status, and any other way to pay cancels it.
  */
 export async function openSheet(cards: Cards, invoice: PayableInvoice, merchant: Merchant): Promise<string> {
   refuseFor(invoice.status === 'processing' ? 'race_condition' : whyNotOwed(invoice));
   refuseFor(whyNotOnline(merchant) ?? (merchant.card_payments_disabled ? 'card_payments_disabled' : null));
-  // Of two phones at once, the second finds the payment of the first.
+  // If two phones start at once, the second try finds the other phone's payment.
   for (let tries = 0; tries < 2; tries++) {
     const secret = await findOrOpen(cards, invoice, merchant).catch(refuseUnreachable);
     if (secret) return secret;
@@ -35,7 +35,7 @@ async function findOrOpen(cards: Cards, invoice: PayableInvoice, merchant: Merch
   if (running?.via === 'sheet' && running.amount_cents === amount) {
     const open = await paymentIntents.retrieve(running.intent_id);
     if (statusOfIntent(open, 'sheet') === 'open') {
-      // A sheet that counts as left is closed, and this one is in use again.
+      // Payments of abandoned sheets are cancelled, so mark this one as in use.
       await cards.server
         .from('card_payments')
         .update({ updated_at: new Date() })

@@ -92,7 +92,7 @@ test('where Apple hides the address of the owner, that of the business counts', 
   for (const known of [businessEmail, 'x1@privaterelay.appleid.com'])
     expect(await logIn({ ...cora, businessEmail: known })).toMatchObject({ email: people.crew.email });
 
-  // Nor does another one keep the crew out by naming the same.
+  // Nor can another business lock the crew out by naming the same address.
   const other =
     'update auth.users set email = $1, created_at = now() - make_interval(years => 9) where id = $2';
   await db.query(other, ['x2@privaterelay.appleid.com', people.stranger.id]);

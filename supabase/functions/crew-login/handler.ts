@@ -19,7 +19,7 @@ const REFUSALS = {
 };
 const refusal = (code: keyof typeof REFUSALS) => new Refusal(code, REFUSALS[code]);
 
-/** What somebody hears who tries out businesses, names or passwords. */
+/** The refusals that stay counted, as somebody may be guessing businesses, names or passwords. */
 const GUESSED_WRONG = ['business_not_found', 'worker_not_found', 'wrong_password'];
 
 const typed = z.string().trim().min(1).max(320);
@@ -29,7 +29,10 @@ type Login = z.infer<typeof Login>;
 /** Many type "jesus" for Jesús, and some keyboards add the accent for Jesus. */
 const plain = (name: string) => withoutAccents(comparable(name));
 
-/** Tells a member, who knows only the business, their name and their password, the address to sign in with. */
+/**
+ * Returns the e-mail address with which a member signs in. Members know only the business, their name and their
+ * password.
+ */
 export const handler: Handler = async (request, env) => {
   const login = await bodyOf(request, Login).catch(() => null);
   if (!login) throw refusal('missing_fields');
@@ -49,8 +52,8 @@ export const handler: Handler = async (request, env) => {
 };
 
 /**
- * Refuses who failed too often. Only failures stay counted: take the others back. A name alone is refused late, or any
- * stranger could keep its member out by wrong passwords.
+ * Throws after too many failures. Returns a function that uncounts the attempt: call it unless the login was wrong. The
+ * limit for a name alone is high, or strangers could lock its member out.
  */
 async function countAttempt(server: SupabaseClient, request: Request, login: Login) {
   const window = { minutes: 15, code: 'crew_limit_reached' };
@@ -87,7 +90,7 @@ async function findLogin(
       refusals.push(error);
     }
   }
-  // What the business says that knows the name.
+  // Prefers the refusal of a business that has a member of this name.
   const known = refusals.find((error) => !isRefusal(error, 'worker_not_found'));
   throw known ?? refusal(refusals.length ? 'worker_not_found' : 'business_not_found');
 }
@@ -109,7 +112,7 @@ async function loginAt(
   if (error?.status === 404) throw refusal('auth_user_not_found');
   if (!data.user?.email) throw refusal('auth_unavailable');
   await checkPassword(env, data.user.email, login.password, address);
-  // Only the member learns this, not whoever asks.
+  // Checked after the password, so that only the member learns this.
   if (!member.is_active) throw refusal('deactivated');
   return data.user.email;
 }
@@ -120,9 +123,9 @@ async function checkPassword(
   password: string,
   address: string | null,
 ): Promise<void> {
-  // The sign-in service lets an address try 30 times in 5 minutes. Without this, all crews would share ours.
+  // The sign-in service allows each IP address 30 tries in 5 minutes. Without this, all crews would share our server's.
   const headers = address ? { 'sb-forwarded-for': address } : undefined;
-  // A client of its own: from its sign-in on it acts for the member.
+  // A separate client, as it acts for the member after the sign-in.
   const { auth } = serverClient(env, { headers });
   const { error } = await auth.signInWithPassword({ email, password });
   if (error?.status === 429) throw refusal('rate_limited');

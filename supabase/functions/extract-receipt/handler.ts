@@ -4,12 +4,11 @@ import { serverClient } from '../_shared/clients.ts';
 import { readReceipt } from '../_shared/receipts/reader.ts';
 import { activeStaff } from '../_shared/staff.ts';
 
-/** A photo of 10 MiB, as text. */
+/** Fits a photo of 10 MiB in base64. */
 const MOST_BYTES = 14 * 1024 * 1024;
 
 const Question = z.object({ image_base64: z.string(), country: z.string().nullish() });
 
-/** Reads a receipt's photo for the expense form. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const member = await activeStaff(request, server);

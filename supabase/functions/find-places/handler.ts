@@ -7,7 +7,7 @@ import { findPlaces, locatePlace, PlacesRefused } from '../_shared/places.ts';
 import { shownMembership } from '../_shared/staff.ts';
 
 const ANSWER_MS = 10_000;
-/** Typed slowly, one address asks 27 times. Who types in an old client book needs hundreds of addresses a day. */
+/** An address that is typed slowly takes 27 requests. Owners who type in an old client book enter hundreds a day. */
 const MOST_A_DAY = 20_000;
 
 const Token = z.string().max(100);
@@ -28,8 +28,8 @@ const Question = z.union([
 ]);
 
 /**
- * Counted is what a business looks up, as its owner can make any number of logins. An owner who still sets theirs up looks up
- * addresses too, but not who was switched off in another's.
+ * Whose limit counts: the business's, as its owner can make any number of logins. An owner who is still setting up has
+ * a limit of their own. Members who were switched off are refused.
  */
 async function payerFor(user_id: string, server: SupabaseClient): Promise<string> {
   const member = await shownMembership(server, user_id);
@@ -39,7 +39,7 @@ async function payerFor(user_id: string, server: SupabaseClient): Promise<string
   return user_id;
 }
 
-/** Asks the places service for a browser, which it doesn't answer. */
+/** Calls the places service on behalf of browsers, whose own calls it refuses. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const subject = await payerFor(await signedInCaller(request, server), server);

@@ -702,7 +702,7 @@ export const GUIDES: Guide[] = [
   },
 ];
 
-/** Told of what only others in the business find in the app. */
+/** The answer about things that only others in the business can do. */
 const ASK: Record<'office' | 'crew', Words> = {
   office: { en: 'Only the owner can do this: ask them.', es: 'Solo el dueño puede hacer esto: pregúntale.' },
   crew: {

@@ -23,7 +23,7 @@ const paths = { en: pathsIn(en), es: pathsIn(es) };
 const keysOf = (text: string, language: 'en' | 'es') =>
   paths[language].filter(([known]) => known === text).map(([, path]) => path);
 
-/** The English texts without a key in the catalogue under which their Spanish ones stand too. */
+/** The English texts that have no key in the catalogue with the same Spanish text. */
 const unlikeCatalogue = (english: string[], spanish: string[]) =>
   english.filter((text, place) => {
     const sameText = keysOf(spanish[place] ?? '', 'es');

@@ -23,7 +23,7 @@ function wordsOf(text: string, language: Language): string[] {
   return words.map((word) => word.replace(ENDING[language], ''));
 }
 
-/** Between the words of a pair they say nothing. */
+/** Skipped between the words of a pair. */
 const ARTICLES = new Set(['a', 'an', 'the', 'my', 'un', 'una', 'mi', 'mis']);
 
 /** "new client" says more than its words do apart, and so does "add client" for "add a client". */
@@ -33,7 +33,7 @@ const pairsOf = (words: string[]): string[] =>
     return next.slice(0, ARTICLES.has(next[0] ?? '') ? 2 : 1).map((other) => `${word} ${other}`);
   });
 
-/** Whether a letter too many, too few, another one or two that changed places make one word of the other. */
+/** Whether the words differ by one letter (added, missing or replaced) or by two swapped ones. */
 function isTypo(one: string, other: string): boolean {
   if (one.length < 5 || other.length < 4 || one[0] !== other[0]) return false;
   let same = 0;
@@ -43,22 +43,28 @@ function isTypo(one: string, other: string): boolean {
   return isSwapped || a.slice(1) === b || a === b.slice(1) || a.slice(1) === b.slice(1);
 }
 
-// What they count, for each guide that has them: the less, the more other guides have them too.
+// The score for a word or a pair of the question, which the guides that contain it share.
 const WORD = 1;
 const PAIR = 0.5;
-/** What stands only once among all phrases may do so by chance, and counts a third. */
+/**
+ * Added to the times a word or pair is found in all guides. So one that is found only once, perhaps by chance, counts a
+ * third.
+ */
 const CHANCE = 2;
-/** For each word of a phrase that stands whole in the question */
+/** Added for each word of a phrase that the question contains whole. */
 const WHOLE = 0.2;
 
-/** A second guide that fits so well beside the best may be the one that was meant: then both are the answer. */
+/** If the second guide's score is at least this share of the best one's, both are the answer. */
 const NEARLY = 0.7;
-/** What fits less isn't what was meant. It is asked for each word, but hardly for "how do I", which most guides have. */
+/**
+ * The score that the best guide needs for each word of the question. Words that most guides have, as in "how do I",
+ * hardly count.
+ */
 const LEAST = 0.36;
-/** A word that no guide has, as in "change the colour", asks for more. */
+/** How much a word that no guide has, as in "change the colour", raises the needed score. */
 const UNKNOWN = 1.5;
 
-/** What there is to say about the subject of a question; null when it is about none. */
+/** The guide that answers a question, or the best two. Null if none fits. */
 export function knownAnswer(question: string, language: Language, role: Role): string | null {
   const guides = answersFor(role, language).map(({ name, asked, text, answer }) => ({
     answer,

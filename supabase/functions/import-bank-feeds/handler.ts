@@ -4,7 +4,7 @@ import { scheduled } from '../_shared/scheduled.ts';
 const BUSINESS_MS = 40_000;
 const AT_ONCE = 5;
 
-/** Each minute, reads the accounts whose turn it is: at night, or when an import was not finished. */
+/** Each minute, imports the bank accounts that are due: at night, or when an import was not finished. */
 export const handler = scheduled(async ({ server, env, hasRoom }) => {
   while (hasRoom()) {
     const claim = server.rpc('claim_bank_imports', { p_most: AT_ONCE });

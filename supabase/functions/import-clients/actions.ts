@@ -41,7 +41,7 @@ export async function extract(
   const model = await modelFor('reading', caller.member, { server, env });
   const { records: read, emptySources } = await readSources(sources, caller, model);
   const clientsReadAt = new Date();
-  // Reading a long list takes most of the processor time that a call has. The check then looks up its addresses.
+  // Reading a long list takes most of a call's processor time, so the check looks up its addresses.
   const isLong = read.length > MOST_A_CALL;
   const [{ records, left }, clients] = await Promise.all([
     isLong
@@ -65,8 +65,9 @@ export async function extract(
 }
 
 /**
- * Looks up addresses that the read left over, and groups anew, with the model if there is one for the caller. `inParts`,
- * that waits for the last call: until then the groups on screen can be imported, should the check break off.
+ * Looks up the addresses that the read left, and groups the records again, with the model if there is one for the
+ * caller. With `inParts`, only the last call groups: until then the groups on screen can be imported, even if the check
+ * breaks off.
  */
 export async function match(
   session: Session,
@@ -110,7 +111,7 @@ export async function confirm(
 
 async function checkAndWrite(session: Session, { revision, decisions }: Choice, context: Context) {
   const { server, caller } = context;
-  // Decisions about other groups make no plan, and the database says what to answer them.
+  // Decisions about outdated groups can't be planned. `confirm_import` returns how to answer them.
   const isCurrent = session.status === 'open' && session.revision === revision;
   const checked = isCurrent ? await recheck(session, context) : [];
   const { data } = await server
@@ -126,8 +127,8 @@ async function checkAndWrite(session: Session, { revision, decisions }: Choice, 
 }
 
 /**
- * The office may have added some of the list while it was on screen. Then the groups get a new revision.
- * Answers the ids of the clients that it looked at.
+ * Compares the groups with clients that were added while the list was on screen. If some match, the groups get a new
+ * revision. Returns these clients' ids.
  */
 async function recheck(session: Session, { server, caller }: Context): Promise<string[]> {
   const latecomers = await fetchKnownClients(server, caller.business, session.created_at);

@@ -29,7 +29,7 @@ export function partsOf(address: string): AddressParts {
   const unit = UNIT.exec(address)?.[1]?.toLowerCase();
   const lines = address.replace(UNIT, ' ').split(',').map(shortWords);
   const words = lines.flat();
-  // A kind has a name before it: "12 St Kilda Rd".
+  // The street's kind comes after its name: in "12 St Kilda Rd" that is "Rd", not "St".
   const kind = words.findIndex((word, i) => isStreetKind(word) && words.slice(0, i).some(isName));
   const end =
     kind >= 0 ? kind + 1 : lines.slice(0, lines.findIndex((line) => line.some(isName)) + 1).flat().length;
@@ -47,7 +47,7 @@ const shortWords = (text: string) =>
 
 export const doorKey = ({ numbers, street }: AddressParts): string => [...numbers, ...street].join(' ');
 
-/** Towns that aren't named may be the same. A shared state ("NSW") says too little. */
+/** Addresses without a town may be in the same one. A shared state ("NSW") says too little. */
 export function mayShareArea(a: AddressParts, b: AddressParts): boolean {
   const [ours, theirs] = [a, b].map(({ area }) =>
     area.filter((word, i) => word.length > 3 || (!i && area[1])),

@@ -8,15 +8,15 @@ import type { Caller } from './sessions.ts';
 import { sideBySide } from './sideBySide.ts';
 import { distinct, plain } from './words.ts';
 
-/** The hosted service ends a call that takes too much processor time, and the addresses would be paid for in vain. */
+/** The hosted service ends a call that takes too much processor time, and the look-ups would be paid for nothing. */
 export const MOST_A_CALL = 500;
 const AT_ONCE = 16;
 const REQUEST_MS = 10_000;
 /** About 50 km. */
 const NEARBY_DEGREES = 0.45;
-/** So many failures in a row, and the service is taken to be down. */
+/** After so many failures in a row, the service counts as down. */
 const MOST_FAILURES = 2 * AT_ONCE;
-/** So many addresses a month are looked up for one business: three times those of the longest list. */
+/** For one business: three times as many as the longest list has. */
 const ADDRESSES_A_MONTH = 15_000;
 const COUNTRY = /,\s*(?:Australia|New Zealand|USA|United States|UK|United Kingdom|Canada)$/i;
 
@@ -33,8 +33,8 @@ const Answer = z.object({
 type Business = Pick<Caller, 'business' | 'country' | 'home'>;
 
 /**
- * The records with the places of some more addresses. Each is asked for once; those that fail, whose turn doesn't come
- * within `limitMs`, or that are too many for the month, stay open. `left` says how many more the next call could find.
+ * The records with the places of more addresses. Addresses that fail, get no turn within `limitMs` or exceed the
+ * month's limit stay open. `left`: how many more the next call could find.
  */
 export async function geocoded(
   records: ClientRecord[],
@@ -63,7 +63,7 @@ export async function geocoded(
       failures += 1; // The error isn't logged: it can hold the request's address, and so the key.
     }
   });
-  // While the service is down, each try would use up a good part of the month's addresses.
+  // Uncounts the tries if the service is down, or they would use up the month's addresses.
   if (!places.size) await takeBack();
   if (failures) console.warn('The places service left addresses of an import unanswered');
   const houses = [...records.map(({ place }) => place), ...places.values()].filter((place) => !!place);
@@ -78,7 +78,9 @@ export async function geocoded(
   };
 }
 
-/** The places service is paid for each address. Answers how to take them back; null when they are too many for the month. */
+/**
+ * Counts the addresses, as each costs money. Returns a function that uncounts them, or null above the month's limit.
+ */
 async function countLookUps(times: number, { business }: Business, server: SupabaseClient) {
   const month = { most: ADDRESSES_A_MONTH, minutes: 30 * 24 * 60 };
   try {
@@ -97,7 +99,7 @@ async function placeOf(
 ): Promise<Place | null> {
   const wanted = partsOf(address);
   const house = houseOf(address);
-  // The middle of a street is nobody's door.
+  // Without a house number the service returns the middle of the street.
   if (!wanted.numbers.length) return null;
 
   const corners =
@@ -119,13 +121,13 @@ async function placeOf(
   return { formatted: isWhole ? found.formatted_address : null, ...found.geometry.location };
 }
 
-/** Where a street has numbers, "Rose Cottage, 3 Oak Rd" is known by its number alone. */
+/** Drops a house's name before its number: "Rose Cottage, 3 Oak Rd" is 3 Oak Rd. */
 const houseOf = (address: string) => partsOf(address.replace(/^[^\d,]+, (?=\d)/, ''));
 
-/** The service offers the nearest thing it knows. No pin is better than one that sends the crew elsewhere. */
+/** The service returns the nearest thing it knows. No pin is better than one that sends the crew elsewhere. */
 function isSameHouse(wanted: AddressParts, offered: AddressParts, country: string | null): boolean {
   const street = offered.street.join(' ');
-  // Before the number of its street stands that of the house: "10123 99 St NW".
+  // In a numbered street the house number comes first: "10123 99 St NW".
   const [ours, theirs] = [wanted, offered].map(({ numbers }) =>
     numbers.slice(/^(?:st|ave)(?: [nsew]{1,2})?$/.test(street) ? -2 : -1).join(),
   );
@@ -149,7 +151,10 @@ const mayBeLeftOut = (word: string, { street }: AddressParts, country: string | 
   word === 'the' ||
   (isStreetKind(word) ? !street.some(isStreetKind) : country === 'US' && /^[ns]?[ew]?$/.test(word));
 
-/** Whether it is far from home and from all other houses of the list: streets of that name are in many towns. */
+/**
+ * Whether the place is far from home and from all other houses of the list. Then it is a street of that name in another
+ * town.
+ */
 function isRemote(place: Place, houses: readonly Place[], home: Business['home']): boolean {
   const degreesTo = ({ lat, lng }: { lat: number; lng: number }) =>
     Math.hypot(lat - place.lat, (lng - place.lng) * Math.cos((lat * Math.PI) / 180));

@@ -8,11 +8,11 @@ import { shownAddress, type ClientRecord } from './records.ts';
 import type { Texts } from './texts.ts';
 import { distinct } from './words.ts';
 
-/** A group as its session keeps it. */
+/** A group as it is stored in the session. */
 export interface Group {
   shown: ImportGroup;
   records: ClientRecord[];
-  /** What an update writes: just what `shown.changes` promised. */
+  /** What an update writes: exactly what `shown.changes` shows. */
   update: Additions | null;
 }
 
@@ -34,7 +34,7 @@ export async function groupsByModel(
   return findings?.map((finding) => groupOf(finding, texts)) ?? null;
 }
 
-/** The groups, with the new ones held against these clients. Null when none of them is like any. */
+/** Compares the groups of new clients with `clients`, and returns all groups. Null if none is alike. */
 export function groupsBeside(clients: KnownClient[], groups: Group[], texts: Texts): Group[] | null {
   const matchOf = matcherOf(clients);
   const checked = groups.map((group) => {
@@ -56,7 +56,7 @@ function groupOf({ cluster, match }: Finding, texts: Texts): Group {
   const placed = bestPlaced(records);
   const update = match && additionsOf(records, texts, match.client);
   const kind = !match ? 'new' : ['certain', 'judged'].includes(match.standing) ? 'update' : 'maybe';
-  // The app shows one visit pattern, be the group added or an update.
+  // The app shows one visit pattern, whether the group is new or updates a client.
   const { weekday, frequency_days } = kind === 'update' && update ? update : ofNew;
   const no_address = !placed?.place && !(kind === 'update' && match?.client.shown.address_text);
   const shown: ImportGroup = {

@@ -52,7 +52,7 @@ async function stored(fields: Partial<NewRow<'clients'>>) {
   return client.id!;
 }
 
-/** An import after its read. Its confirm takes the app's defaults, but for the choices, given by name. */
+/** Reads an import. Its `confirm` makes the app's default decisions, but for `choices`, by client name. */
 async function read(...sources: SentSource[]) {
   const { session_id, preview, addresses_left } = await extract(...sources);
   const { groups, revision } = preview as { groups: ImportGroup[]; revision: string };
@@ -436,7 +436,7 @@ describe('reading', () => {
     backend.faults.next({ path: '/functions/v1/import-clients' }, 'lost-answer');
     await expect(first.match(inParts)).rejects.toThrow();
 
-    // An outage ends the look-ups, and is paid for by nobody.
+    // An outage ends the look-ups, and its tries don't count.
     const outage = backend.faults.next(GEOCODE, { status: 500, body: {} }, { times: Infinity });
     const placed = ({ groups }: { groups: ImportGroup[] }) =>
       groups.filter((group) => !group.no_address).length;
@@ -497,7 +497,7 @@ describe('the check with a model', () => {
 });
 
 describe('confirm', () => {
-  /** All have looked for clients added meanwhile before the first one writes. */
+  /** Each import has looked for new clients before the first one writes. */
   async function confirmAtOnce(imports: Awaited<ReturnType<typeof read>>[]) {
     const write = { path: '/rest/v1/rpc/confirm_import' };
     const held = backend.faults.next(write, 'stall', { times: imports.length });

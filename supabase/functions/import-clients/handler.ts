@@ -47,7 +47,7 @@ const Question: z.ZodType<ImportRequest> = z.discriminatedUnion('action', [
   z.object({ action: z.literal('undo'), session_id }),
 ]);
 
-/** Brings a business's client list in: reads it, checks it for duplicates, writes it, and takes it back. */
+/** Imports a business's client list: reads it, checks it for duplicates, saves it, and can undo that. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const member = await callerId(request, server);
@@ -92,5 +92,6 @@ const orTooOften =
 const done = (answer: object) => Response.json({ success: true, ...answer });
 const refused = (status: number, answer: object) => Response.json({ success: false, ...answer }, { status });
 
-// The app calls this function past its backend client, so here 403 ends no session.
+// After a 403 the app's backend client renews the session, and may sign the user out. The app calls this function
+// without that client.
 const denied = () => refused(403, { code: 'access_denied', error: 'Access denied' });

@@ -11,7 +11,7 @@ export interface Plan {
   skipped: number;
 }
 
-/** What the decisions come to. There must be one for each group. */
+/** Turns the decisions into what `confirm_import` writes. Throws unless there is one for each group. */
 export function planOf(groups: Group[], decisions: ImportDecision[], texts: Texts): Plan {
   const byGroup = new Map(decisions.map((decision) => [decision.group_id, decision]));
   if (decisions.length !== groups.length) throw new Refusal('invalid_request');

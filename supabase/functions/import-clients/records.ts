@@ -6,7 +6,7 @@ export interface Entry extends VisitPattern {
   address: string;
   /** Digits and "+" only. */
   phones: string[];
-  /** Of who rents the client's house. Texts go to the first of the client's own, so these come last. */
+  /** Phones of the client's tenants. They come last, as texts go to the first number. */
   tenantPhones?: string[];
   emails: string[];
   notes: string[];

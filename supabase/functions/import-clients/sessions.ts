@@ -10,7 +10,6 @@ const KEPT_DAYS = 7;
 /** Ten of the longest lists */
 const KILOBYTES_A_DAY = 60_000;
 
-/** A member at work for a business. */
 export interface Caller {
   member: string;
   business: string;
@@ -26,7 +25,7 @@ export interface Session {
   status: 'open' | 'confirmed' | 'undone';
   groups: Group[];
   answer: { match?: string } | null;
-  /** The groups know the clients up to then. */
+  /** The groups were compared with the clients of this time. */
   created_at: string;
 }
 
@@ -95,14 +94,15 @@ export async function openSession(
   return session;
 }
 
-/** Answers the session as it then is: a confirm or another check that came first stands. */
+/** Returns the session as it is afterwards. If a confirm or another check came first, nothing is replaced. */
 export async function replaceGroups(
   server: SupabaseClient,
   session: Session,
   groups: Group[],
   match: string,
 ): Promise<Session | null> {
-  // Writing thousands of groups out twice takes a fifth of a call's processor time. Those looked up last stand at the end.
+  // Compares from the end, where the groups looked up last stand: writing out thousands twice takes a fifth of a call's
+  // processor time.
   const isOther = (group: Group, i: number) => JSON.stringify(group) !== JSON.stringify(session.groups[i]);
   const isSame = groups.length === session.groups.length && groups.findLastIndex(isOther) < 0;
   const change = { answer: { match }, ...(!isSame && { groups, revision: crypto.randomUUID() }) };
@@ -115,7 +115,7 @@ export async function replaceGroups(
   return data.length ? { ...session, ...change } : fetchSession(server, session.id);
 }
 
-/** Gives the groups' records the places found so far. What is on screen stays, and so does its revision. */
+/** Stores the places found so far. The groups on screen and their revision stay the same. */
 export async function keepPlaces(
   server: SupabaseClient,
   { id, revision, groups }: Session,

@@ -11,14 +11,12 @@ export interface SentSource {
 
 export type GroupKind = 'new' | 'update' | 'maybe';
 
-/** When a client is visited. */
 export interface VisitPattern {
   /** 0 is Sunday. */
   weekday: number | null;
   frequency_days: number | null;
 }
 
-/** One record of a source. */
 interface ImportGroupMember extends VisitPattern {
   id: string;
   name: string;
@@ -61,7 +59,7 @@ export interface ImportGroup extends VisitPattern {
   record_ids: string[];
   members?: ImportGroupMember[];
   no_address: boolean;
-  /** Why it is of its kind; shown as it stands. */
+  /** Why the group is of this `kind`. The app shows it as it stands. */
   reason: string | null;
   existing_client_id: string | null;
   existing: ExistingClient | null;
@@ -71,7 +69,7 @@ export interface ImportGroup extends VisitPattern {
 /** "split" adds each record as a client of its own. */
 export type ImportAction = 'add' | 'update' | 'split' | 'skip';
 
-/** Without a day or frequency the group's own stands; null means none. */
+/** A missing day or frequency stays the group's; null means none. */
 export interface ImportDecision extends Partial<VisitPattern> {
   group_id: string;
   action: ImportAction;
@@ -79,14 +77,14 @@ export interface ImportDecision extends Partial<VisitPattern> {
 
 export type ImportRequest =
   | { action: 'extract'; target_user_id: string; sources: SentSource[] }
-  /** `in_parts`: the caller comes again while addresses are left. Older apps call once, and get the groups at once. */
+  /** `in_parts`: the app repeats the call while addresses are left. Older apps call once, and get the groups then. */
   | { action: 'match'; session_id: string; in_parts?: boolean }
   | { action: 'confirm'; session_id: string; revision: string; decisions: ImportDecision[] }
   | { action: 'undo'; session_id: string };
 
 interface GroupList {
   groups: ImportGroup[];
-  /** Another one with each change of the groups. */
+  /** Changes whenever the groups do. */
   revision: string;
 }
 
@@ -101,7 +99,7 @@ export interface ImportCounts {
   skipped: number;
 }
 
-/** By action, what stands beside `success: true`. */
+/** The answer to each action, beside `success: true`. */
 export interface ImportAnswers {
   /** `empty_sources`: the labels of those in which no client was found. `addresses_left`: how many the check has to look up. */
   extract: { session_id: string; preview: GroupList; empty_sources: string[]; addresses_left: number };

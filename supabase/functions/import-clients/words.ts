@@ -6,7 +6,7 @@ export function wordsOf(text: string): string[] {
 
 export const plain = (text: string): string => wordsOf(text).join(' ');
 
-/** Keeps the first of those with the same key. */
+/** Of items with the same key, keeps the first. */
 export function distinct<T>(items: readonly T[], keyOf: (item: T) => unknown = (item) => item): T[] {
   const seen = new Set<unknown>();
   return items.filter((item) => !seen.has(keyOf(item)) && seen.add(keyOf(item)));

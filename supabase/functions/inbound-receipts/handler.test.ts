@@ -120,7 +120,7 @@ test('a receipt that is forwarded twice can be counted once, a text that is type
 });
 
 test('photos of several receipts count one by one, and the owner hears of the files that were not taken', async () => {
-  // The bytes after a picture's end are nobody's business.
+  // Bytes after a picture's end change the file, but not the picture.
   const photographed = (name: string) => ({
     name,
     type: 'image/jpeg',
@@ -133,7 +133,7 @@ test('photos of several receipts count one by one, and the owner hears of the fi
   const files = [large, signature, pdf, ...photos];
   backend.faults.next({ path: '/model/chat/completions' }, { status: 500 }, { times: Infinity });
   const mailsFail = backend.faults.next(MAIL_SERVICE, { status: 429 }, { times: Infinity });
-  // Else the mail would come again, and bring back what its owner had thrown away by then.
+  // Otherwise the mail would come again, and bring back what its owner has deleted by then.
   expect(await send({ text: 'Fuel and parts', files })).toBe(true);
   mailsFail.release();
   await runServerJob(backend, 'send-notices');

@@ -38,13 +38,13 @@ interface Context {
 interface Business {
   id: string;
   country: string;
-  /** The sender works there. */
+  /** Whether the sender works there. */
   is_team: boolean;
 }
 
 /**
- * Files the receipts that businesses forward to their address. A mail that isn't answered with success, or not in
- * time, is announced again, also while the first copy is still being read: both then write the same rows.
+ * Stores the receipts that businesses forward to their address. After a failure or a long wait the mail service calls
+ * again, even during the first call: both write the same rows.
  */
 export const handler: Handler = async (request, env) => {
   const secret = env('RECEIPTS_WEBHOOK_SECRET');
@@ -66,7 +66,7 @@ interface ReceiptKey {
   p_key: string;
 }
 
-/** Of addresses such as "expenses+auk7m2@…": the country and the business's key. */
+/** The country and the business's key in addresses such as "expenses+auk7m2@…". */
 function receiptKeysIn(all: string[]): ReceiptKey[] {
   const found = new Set(
     all.flatMap((one) => /\bexpenses\+([a-z]{2}[a-z\d]+)@/i.exec(one)?.[1]!.toLowerCase() ?? []),
@@ -78,11 +78,11 @@ async function takeMail(id: string, keys: ReceiptKey[], context: Context): Promi
   const { server, env } = context;
   const service = new Resend(env('MAIL_KEY'), { baseUrl: env('MAIL_URL') });
   const { data: mail, error } = await service.emails.receiving.get(id, { html_format: 'cid' });
-  // A gateway can answer in its place, also with 200.
+  // A gateway can answer in the service's place, also with 200.
   if (!mail?.id) throw new Error(`The mail service gave no mail: ${error?.name}`);
 
   const p_sender = mail.raw && (await vouchedSender(mail.raw.download_url));
-  // Else anybody could write in a member's name, or have us name an address to the owner that isn't the sender's.
+  // Otherwise anybody could send receipts in a member's name, or have us tell the owner a forged address.
   if (!p_sender) {
     console.warn('A mail to a receipt address was dropped, as its sender may be forged.');
     return;
@@ -111,7 +111,7 @@ async function takeMail(id: string, keys: ReceiptKey[], context: Context): Promi
 /** A longer address is more likely a message to the owner. */
 const LONGEST_NAMED = 100;
 
-/** The business that takes mail from the sender. Another one's owner hears that it was turned away. */
+/** The business, if it takes mail from the sender. Otherwise its owner is told that the mail was refused. */
 async function takerOf(mail: ReceiptKey & { p_sender: string }, server: SupabaseClient): Promise<Business[]> {
   const { data } = await server.rpc('receipt_business', mail).throwOnError();
   if (!data.length && mail.p_sender.length <= LONGEST_NAMED && isEmailAddress(mail.p_sender)) {
@@ -121,15 +121,17 @@ async function takerOf(mail: ReceiptKey & { p_sender: string }, server: Supabase
 }
 
 /**
- * The same for the same files with the same text: who forwards a receipt twice can't count it twice. A text alone
- * may well be typed again, such as "Parking $5.00".
+ * The same id for the same files, so that a receipt that is forwarded twice can't count twice. None for a text alone:
+ * "Parking $5.00" may well be typed again.
  */
 const purchaseOf = (parts: Part[]): string | undefined =>
   parts.some(({ text }) => text === undefined)
     ? fingerprintOf(parts.map(({ bytes }) => fingerprintOf(bytes.toString('base64'))))
     : undefined;
 
-/** Several photos are as many receipts: this is the one that the part is, or whose name it has as a PDF. */
+/**
+ * Each of several photos is a receipt of its own. Returns the photo that the part is, or that has the name of this PDF.
+ */
 function photoOf(part: Part, parts: Part[]): Part | undefined {
   const photos = parts.filter(isPhoto);
   if (photos.length < 2) return undefined;
@@ -137,9 +139,9 @@ function photoOf(part: Part, parts: Part[]): Part | undefined {
 }
 
 interface Clues {
-  /** Its id at the mail service. */
+  /** The mail's id at the mail service. */
   mail: string;
-  /** Of the expenses with the same one, only one can be counted. */
+  /** Of the expenses with the same `email_id`, only one can be counted. */
   email_id: string;
   shop?: string;
   subject: string;
@@ -176,8 +178,8 @@ async function hold(
 }
 
 /**
- * What can't be read is held without an amount, for a person to fill in. Whoever forwarded it, the owner decides whether
- * the model gets it.
+ * What can't be read gets no amount, and a person fills it in. The model reads it only if the owner agreed, whoever
+ * forwarded it.
  */
 async function fieldsOf(
   { text, bytes }: Part,
@@ -193,7 +195,7 @@ async function fieldsOf(
   }
 }
 
-/** From whom the team forwarded the mail, or who sent it here directly. Many shops' mails have only an address. */
+/** Who wrote the mail that the team forwarded, or who sent it here directly. Many shops' mails have only an address. */
 function shopOf({ text, html, from }: Mail, { is_team }: Business): string | undefined {
   const body = text?.trim() ? text : plainText(html ?? '');
   const sender = /^[>* ]*(?:From|De):\**(.{1,300})/m.exec(body)?.[1] ?? (is_team ? '' : from.slice(0, 300));

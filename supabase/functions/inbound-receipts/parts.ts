@@ -11,12 +11,12 @@ export type Mail = GetReceivingEmailResponseSuccess;
 export interface Part {
   /** The same whenever the mail is read. */
   id: string;
-  /** Of a file, without its ending. */
+  /** The file's name without its ending. */
   name?: string;
   type: string;
   extension: string;
   bytes: Buffer;
-  /** Of a text. Anything else takes a model to read. */
+  /** Only of a text. Reading anything else takes a model. */
   text?: string;
 }
 
@@ -69,7 +69,7 @@ export async function contentsOf(mail: Mail, { emails }: Resend): Promise<Conten
 export const isPhoto = ({ type, bytes }: Part): boolean =>
   type.startsWith('image/') && bytes.length >= LEAST_PICTURE_BYTES;
 
-/** A mail may have none, whatever the type says. */
+/** A mail may have no subject, whatever the type says. */
 export const subjectOf = ({ subject }: Mail): string =>
   (subject ?? '').trim().replace(/^(?:(?:fwd?|re): *)+/i, '');
 
@@ -88,7 +88,7 @@ async function downloaded({ id, filename, content_type, download_url }: File): P
   return type ? { id, name, type, extension: EXTENSIONS[type]!, bytes } : null;
 }
 
-/** HTML is stored as what it reads like, so nothing in it ever runs. */
+/** HTML is stored as plain text, so nothing in it ever runs. */
 function textPart(id: string, whole: string): Part {
   const text = storableText(whole.slice(0, MOST_CHARACTERS));
   return { id, type: 'text/plain', extension: 'txt', bytes: Buffer.from(text), text };

@@ -1,4 +1,4 @@
-// No part of it reads past the next "<": a page full of those would take minutes.
+// No part matches past the next "<", or a page full of "<" would take minutes.
 const PIECES = /<(\/?)([a-z][a-z\d]*)[^<>]*>|<[!?][^<>]*>|[^<]+|</gi;
 // Not "head": many mails never close it.
 const HIDDEN = ['title', 'xml', 'style', 'script'];
@@ -18,7 +18,7 @@ const ENTITIES: Record<string, string> = {
   middot: '·',
 };
 
-/** What an HTML mail reads like, with tabs between the cells of a table. */
+/** The text of an HTML mail, with tabs between the cells of a table. */
 export function plainText(html: string): string {
   let text = '';
   let hidden = '';

@@ -4,8 +4,8 @@ const MOST_HEAD = 64 * 1024;
 const DOWNLOAD_MS = 10_000;
 
 /**
- * Who wrote the mail that lies there as it came; null unless the mail service has found that it really is from their
- * domain. Its list of the head's fields won't do: of two with one name it may give the one that the sender added.
+ * The sender of the raw mail at this URL; null unless the mail service has verified their domain. The service's own
+ * list of fields won't do: of two with one name, it may give the one that the sender added.
  */
 export async function vouchedSender(rawMailUrl: string): Promise<string | null> {
   const response = await fetch(rawMailUrl, { signal: AbortSignal.timeout(DOWNLOAD_MS) });
@@ -35,19 +35,19 @@ export function senderIn(head: string): string | null {
 
   const [from = '', ...others] = valuesOf('from');
   const [, address, domain] = /^(?:[^<>]*<)?([^\s<>@,;"]+@([a-z\d.-]+))>?$/.exec(from) ?? [];
-  // The service puts its findings on top. Any that stand below came with the mail.
+  // The first is the mail service's. Any below came with the mail.
   const [findings = ''] = valuesOf('authentication-results');
   return address && !others.length && isVouched(findings, domain!) ? address : null;
 }
 
 /** Such as "amazonses.com; spf=pass (…) …; dkim=pass header.i=@gmail.com; dmarc=pass header.from=gmail.com;" */
 function isVouched(findings: string, domain: string): boolean {
-  // They quote what the sending server said of itself. A second verdict, or quotes that could hide one, is its own.
+  // The findings quote the sending server, which may have added a second verdict, or hidden one in quotes.
   const [dmarc, ...others] = [...findings.matchAll(/dmarc=(\w+)/g)];
   if (!findings.startsWith('amazonses.com;') || /["\\]/.test(findings) || !dmarc || others.length)
     return false;
   if (dmarc[1] !== 'none') return dmarc[1] === 'pass';
-  // The domain publishes no rule. Then each signature must be its own.
+  // If the domain publishes no rule, each signature must be its own.
   const signatures = [...findings.matchAll(/dkim=(\w+)(?: header\.[id]=(?:[^\s;@]*@)?([a-z\d.-]+))?/g)];
   return (
     signatures.length > 0 &&

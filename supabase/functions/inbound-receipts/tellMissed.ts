@@ -3,7 +3,7 @@ import { storable } from '../_shared/storable.ts';
 import { MOST_FILES, MOST_MEGABYTES } from './parts.ts';
 
 interface MissedFiles {
-  /** Of the mail that brought them, as is the subject. */
+  /** The id and the subject of the mail with these files. */
   id: string;
   subject: string;
   missed: string[];

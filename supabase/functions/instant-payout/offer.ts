@@ -3,7 +3,7 @@ import type { PayoutOffer, PayoutRequest } from '../_shared/cards/accountWire.ts
 import { type Cards, hasProcessor, processorOf } from '../_shared/cards/processor.ts';
 import { currencyOf, type Merchant } from '../_shared/cards/terms.ts';
 
-/** The processor's list prices. It tells the real fee only where the balance is given net of it. */
+/** The processor's list prices. The real fee is known only if the processor gives the net balance. */
 const FEE_RATES: Record<string, number> = { gbp: 0.01, cad: 0.01 };
 const USUAL_FEE_RATE = 0.015;
 const LEAST_FEE_CENTS = 50;
@@ -44,7 +44,7 @@ export async function presentOffer(cards: Cards, merchant: Merchant): Promise<Pa
 const labelOf = (to: Stripe.ExternalAccount) =>
   `${(to.object === 'card' ? to.brand : to.bank_name) ?? ''} •••• ${to.last4}`.trim();
 
-/** Why what the owner confirmed is no longer on offer, or null. */
+/** Returns why the payout that the owner confirmed is no longer on offer, or null if it is. */
 export function whyChanged(confirmed: PayoutRequest, offer: PayoutOffer | null): string | null {
   if (!offer) return 'nothing_available';
   if (confirmed.currency !== offer.currency) return 'currency_changed';

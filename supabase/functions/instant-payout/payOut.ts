@@ -42,7 +42,7 @@ export async function payOut(
   const claim = await claimRequest(server, merchant.id, request);
   if (!claim) return refused('payout_settling');
 
-  // The app sends the same id again after a refusal, so what paid nothing is forgotten.
+  // Forgets a request that paid nothing, as the app sends the same id again after a refusal.
   const obstacle = await presentOffer(looking, merchant).then(
     (offer) => whyChanged(request, offer),
     () => 'too_slow',

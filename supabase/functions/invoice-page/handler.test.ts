@@ -67,7 +67,7 @@ test('an invoice keeps the reference of its last sending when its client has ano
   };
 
   await send();
-  await referTo('PO 1'); // They had forgotten to tell it.
+  await referTo('PO 1'); // The owner had forgotten it at the first mail.
   expect(await shown()).toBe('PO 1');
   await send();
   await referTo('PO 2');
@@ -203,7 +203,7 @@ test('money that came for an earlier total is in sight until somebody has dealt 
   expect(await standing()).toMatch(PAID_TWICE);
   expect(await mails()).toMatchObject([{ to: people.owner.email, subject: 'Check a payment of $60.00' }]);
   await reopen();
-  // Once they know of it, they have reckoned with it.
+  // Once the owner knows of the other payment, they have taken it into account.
   await markPaid();
   expect(await standing()).toMatch(/^Paid on .* Thank you\.$/);
   await reopen();
@@ -212,7 +212,7 @@ test('money that came for an earlier total is in sight until somebody has dealt 
   await pay(', p_received_cents => 2000');
   expect(await standing()).toMatch(/^Paid on .* Thank you\.$/);
   await reopen();
-  // One of the new total.
+  // A deposit of the new total.
   await pay();
   expect(await standing()).toMatch(PAID_TWICE);
   expect(await onBell()).toMatchObject([{ facts: { cents: 6000 } }]);

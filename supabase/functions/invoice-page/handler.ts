@@ -27,7 +27,7 @@ const Body = z.discriminatedUnion('action', [
   z.object({ action: z.literal('pay'), token }),
 ]) satisfies z.ZodType<PageRequest>;
 
-/** Serves the client's web page. Nobody is signed in: the share token is the right. */
+/** Serves the client's web page. Nobody signs in: the share token is enough. */
 export const handler: Handler = async (request, env) =>
   Response.json(await serve({ server: serverClient(env), env }, await bodyOf(request, Body, 4096)));
 
@@ -74,7 +74,7 @@ async function withPaymentKnown(cards: Cards, records: DocumentRecords): Promise
   }
 }
 
-/** Clients sign in by a mailed link, so the page is only for those whose address the business has. */
+/** Whether the client can sign in on our site: by a mailed link, so only if the business has their address. */
 async function hasPortalOf({ server }: Cards, { client_id }: Invoice): Promise<boolean> {
   if (!client_id) return false;
   const read = server.from('clients').select('has_portal').eq('id', client_id).maybeSingle();

@@ -5,7 +5,7 @@ import { serverClient, signedInCaller } from '../_shared/clients.ts';
 
 const Body = z.object({ token: z.string().min(1).max(2000) });
 
-/** Keeps what Apple gave as the caller signed in: `clean-up-business` ends it there once the account is deleted. */
+/** Stores the caller's sign-in token from Apple. `clean-up-business` revokes it once the account is deleted. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const userId = await signedInCaller(request, server);

@@ -13,7 +13,7 @@ const Question = z.object({
 
 const ATTRIBUTION = '© OpenStreetMap contributors, routed by Geoapify';
 
-/** The app drops a distance whose provider it doesn't know, so an unknown road has none. */
+/** For an unknown road. The app drops a distance without a known provider. */
 const UNKNOWN = { metres: null, provider: null, map_data_date: null, fetched_at: null };
 
 /** How far it is by road from each point to the next, for the mileage log. */

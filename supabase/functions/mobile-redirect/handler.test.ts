@@ -52,7 +52,7 @@ test('onboarding goes on with one account, whose state the profile has at each r
     publishable_key: 'pk_test_AU',
     platform: 'au',
   });
-  // Who closes the form counts as one who never opened it.
+  // An owner who closes the form hasn't begun.
   expect(hasBegunCards(await profile())).toBe(false);
   expect(await follow(await choose(link, 'cancel'))).toBe(BACK);
   expect(await profile()).toMatchObject({ stripe_onboarded: false, stripe_platform: 'au' });
@@ -91,7 +91,7 @@ test('an account that the processor refused to open can be opened later', async 
   expect((await begin(HOSTED)).success).toBe(true);
 });
 
-/** What the browser brings back in which the account's holder agreed. */
+/** What the browser brings back after the account's holder has agreed in it. */
 async function linkingResult(choice = 'finish') {
   const back = new URL(await follow(await choose(await begin(LINKING), choice)));
   expect(back.href).toMatch(`${BACK}?result=`);

@@ -11,12 +11,12 @@ import { landingOf } from '../_shared/site.ts';
 
 const LINKING_MS = 60 * 60_000;
 
-/** What the app learns from the address. */
+/** Passed to the app in the link's query. */
 type Outcome = { error: AccountRefusalCode } | { result: string } | null;
 
 const SETUP_FAILED: Outcome = { error: 'setup_failed' };
 
-/** Where the processor's pages send the owner's browser. Finishes a setup, and leads back into the app. */
+/** The processor's pages redirect the owner's browser here. Finishes a setup, and redirects back to the app. */
 export const handler: Handler = async (request, env) => {
   const query = new URL(request.url).searchParams;
   // The checkout of text credits leaves nothing to finish: the processor's event credits them.
@@ -50,13 +50,13 @@ async function finish(cards: Cards, setup: AccountSetup | null, query: URLSearch
   if (!setup) return SETUP_FAILED;
   if (setup.via === 'linking') return link(cards, setup, query.get('code'));
 
-  // The app reads the profile next. Should this fail, the processor's event brings the same a little later.
+  // Updates the profile, which the app reads next. If this fails, the processor's event does it a little later.
   const { stripe_account_id } = await merchantOf(cards.server, setup.user_id);
   if (stripe_account_id) await syncAccount(cards, stripe_account_id).catch(() => {});
   return null;
 }
 
-/** Notes the account until the owner who began takes it: whoever agreed in this browser may be somebody else. */
+/** Stores the account until the owner who began the setup takes it: somebody else may have agreed in this browser. */
 async function link(cards: Cards, setup: AccountSetup, code: string | null): Promise<Outcome> {
   if (!code || Date.now() - Date.parse(setup.created_at) > LINKING_MS) return SETUP_FAILED;
   const grant = await processorOf(cards).oauth.token({ grant_type: 'authorization_code', code });

@@ -65,7 +65,7 @@ async function checkDuplicates() {
   return call('import-clients', { action: 'match', session_id });
 }
 
-/** In the office they have agreed, but the receipts are the owner's. */
+/** The office has agreed to the model, but the receipts are the owner's. */
 async function forwardReceipt() {
   await answer(true, 'office');
   const files = [{ name: 'receipt.jpg', type: 'image/jpeg', bytes: photo }];

@@ -8,13 +8,13 @@ import type { ModelConsent, ModelTerms } from './wire.ts';
 const Consent: z.ZodType<ModelConsent> = z.object({ company: z.string().min(1), agreed: z.boolean() });
 const Question = z.object({ consent: Consent.optional() });
 
-/** Tells a member whose model it is and what it is for, and keeps whether they agree. */
+/** Returns whose language model this member's app uses, and for what. Stores whether the member agrees. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const user_id = await signedInCaller(request, server);
   const { consent } = await bodyOf(request, Question);
   const company = modelCompany(env);
-  // Who was told of another company is asked again.
+  // An answer about another company doesn't count.
   if (consent && consent.company === company) {
     const row = { user_id, ...consent, answered_at: new Date().toISOString() };
     await server.from('model_consents').upsert(row).throwOnError();

@@ -13,8 +13,8 @@ export type Typesetter = (text: string, isBold?: boolean) => TypeSet;
 const OTHER_SCRIPTS = /[^\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}\p{sc=Common}\p{sc=Inherited}]/gu;
 
 /**
- * Letters of other scripts become boxes: the font has no Chinese, and the library throws at Arabic on Deno, throws at
- * Hindi anywhere, and turns a line with Hebrew around, its figures too.
+ * Letters of other scripts become boxes: the font has no Chinese, and the library throws at Arabic on Deno and at Hindi
+ * anywhere, and reverses a line with Hebrew, with its figures.
  */
 const printable = (line: string): string =>
   line
@@ -46,7 +46,7 @@ export async function embedFonts(pdf: PDFDocument, allTexts: unknown): Promise<T
   return (text, isBold) => {
     const paragraphs = text.split('\n').map(printable);
     if (!isDrawn || isWestern(paragraphs.join(''))) return { paragraphs, font: isBold ? bold : regular };
-    // The font's own sign for what it lacks, such as most emoji, is drawn wider than it says.
+    // The font's own sign for missing letters, such as most emoji, is drawn wider than it says.
     const withBoxes = (line: string) =>
       Array.from(line, (letter) => (isDrawn(letter) ? letter : '□')).join('');
     return { paragraphs: paragraphs.map(withBoxes), font: wide };

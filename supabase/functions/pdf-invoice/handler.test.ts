@@ -94,7 +94,7 @@ test("a draft offers nothing to accept yet, but the mail's copy of it does", asy
   expect((await pagesOf(quote, '&mailed=1')).join()).toMatch(offer);
 });
 
-/** One point each. */
+/** One pixel each. */
 const JPEG = Buffer.from('ffd8ffc00011080001000103012200021101031101ffd9', 'hex');
 const PNG = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==',

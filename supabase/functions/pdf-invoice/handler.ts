@@ -10,7 +10,7 @@ import { pdfOf } from './layout.ts';
 const MOST_LETTERS = 100_000;
 
 /**
- * `?t=` is the share token, which is the right. With `&dl=1` a browser saves the file instead of showing it. With
+ * Returns a document's PDF to anybody with its share token, `?t=`. `&dl=1` makes browsers save the file. With
  * `&mailed=1` a draft is written as sent, for the mail that sends it.
  */
 export const handler: Handler = async (request, env) => {

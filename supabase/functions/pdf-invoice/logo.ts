@@ -1,6 +1,6 @@
 import type { PDFDocument, PDFImage } from 'pdf-lib';
 
-/** Both go into each PDF, or are worked through for it. Some phones store PNGs, which are unpacked here. */
+/** Limited, as each PDF holds the logo. PNGs, which some phones store, are also unpacked here. */
 const MOST_BYTES = 5 * 1024 * 1024;
 const MOST_PNG_PIXELS = 2048 * 2048;
 const PNG_START = 0x89504e47;

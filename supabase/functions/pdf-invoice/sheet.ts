@@ -50,7 +50,7 @@ export class Sheet {
     this.y -= points;
   }
 
-  /** At the left, as large as it fits in there. */
+  /** Draws an image at the left, scaled to fit into `most`. */
   picture(image: PDFImage, most: { width: number; height: number }): void {
     const { width, height } = image.scaleToFit(most.width, most.height);
     this.page.drawImage(image, { x: MARGIN, y: this.y - height, width, height });

@@ -17,16 +17,16 @@ import { storableText } from '../_shared/storable.ts';
 
 export interface CreditsRead {
   credits: StatementCredit[];
-  /** Lines that are no deposit, or say no sound date and amount. */
+  /** Lines that are no deposit, or lack a valid date or amount. */
   ignored: StatementReading['ignored'];
   fileRead?: StatementFileRead;
 }
 
-/** Far more than banks write beside 250 deposits. Looking for the deposits in more would take all processor time of a function. */
+/** Far more than a statement with 250 deposits has. More would take all processor time of a function. */
 const MOST_LINES = 5000;
 const MOST_COLUMNS = 100;
 
-/** Of a text from a file, as much as we keep. */
+/** The part of a file's text that we store. */
 export const keptText = (text: string): string => storableText(text.slice(0, 500));
 
 export function creditsOfCsv(
@@ -54,7 +54,7 @@ export function creditsOfCsv(
   };
 }
 
-/** Where a date could mean two days. */
+/** How to read a date that could mean two days. */
 export const dateOrderIn = (country: string | null): DateOrder =>
   country === 'US' || country === 'CA' ? 'MDY' : 'DMY';
 
@@ -79,14 +79,14 @@ export function creditsOf(deposits: StatementLine[], withdrawals: StatementLine[
   }));
 }
 
-/** Known again in later uploads, also from another export of the same bank. */
+/** The credit's fingerprint is the same in later uploads, also from another export of the same bank. */
 export function creditOf({ date, amount, description, id = '' }: StatementLine): StatementCredit {
   const words = `${description} ${id}`.toUpperCase().match(/[\p{L}\p{N}]+/gu) ?? [];
   return {
     date,
     amount,
     description: keptText(description),
-    // Documents and their readings differ in blanks: "INV601", "INV 601".
+    // Documents and their readings differ in spaces: "INV601", "INV 601".
     fingerprint: fingerprintOf([date, toCents(amount), words.join('')]),
   };
 }

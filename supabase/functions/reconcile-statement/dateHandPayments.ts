@@ -18,21 +18,22 @@ const SAID_BEFORE_DAYS = 3;
 interface Clues {
   byHand: HandPayment[];
   open: MatchInvoice[];
-  /** Those that were never billed. */
+  /** Visits that were never billed. */
   visits: Visit[];
   recorded: RecordedBefore[];
-  /** What the deposit had paid until that was taken back. */
+  /** What the deposit had paid before that was undone. */
   paidBefore: (credit: StatementCredit) => (string | null)[];
   payerTest: (credit: StatementCredit) => (paid: Payable & { clientId?: string | null }) => boolean;
 }
 
-/** A deposit with what it brought. */
 export interface DatedPayment {
   credit: StatementCredit;
   payment: HandPayment;
 }
 
-/** The payments that are marked by hand and surely came with one of these deposits, each of which is for one alone. */
+/**
+ * The payments marked by hand that surely came with one of these deposits. One that fits several deposits is left out.
+ */
 export function surePayments(credits: StatementCredit[], clues: Clues): DatedPayment[] {
   const found = credits.flatMap((credit) => {
     const payment = surePayment(credit, clues);
@@ -75,7 +76,7 @@ function surePayment(
   return isSure ? likely : undefined;
 }
 
-/** Gives such payments the day of their deposit, which is thereby recorded. Answers those that have it now. */
+/** Records the deposits, and gives their payments the same day. Returns those for which this worked. */
 export async function dateHandPayments(
   { server, business }: Bookkeeper,
   sure: DatedPayment[],
@@ -100,7 +101,7 @@ export async function dateHandPayments(
     });
     const failure = error && refusalIn(error);
     if (!failure) dated.push({ credit, payment });
-    // Taken back meanwhile, or the linked bank has shown a deposit that may be this one: the owner decides.
+    // The payment was undone meanwhile, or the bank feed has a deposit that may be the same: the owner decides.
     else if (!(failure instanceof Refusal)) throw failure;
   }
   return dated;

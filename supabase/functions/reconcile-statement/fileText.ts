@@ -12,7 +12,7 @@ import { fromCents, toCents } from '../_shared/money.ts';
 interface Labelled {
   /** In capitals. */
   currency?: string;
-  /** What the document itself says that its payments add up to. */
+  /** The printed total of the payments. */
   totalCents?: number;
 }
 
@@ -20,7 +20,7 @@ export interface StatementText extends Labelled {
   document: 'statement';
   credits: StatementLine[];
   withdrawals: StatementLine[];
-  /** Lines of which can't be told whether money came in. */
+  /** How many lines don't tell whether money came in or went out. */
   skipped: number;
   period: (string | null)[];
 }
@@ -80,7 +80,7 @@ export function readFileText(text: string, order: DateOrder): StatementText | Re
 
 interface Amount {
   cents: number;
-  /** As far as the amount itself says. */
+  /** Undefined if the amount itself doesn't tell. */
   isIn?: boolean;
 }
 
@@ -107,7 +107,7 @@ function cellsOf(line: string): { words: string; amounts: Amount[] } {
   return { words: words.join(' '), amounts };
 }
 
-/** The amount that follows such words somewhere. */
+/** The first amount that follows the label. */
 function amountOf(label: RegExp, lines: string[]): number | undefined {
   const amounts = lines.flatMap((line) => {
     const found = label.exec(line);
@@ -135,7 +135,7 @@ function readStatement(lines: string[], order: DateOrder) {
   const sumOf = (some: Payment[]) => some.reduce((sum, { cents }) => sum + cents, 0);
   const unsure = payments.filter(({ isIn }) => isIn === undefined);
   const isSigned = payments.every(({ balance }) => balance === undefined) && unsure.length < payments.length;
-  // Where withdrawals have a minus, deposits often have no sign. Else the total has to say that these are deposits.
+  // Payments without a sign are deposits if withdrawals have a minus, or if the printed total fits.
   if ((isSigned && payments.every(({ isIn }) => !isIn)) || totalIn === sumOf(payments.filter(isNotOut)))
     for (const payment of unsure) payment.isIn = true;
 
@@ -164,7 +164,7 @@ function paymentIn(line: string, order: DateOrder): Payment[] {
   return [{ ...paid, date, description: words, balance }];
 }
 
-/** Money that came in makes the balance grow. */
+/** Sets `isIn` where the balance tells: money that came in makes it grow. */
 function noteGrowth(payments: Payment[], opening: number | undefined): void {
   const isNewestFirst = (payments[0]?.date ?? '') > (payments.at(-1)?.date ?? '');
   let before = opening;

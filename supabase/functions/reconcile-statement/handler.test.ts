@@ -612,7 +612,7 @@ describe('recording', () => {
     await setBusiness(backend, { is_gst_registered: false });
   });
 
-  // As income, the money would count, and the client would still be asked for it.
+  // As income, the money would count, and the client would still be asked to pay.
   test.each([
     ['three of them at once', [50, 50, 50], 150, 3],
     ['the two oldest of them, also where more are open', [50, 50, 50, 50, 50, 70], 100, 2],
@@ -677,7 +677,7 @@ describe('recording', () => {
     await owed(client, 60);
     const asked = [{ candidates: [{ note: 'paid_history' }] }];
     expect(await upload(line)).toMatchObject({ matched: [], review: asked });
-    // The client's next payment is for it.
+    // The client's next payment is for this invoice.
     expect(await upload(line, [2, 'OSKO PAYMENT ADA FERN', 60])).toMatchObject({
       matched: [{ credit: { date: dayAgo(2) } }],
     });
@@ -828,7 +828,7 @@ describe('recording', () => {
       await takeBack();
     }
 
-    // Marked by hand, it gets the deposit's day.
+    // An invoice that is marked by hand gets the deposit's day.
     await markPaid();
     expect(await paidOn()).toBe(dayAgo(0));
     const known = { matched: [], review: [], unmatched: [], already: [{ invoiceNumber: 605 }] };
@@ -836,7 +836,7 @@ describe('recording', () => {
     expect(await paidOn()).toBe(dayAgo(5));
     await takeBack();
 
-    // Of another amount, it is still what the deposit was for.
+    // Even with another amount, the deposit was for this invoice.
     await app
       .from('invoices')
       .update({ total_amount: 90, net_amount: 90 })

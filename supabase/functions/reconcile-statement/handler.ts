@@ -9,13 +9,13 @@ import { creditsOfFile } from './fileCredits.ts';
 import { matchCredits } from './matchCredits.ts';
 import { propose } from './propose.ts';
 
-/** A PDF or photo of 10 MB, as text. */
+/** Fits a PDF or photo of 10 MB in base64. */
 const MOST_BYTES = 14 * 1024 * 1024;
 const MOST_CSV_CHARACTERS = 1_000_000;
 const MOST_CREDITS = 250;
 const UPLOADS_AN_HOUR = 20;
 const UPLOADS_A_DAY = 60;
-/** In which an older app would not understand the answer. */
+/** Older apps send a lower one, and would not understand the answer. */
 const FLOW_VERSION = 2;
 
 const Upload = z.object({

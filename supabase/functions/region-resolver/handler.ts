@@ -24,8 +24,8 @@ const Question = z.object({ email: z.string(), byAnyProvider: z.boolean() });
 type Question = z.infer<typeof Question>;
 
 /**
- * Tells the app which region holds the account of an address, and decides it for new ones. It asks the Australian project,
- * which keeps the record of sign-ups for all, and is the only one that is told the others' addresses.
+ * Tells the app which region has the account of an e-mail address, and chooses the region of new ones. The app asks the
+ * Australian project, which alone records all sign-ups and knows the other projects' URLs.
  */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
@@ -64,14 +64,17 @@ export const handler: Handler = async (request, env) => {
   }
 };
 
-/** As the app's builds know it, and by the same names. */
+/** What the app's builds know of a project, from variables of the same names. */
 function projectOf(env: Env, region: Region) {
   const [url, anonKey] = [env(`EXPO_PUBLIC_${region}_URL`), env(`EXPO_PUBLIC_${region}_ANON_KEY`)];
   if (!url || !anonKey) throw new Refusal('server_misconfigured');
   return { region, url, anonKey };
 }
 
-/** Keeps strangers from going through lists of addresses. Each phone asks for the same one at every start. */
+/**
+ * Keeps strangers from trying lists of addresses. The same address counts once, as each phone asks for it at every
+ * start.
+ */
 async function countAddress(request: Request, server: SupabaseClient, email: string): Promise<void> {
   const sender = senderOf(request);
   const hour = { minutes: 60 };
@@ -90,8 +93,8 @@ async function findRegion(env: Env, server: SupabaseClient, email: string): Prom
     .throwOnError();
   const recorded = data?.region as Region | undefined;
   const hasAccount = (region: Region) => {
-    // A sign-in with Google or Apple makes an account wherever it begins, and the app then asks here whether it belongs
-    // there. So elsewhere than recorded such an account says nothing.
+    // A sign-in with Google or Apple creates an account where it begins, and the app then asks here for the right
+    // region. So such an account counts only in the recorded one.
     const question = { email, byAnyProvider: region === recorded };
     return region === 'AU' ? isKnownHere(server, question) : askRegion(env, region, question);
   };
@@ -118,7 +121,7 @@ async function askRegion(env: Env, region: Region, question: Question): Promise<
   return z.boolean().parse(await response.json());
 }
 
-/** For the project that keeps the record: nobody else can seal a question. */
+/** Answers the Australian project: nobody else can seal a question. */
 async function answerRegion(request: Request, env: Env, server: SupabaseClient): Promise<boolean> {
   const { question } = await bodyOf(request, z.object({ question: z.string() }), 4096);
   const { success, data } = Question.safeParse(await unseal(env, QUESTION, question, 'SITE_KEY'));

@@ -8,7 +8,7 @@ import { aContract, aJob } from '../../../tests/support/records.ts';
 const backend = freshBackend();
 withCardAccount(backend);
 
-/** Until the run has ended: what is asked for meanwhile waits for another one. */
+/** Waits for the end of the run, as requests during a run wait for the next one. */
 async function renewDrafts() {
   await sendRequests(backend.regions.AU);
   await backgroundWork();

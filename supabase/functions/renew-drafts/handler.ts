@@ -10,7 +10,7 @@ interface OutdatedDraft {
   changed_at: string;
 }
 
-/** Called when the visit of a draft has changed, or something else that its sum follows. */
+/** Runs when a draft's visit has changed, or something else that its total depends on. */
 export const handler = scheduled(async (run) => {
   const { data } = await run.server.rpc('drafts_to_renew').throwOnError();
   await takeTurns(run, TURNS, data as OutdatedDraft[], async ({ id, changed_at }) => {

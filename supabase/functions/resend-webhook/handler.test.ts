@@ -22,7 +22,7 @@ test.each([
   expect((await reportMail(backend.regions.AU, mail, 'delivered')).ok).toBe(true);
   const found = await now();
   expect(found).toMatchObject({ email_status, job: { email_status }, noted: [noted] });
-  // Or a change that waits on a phone would be dropped as a conflict.
+  // Otherwise a change that waits on a phone would be dropped as a conflict.
   expect(Date.parse(found.job.updated_at)).toBe(Date.parse(job.updated_at));
 });
 

@@ -20,8 +20,8 @@ const MailEvent = z.object({
 });
 
 /**
- * Takes the mail service's reports. One that isn't answered with success is sent again. They come twice and
- * out of order, which `record_client_mail` bears, and for mails of other regions, which it doesn't find.
+ * Takes the mail service's reports, which are repeated until we answer with success. `record_client_mail` copes with
+ * doubles and a wrong order, and ignores mails of other regions.
  */
 export const handler: Handler = async (request, env) => {
   const event = MailEvent.safeParse(await signedMailEvent(request, env('MAIL_WEBHOOK_SECRET'))).data;

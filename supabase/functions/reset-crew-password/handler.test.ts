@@ -32,7 +32,7 @@ test('a member signs in with the password that the owner has set, and their lost
   const lostPhone = await backend.clientFor('crew');
   expect(await reset('crew')).toEqual({ status: 200, answer: { success: true } });
   expect(await logIn('Cora Hedge')).toMatchObject({ email: people.crew.email });
-  // It is restarted while its access token still counts.
+  // The lost phone is restarted while its access token is still valid.
   const push_token = 'ExponentPushToken[lost]';
   await lostPhone.from('profiles').update({ push_token }).eq('id', people.crew.id).throwOnError();
   const { rows } = await backend.regions.AU.db.query(

@@ -13,7 +13,7 @@ import {
 
 const Body = z.object({ crewMemberId: z.guid(), newPassword: z.unknown() });
 
-/** Sets the password with which a member of the caller's team signs in, often as their phone is lost. */
+/** Sets a new password for a member of the caller's team, often because their phone is lost. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const businessId = await businessOfOwner(request, server);
@@ -24,10 +24,10 @@ export const handler: Handler = async (request, env) => {
 
   const member = await memberOf(server, businessId, crewMemberId);
   const { error } = await server.auth.admin.updateUserById(member.user_id, { password });
-  // They had deleted their account, and are back.
+  // The member had deleted their account, and is back.
   if (error?.code === 'user_not_found') await addLogin(server, member.user_id, member.display_name, password);
   else refuseWeak(error);
-  // The lost phone would go on showing clients' names. A phone that they sign in on registers anew.
+  // Otherwise the lost phone would go on showing clients' names. A phone on which the member signs in registers again.
   await server.from('profiles').update({ push_token: null }).eq('id', member.user_id).throwOnError();
   return Response.json({ success: true });
 };

@@ -14,7 +14,7 @@ const [home, park, shop] = [
 ];
 const ROADS = { path: '/roads/v1/routing' };
 const MATRIX = { path: '/roads/v1/routematrix' };
-/** Without the questions that came too soon after others */
+/** Without requests that were refused for coming too soon */
 const timesAsked = (path = ROADS) =>
   backend.faults.requests(path).filter(({ status }) => status !== 429).length;
 
@@ -47,7 +47,7 @@ test('the roads of a run are looked up once, with one question', async () => {
   expect(await ask({ points })).toEqual(answer);
   expect(timesAsked()).toBe(2);
 
-  // Where other businesses work is nobody's concern. They could tell by what is answered without being looked up.
+  // Each business has its roads looked up itself: an answer from another's would show where that one works.
   expect(await ask({ points, who: 'stranger' })).toEqual(answer);
   expect(timesAsked()).toBe(3);
 });
@@ -97,7 +97,7 @@ test('the way from each place to each other is looked up once', async () => {
   expect(distances[0]).toEqual([0, 1112, 0]);
   expect(meta).toMatchObject({ known_pairs: 2, fetched_elements: 2, cached_elements: 0, budget_hit: false });
 
-  // A new place is looked up alone, to and fro.
+  // Only the new place is looked up, in both directions.
   backend.faults.reset();
   const wider = await drivesBetween(mill!, farm!, pond!);
   expect(wider.meta).toMatchObject({ known_pairs: 6, fetched_elements: 4, cached_elements: 2 });

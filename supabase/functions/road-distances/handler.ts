@@ -5,7 +5,7 @@ import { drivesBetween } from '../_shared/drives.ts';
 import { roadsAlong, type Place } from '../_shared/roads.ts';
 import { activeMember } from '../_shared/staff.ts';
 
-/** More in one run than the app draws. */
+/** The app draws no more points in one run. */
 const MOST_POINTS = 6000;
 
 const Question = z.object({
@@ -19,8 +19,7 @@ const Question = z.object({
 const DISABLED = { enabled: false, reason: 'disabled' };
 
 /**
- * The roads of a day's run: their lines for the map, or their lengths. Without a mode it tells of the drive
- * from each point to each other.
+ * The roads of a day's run: their lines for the map, or their lengths. Without a mode, the drives between all points.
  */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
@@ -39,7 +38,7 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true, enabled: true, legs });
 };
 
-/** Both ends stay, and what lies between is spread evenly. */
+/** Keeps both ends of the road, and others of its points, spread evenly. */
 function thinned(road: Place[], most: number): Place[] {
   if (road.length <= most) return road;
   const step = (road.length - 1) / (most - 1);

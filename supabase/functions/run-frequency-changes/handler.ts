@@ -15,15 +15,15 @@ const NOTICE: Push = {
   }),
 };
 
-/** Moves the running frequency changes on, and tells the crew of those that have ended. */
+/** Continues the running frequency changes, and tells the crew of those that have ended. */
 export const handler = scheduled(async (run) => {
   await advanceAll(run);
   await tellCrews(run);
 });
 
 /**
- * A few series of each in turn, so that a long one doesn't hold up other businesses. One that fails is tried again in the
- * next run, whatever its setbacks: its owner is waiting.
+ * Changes a few series of each in turn, so that a long change doesn't hold up others. One that fails is tried again in
+ * each run: its owner is waiting.
  */
 async function advanceAll(run: Run): Promise<void> {
   const running = run.server
@@ -43,7 +43,7 @@ async function tellCrews(run: Run): Promise<void> {
   for (const { id, crew_notice } of ended) {
     if (!run.hasRoom()) return;
     for (const member of Object.keys(crew_notice)) {
-      // The same one when a run is ended here, and the next one begins anew.
+      // The same id if this run is cut off here and the next one starts again.
       const notice = fingerprintOf([id, member]).slice(0, 32);
       crew_notice[member] = (await sendPush(run, member, NOTICE, notice)) ? 'sent' : 'not_sent';
     }

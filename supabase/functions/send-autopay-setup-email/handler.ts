@@ -72,13 +72,13 @@ async function mailSetupLink(
 
   const queue = post.server.from('email_queue');
   const invitations = { client_id: client.id, kind: 'autopay' };
-  // This one takes the place of any that still waits. Should that fail, the client gets both.
+  // Replaces an invitation that still waits. If this fails, the client gets both.
   await queue
     .delete()
     .match({ ...invitations, status: 'pending' })
     .is('tried_at', null);
   if (outcome.fate === 'sent') return { success: true };
-  // It goes with the other waiting mails, once however often it is asked for until then.
+  // Joins the mail queue. If it is requested again before it is sent, it is still sent once.
   const { data: gone } = await queue
     .select('id')
     .match(invitations)

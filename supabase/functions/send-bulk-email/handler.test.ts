@@ -57,7 +57,7 @@ test.each([
   ['owner', '  ', { code: 'invalid_request' }],
 ] as const)('%s with "%s" queues nothing', async (who, message, answer) => {
   const ada = await aMailableVisit(backend);
-  // She has the link by which to stop these mails, as everybody who has ever had one.
+  // She has the link that stops these mails, like everybody who has ever got one.
   await write([ada.client.id], 'Spring');
   expect(await write([ada.client.id], message, who)).toMatchObject(answer);
   expect(await ada.noted()).toEqual(['queued']);

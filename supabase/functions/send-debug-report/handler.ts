@@ -7,7 +7,7 @@ import { storable } from '../_shared/storable.ts';
 
 /** A phone keeps 5 MB of log, which grow by a quarter as a JSON string. */
 const MOST_BYTES = 8_000_000;
-/** Who works for no business has seen little of the app, and so has a short log. */
+/** Somebody who works for no business has seen little of the app, and so has a short log. */
 const MOST_BYTES_OF_OUTSIDERS = 1_000_000;
 /** Five full logs */
 const KILOBYTES_A_DAY = 40_000;

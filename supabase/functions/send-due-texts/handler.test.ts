@@ -166,7 +166,7 @@ test.each([
   for (let minute = 0; minute < 3; minute++) await sendDueTexts(backend);
   expect(tries() - before).toBe(3);
   outage.release();
-  // Others may have had the same words long ago.
+  // The service is searched from `sent_at` on: older texts may have the same words.
   await sql(`update sms_messages set sent_at = sent_at - interval '70 seconds' where status = 'queued'`);
   await sql(`update setbacks set tried_at = tried_at - interval '70 seconds'`);
   await sendDueTexts(backend);
@@ -174,7 +174,7 @@ test.each([
   expect((await sql(`select from sms_messages where status in ('sent', 'delivered')`)).rowCount).toBe(12);
 });
 
-/** For the test that asks, the number sends so many texts a second. */
+/** Sets how many texts a second the number sends during the test. */
 function setSpeed(speed: string): void {
   const { settings } = backend.regions.AU;
   const usual = settings.SMS_A_SECOND!;

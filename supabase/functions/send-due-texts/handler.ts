@@ -10,11 +10,11 @@ import { takeTurns } from '../_shared/turns.ts';
 
 type DueText = SmsSubject & { id: string; user_id: string; send_after: string | null; created_at: string };
 
-/** Members send this one at once, so one that waits comes from `queue_visit_reminders`. */
+/** Members' own texts of this kind go at once, so one that waits comes from `queue_visit_reminders`. */
 const isReminder = ({ template }: DueText) => template === 'day_before';
 
 const TURNS = { kind: 'text', atOnce: 10 };
-/** Such a text only waits if it didn't reach the SMS service. */
+/** How late an "on my way" text may be. It only waits if it didn't reach the SMS service. */
 const ON_THE_WAY_MS = 10 * 60_000;
 
 /** Refusals which say that there is nothing left to tell, so nobody needs to hear of them. */
@@ -41,7 +41,10 @@ interface DoubtfulText {
   sent_at: string;
 }
 
-/** Texts whose answer was lost, or whose run was ended, are either there or wait for another try. */
+/**
+ * Asks the SMS service whether it has the texts whose answer was lost, or whose run was cut off. The others are tried
+ * again.
+ */
 async function settleDoubts({ server, env }: Texting): Promise<void> {
   const { data } = await server.rpc('texts_in_doubt').throwOnError();
   await Promise.all(
@@ -60,13 +63,13 @@ async function settleDoubts({ server, env }: Texting): Promise<void> {
   );
 }
 
-/** Answers what the SMS service said, if it was asked. */
+/** Returns the SMS service's answer, if it was called. */
 async function sendOrEnd(texting: Texting, text: DueText): Promise<SmsOutcome | void> {
   try {
     return await send(texting, text);
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
-    // Who would have been reminded, had there been time for it, can still be called.
+    // An expired reminder isn't dropped, so that the owner can still call the client.
     if (isReminder(text) && error.code !== 'expired') return drop(texting, text);
     const ending = POINTLESS.includes(error.code)
       ? { error_code: 'cancelled' }
@@ -103,12 +106,12 @@ function isTooLate(business: TextingBusiness, text: DueText, visit: VisitStart, 
   return daysAhead < 0 || isToldTooLate(business, visit, new Date(text.send_after ?? text.created_at), at);
 }
 
-/** Nobody asked for it, so nobody needs to hear that it doesn't go. */
+/** Deletes a reminder. Nobody asked for it, so nobody needs to know that it isn't sent. */
 async function drop({ server }: Texting, { id }: DueText): Promise<void> {
   await server.from('sms_messages').delete().match({ id, status: 'scheduled' }).throwOnError();
 }
 
-/** It may have been cancelled meanwhile, or sent by another run. */
+/** Does nothing if the text was cancelled meanwhile, or sent by another run. */
 async function changeWaiting({ server }: Texting, { id }: DueText, change: object): Promise<void> {
   await server.from('sms_messages').update(change).match({ id, status: 'scheduled' }).throwOnError();
 }

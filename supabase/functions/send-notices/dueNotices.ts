@@ -7,13 +7,13 @@ export interface DueNotice {
   kind: string;
   about: string;
   facts: unknown;
-  /** Those that it tells together. */
+  /** All notices that this one combines. */
   ids: string[];
 }
 
 /**
- * Tells each member in turn what is due, on their phone or by e-mail. A notice is noted once it has gone: what a run that
- * is ended has under way is told again.
+ * Sends the due notices, each member's in turn, to phones or by e-mail. They are marked as sent afterwards: if a run is
+ * cut off, its last ones are sent again.
  */
 export async function tellDue(
   run: Run,

@@ -57,7 +57,9 @@ const Notice = z.discriminatedUnion('kind', [
   z.object({ kind: z.literal('team'), facts: z.object({ text: z.string() }) }),
 ]);
 
-/** Sends what the database has queued to tell members, at once or within a minute, and learns what became of it. */
+/**
+ * Sends the notices that the database has queued, at once or within a minute, and reads the push service's receipts.
+ */
 export const handler = scheduled(async (run) => {
   const parts = [
     tellDue(run, { byMail: false, atOnce: AT_ONCE }, (notice) => tell(run, notice)),

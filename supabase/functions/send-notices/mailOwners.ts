@@ -31,11 +31,10 @@ interface Owner {
 /** The mail service takes only a few a second. */
 const AT_ONCE = 5;
 
-/** Sends owners the e-mails that are due. */
 export const mailOwners = (run: Run): Promise<void> =>
   tellDue(run, { byMail: true, atOnce: AT_ONCE }, (notice) => mailOwner(run, notice));
 
-/** Fails unless the mail service has surely taken the mail, or refused it. Under the same key it goes once. */
+/** Throws unless the mail service has surely taken or refused the mail. With the same key, a mail is sent once. */
 async function mailOwner({ server, env }: Pushing, notice: DueNotice): Promise<void> {
   const { user_id, kind, ids } = notice;
   const [{ data: business }, account] = await Promise.all([
@@ -78,8 +77,8 @@ function wordsOf(notice: DueNotice, owner: Owner): z.output<typeof Words> {
 }
 
 /**
- * Whoever is listed can put expenses into the books, and anybody may have written. So nothing of the mail is quoted but
- * the address, and nothing leads to listing it with one tap.
+ * Anybody may have written the mail, and listed senders can put expenses into the books. So only the address is quoted,
+ * and no link adds it to the list.
  */
 const UNLISTED_SENDER_WORDS = {
   en: (sender: string) => ({
@@ -121,7 +120,7 @@ interface Payment {
 }
 
 const PAYMENT_WORDS = {
-  // It arrived for an invoice that no longer asked for it.
+  // A payment for which the invoice no longer asked.
   unmatched_payment: {
     en: ({ amount, invoice, client }: Payment) => ({
       subject: `Check a payment of ${amount}`,

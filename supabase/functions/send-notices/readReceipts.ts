@@ -5,7 +5,7 @@ import type { Run } from '../_shared/scheduled.ts';
 
 const AT_ONCE = 100;
 
-/** Forgets the phones of which the push service has learned that the app was removed. */
+/** Forgets the phones from which the app was removed, as the push service reports. */
 export async function readReceipts({ server, env, hasRoom }: Run): Promise<void> {
   while (hasRoom()) {
     const due = server.from('pushes').select().lte('due_at', new Date().toISOString());

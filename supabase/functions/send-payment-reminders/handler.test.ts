@@ -29,7 +29,7 @@ beforeEach(async () => {
 const issued = (days: number, fields: Partial<Row<'invoices'>> = {}, client: Partial<Row<'clients'>> = {}) =>
   aMailableInvoice(backend, { issue_date: daysAgo(days), due_date: daysAgo(days - 7), ...fields }, client);
 
-/** Answers how many reminders went out. */
+/** Returns how many reminders went out. */
 const remind = () => mailsDuring(backend, () => runServerJob(backend, 'send-payment-reminders'));
 const letSetbacksPass = () =>
   backend.regions.AU.db.query(`update setbacks set tried_at = tried_at - interval '1 minute'`);

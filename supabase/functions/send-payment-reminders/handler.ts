@@ -18,7 +18,7 @@ import {
 
 const TURNS = { kind: 'reminder', atOnce: 5 };
 
-/** Every ten minutes of the business's day, reminds the clients whose invoices have a reminder day there. */
+/** Every ten minutes, if it is daytime at the business, reminds the clients whose invoices have a reminder day. */
 export const handler = scheduled(async (run) => {
   await takeTurns(run, TURNS, await candidatesOf(run), async (candidate) => {
     const business = await readBusiness<RemindingBusiness>(run.server, candidate.user_id);
@@ -32,7 +32,7 @@ async function candidatesOf({ server }: Post, only: { p_invoice_id?: string } = 
 }
 
 async function remind(post: Post, business: RemindingBusiness, invoiceId: string): Promise<void> {
-  // Asked again: it may have been paid while the reminders before it went out.
+  // Read again, as the invoice may have been paid while earlier reminders were sent.
   const [candidate] = await candidatesOf(post, { p_invoice_id: invoiceId });
   const day = candidate && dueReminderDay(candidate, business, new Date());
   const records = day && (await recordsToMail(post, invoiceId));

@@ -18,9 +18,9 @@ export type RemindingBusiness = Business & ReminderSettings;
 export const CANDIDATE_COLUMNS = `id, user_id, issue_date, due_date, last_reminded_at, last_sent_at`;
 
 /**
- * The day whose reminder should go now, or undefined, counted as in the database's `invoices_to_remind`, which also
- * says how late it may be, and leaves out businesses that can't be paid. It goes once. None goes after the client has got
- * the invoice itself on that day, perhaps for the first time, after its charge was refused.
+ * The day whose reminder should go now, or undefined. The database's `invoices_to_remind` counts the same days, and
+ * limits how late a reminder may be. None goes if the client has got a reminder or the invoice itself since that day,
+ * perhaps after a refused charge.
  */
 export function dueReminderDay(
   { issue_date, due_date, last_reminded_at, last_sent_at }: Candidate,

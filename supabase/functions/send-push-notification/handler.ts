@@ -11,7 +11,7 @@ const MOST_BYTES = 16 * 1024;
 
 const Notice = z.object({
   user_id: z.uuid(),
-  /** In the sender's language, for texts that have no key here. */
+  /** In the sender's language, for keys that the server doesn't know. */
   title: z.string().min(1),
   body: z.string(),
   title_key: z.string().nullish(),
@@ -21,7 +21,7 @@ const Notice = z.object({
   category: z.string().default('crew'),
 });
 
-/** Tells another member of the business, on their phone and in their language. */
+/** Sends a push notification to another member of the business, in their language. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const sender = await signedInCaller(request, server);
@@ -45,7 +45,7 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true, sent });
 };
 
-/** What the owner's app says to a member whom it has just switched off. Nothing else is their business any more. */
+/** The only notice that a member still gets after the owner has switched them off. */
 const FAREWELL = 'team.scheduleUpdateTitle';
 
 interface Colleague {
@@ -55,7 +55,7 @@ interface Colleague {
   business: { country: string | null };
 }
 
-/** The country of the business in which both work. Refused when there is none. */
+/** The country of the business in which both work. Throws if there is none. */
 async function countryOfColleagues(
   server: SupabaseClient,
   caller: string,

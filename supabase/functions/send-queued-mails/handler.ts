@@ -9,9 +9,9 @@ const AT_ONCE = 50;
 /** Each minute, sends the mails that wait, each business's in order. */
 export const handler = scheduled(async (run) => {
   let isOurServiceOut = false;
-  /** Businesses whose own mailbox turned a mail down meanwhile. */
+  /** Businesses whose own mailbox has refused a mail in this run. */
   const held: string[] = [];
-  // One goes ahead, so that an outage is met by few.
+  // Starts with a single mail, so that an outage affects few.
   for (let p_most = 1; run.hasRoom(); p_most = AT_ONCE) {
     const claim = run.server.rpc('claim_queued_mails', {
       p_most,
@@ -24,7 +24,7 @@ export const handler = scheduled(async (run) => {
     const isAnySent = outcomes.some((outcome) => outcome?.fate === 'sent');
     const waiting = mails.filter((_mail, place) => hasToWait(outcomes[place]));
     if (isOurServiceOut) held.push(...waiting.map(({ business }) => business.id));
-    // That can last: meanwhile the owners' own mailboxes go on.
+    // An outage of our mail service can last. Meanwhile, mails from the owners' own mailboxes are still sent.
     isOurServiceOut ||= waiting.length > 0 && !isAnySent;
     if (isAnySent || isOurServiceOut)
       await run.server.rpc('note_queue', { p_name: 'mail', p_is_held_up: isOurServiceOut });
@@ -34,7 +34,7 @@ export const handler = scheduled(async (run) => {
 const hasToWait = (outcome: MailOutcome | null | undefined) =>
   outcome?.fate === 'unknown' ? !outcome.isFinal : outcome?.fate === 'failed' && outcome.isBusy;
 
-/** What became of each. One that fails doesn't hold up the others. */
+/** The outcome of each mail. One that fails doesn't hold up the others. */
 const sendAll = (post: Post, mails: QueuedMail[]) =>
   Promise.all(
     mails.map(async (claimed) => {

@@ -11,9 +11,11 @@ import type { WaitingMail } from '../_shared/mail/waitingMail.ts';
 import { receiptFor } from './receipt.ts';
 import { hasWaited, isToldTooLate } from '../_shared/sendTime.ts';
 
-/** As `claim_queued_mails` answers it. */
+/** A mail that `claim_queued_mails` returns. */
 export interface QueuedMail extends WaitingMail {
-  /** Of a booking notice. `day` is the one that its words name; without a `visit` there is nothing left to tell. */
+  /**
+   * Only for a booking notice. `day` is the one that its text names; without a `visit` there is nothing left to tell.
+   */
   booking: {
     day: string;
     created_at: string;
@@ -25,7 +27,7 @@ export interface QueuedMail extends WaitingMail {
   receipt_of: string | null;
 }
 
-/** The mail as it should go now: a visit can change while its notice waits. Null when it was ended instead. */
+/** The mail as it should go now: a visit can change while its notice waits. Null if the mail was dropped. */
 export async function upToDate(post: Post, mail: QueuedMail): Promise<QueuedMail | null> {
   if (mail.receipt_of) return receiptFor(post, mail, mail.receipt_of);
   if (!mail.booking) return mail;
@@ -34,7 +36,7 @@ export async function upToDate(post: Post, mail: QueuedMail): Promise<QueuedMail
   const visit = toTell(mail.booking);
   const p_mail_id = mail.id;
 
-  // It may have gone, and only the very same mail can be tried again.
+  // The mail may have gone, so it can only be repeated unchanged.
   if (mail.was_tried) {
     if (visit?.scheduled_date === day) return mail;
     await server
@@ -48,9 +50,9 @@ export async function upToDate(post: Post, mail: QueuedMail): Promise<QueuedMail
   }
 
   const { scheduled_date: p_day, recipient } = visit;
-  // Another message may have told the client more since. When none has, it is as it was when this notice was asked for.
+  // The day that the client knows, from a later message or from when this notice was queued.
   const knownDay = visit.known_day ?? details.knownDay;
-  // The arrival was worked out for the old day, or from a plan that the day may have left since.
+  // An arrival for the old day, or from a plan that may have changed since, isn't told.
   const isFresh = p_day === day && !hasWaited(created_at);
   const p_details = {
     ...details,

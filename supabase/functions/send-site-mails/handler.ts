@@ -27,15 +27,18 @@ interface Invitation {
 }
 
 const AT_ONCE = 20;
-/** More than one run can mail, but few enough to look at: or those that wait for room would have it begin anew at once. */
+/**
+ * More links than one run can mail. Looking at thousands that wait for their limit would use up the run, and start the
+ * next one at once.
+ */
 const MOST = 150;
-/** Of one business. All mails share the reputation of our sending address. */
+/** For one business. All mails share the reputation of our sending address. */
 const MOST_INVITATIONS_A_DAY = 10;
 
 /**
  * Mails the links with which clients and accountants sign in on our site, and tells accountants that they were invited.
- * What fails is tried again in the next run, whatever its setbacks: somebody is waiting. A link then goes behind the others.
- * The latest goes first, or somebody who asks for thousands would keep all others waiting.
+ * What fails is tried again in each run, after untried links. The latest link goes first, or somebody who asks for
+ * thousands would keep all others waiting.
  */
 export const handler = scheduled(async (run) => {
   const { data: links } = await run.server
@@ -61,7 +64,7 @@ export const handler = scheduled(async (run) => {
 async function mailLink(post: Post, { id, email, page, language }: AskedLink): Promise<void> {
   const { server, env } = post;
   const key = linkSecretOf(env, id);
-  // Before anything else, so that the next run begins with another one, should the host end this one here.
+  // Stored first: if the host ends this run here, the next one begins with another link.
   await server
     .from('site_keys')
     .update({ hash: hashOf(key), tried_at: new Date() })
@@ -69,7 +72,7 @@ async function mailLink(post: Post, { id, email, page, language }: AskedLink): P
     .throwOnError();
   const names = await namesFor(post, page, email);
   if (names === null) {
-    // What opens nothing any more must not take up the queue.
+    // A link that opens nothing any more must not take up the queue.
     await server.from('site_keys').delete().eq('id', id).throwOnError();
     return;
   }
@@ -93,7 +96,7 @@ async function mailLink(post: Post, { id, email, page, language }: AskedLink): P
     ),
   ];
   const { data: hit } = await server.rpc('count_site_link', { p_email: email, p_page: page }).throwOnError();
-  // It waits until there is room.
+  // The link waits until the limit allows it.
   if (!hit) return;
   const takeBack = () => server.from('rate_hits').delete().eq('id', hit).throwOnError();
   await sendOnce(server, { table: 'site_keys', id }, takeBack, () =>
@@ -104,8 +107,8 @@ async function mailLink(post: Post, { id, email, page, language }: AskedLink): P
 type Names = Parameters<typeof businessNameOf>[0];
 
 /**
- * The businesses behind the page, for whoever doesn't know our name. Null when there is none any more. Of a client's, only
- * those that have written to them themselves are named.
+ * Names the businesses behind the page, as the reader may not know us; null if there are none. A client is only told
+ * businesses that have written to them.
  */
 async function namesFor({ server }: Post, page: SitePageName, email: string): Promise<string | null> {
   const { data } = await server
@@ -146,8 +149,8 @@ async function mailInvitation(post: Post, invitation: Invitation): Promise<void>
 }
 
 /**
- * Its id is the mail's key, so that it goes once, also when a run is ended before it has noted that. It waits until the mail
- * service has surely taken or refused it.
+ * The row's id is the mail's key, so that it goes once, even if a run is cut off before `mailed_at` is stored. Throws
+ * unless the mail service has surely taken or refused the mail.
  */
 async function sendOnce(
   server: SupabaseClient,

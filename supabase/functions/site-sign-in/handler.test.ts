@@ -23,7 +23,7 @@ const ask = (email: string, page: 'portal' | 'accountant' = 'portal', headers?: 
 
 const sendMails = () => runServerJob(backend, 'send-site-mails');
 
-/** The mails to an address, after those that wait have gone. */
+/** Sends the waiting mails, and returns those to an address. */
 async function mailsTo(email: string) {
   await sendMails();
   return backend.regions.AU.outbox.list().filter(({ to }) => to === email);
@@ -284,7 +284,7 @@ test('an accountant is told of the invitation once, and one business invites onl
   await invite(12);
   await sendMails();
   await sendMails();
-  // To invite them anew makes no more mails.
+  // Inviting them again sends no more mails.
   await backend.regions.AU.db.query('delete from accountant_links');
   await invite(2);
   await sendMails();

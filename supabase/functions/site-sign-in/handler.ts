@@ -25,7 +25,7 @@ const Body = z.discriminatedUnion('action', [
 
 const Pass = z.object({ email: z.string(), hash: z.string(), expires_at: z.string(), until: z.number() });
 
-/** Lets clients and accountants in, who have no account: whoever reads the mails of an address is them. */
+/** Signs in clients and accountants, who have no account, by a link to their e-mail address. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const body = await bodyOf(request, Body, 4096);
@@ -34,7 +34,7 @@ export const handler: Handler = async (request, env) => {
       const { email, page, language } = body;
       const sender = senderOf(request);
       await limit(server, { kind: 'site_link_sender', subject: sender, most: 60, minutes: 60 });
-      // Nobody can fill another's mailbox for days, nor keep them out: they ask from elsewhere.
+      // Nobody can fill another's mailbox for days, nor lock them out: they ask from another network.
       await limit(server, {
         kind: 'site_link_day',
         subject: `${sender} ${email}`,
@@ -86,7 +86,7 @@ export const handler: Handler = async (request, env) => {
 
 const daysFromNow = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString();
 
-/** With it the other regions, which share nothing but a key, let the same browser in. */
+/** With this pass, the other regions let the same browser in. They share nothing but a key. */
 const passFor = async (env: Env, session: Omit<z.output<typeof Pass>, 'until'>) =>
   env('SITE_KEY')
     ? seal(env, PASS, { ...session, until: Date.now() + PASS_MINUTES * 60_000 }, 'SITE_KEY')

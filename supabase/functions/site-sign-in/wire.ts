@@ -1,6 +1,6 @@
 // What our site's sign-in page and the function tell each other.
 
-/** The pages that are opened by a link to one's address. */
+/** The pages that a mailed link opens. */
 export type SitePageName = 'portal' | 'accountant';
 
 export type SignInRequest =

@@ -20,7 +20,6 @@ export const handler = textingHandler(async (request, caller) => {
   return openCheckout(caller, isFromSite(request, caller.env));
 });
 
-/** Opens the card processor's page on which a pack is bought. */
 async function openCheckout(caller: TextingCaller, fromSite: boolean) {
   const { server, env, business } = caller;
   if (business.sender?.step !== 'approved') throw smsRefusal('no_sender');

@@ -37,7 +37,7 @@ export const handler = textingHandler(async (request, caller) => {
     const { body, text, credits } = await composeSms(caller, caller.business, order);
     return { body, segments: smsSegmentCount(body), text, text_segments: credits };
   }
-  // Credits bound what is sent, but not what is kept for later.
+  // Credits limit what is sent, but not what is stored for later.
   await limit(caller.server, { kind: 'sms', subject: caller.business.id, most: 2000, minutes: 60 });
   return sendClientSms(caller, caller.business, order);
 });

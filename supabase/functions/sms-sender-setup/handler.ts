@@ -21,7 +21,7 @@ const Order = z.discriminatedUnion('action', [
 
 const MOST_BYTES = 16 * 1024;
 
-/** Says how a business stands with its texts. The owner also turns them on here, and changes their settings. */
+/** Returns the state of a business's texting. The owner also turns it on here, and changes its settings. */
 export const handler = textingHandler(async (request, caller) => {
   const order = await bodyOf(request, Order, MOST_BYTES);
   if (order.action === 'status') return statusOf(caller, caller.business);

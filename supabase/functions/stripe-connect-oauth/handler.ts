@@ -16,9 +16,9 @@ import {
 import type { Cards } from '../_shared/cards/processor.ts';
 import type { Merchant } from '../_shared/cards/terms.ts';
 
-// An owner links an account that they have in three steps: /init gives the processor's page, which leads the browser
-// to `mobile-redirect`, and the app hands what it got there to /complete. Only the browser in which the account's
-// holder agreed gets that `result`, and only whoever called /init can use it. So nobody links somebody else's account.
+// An owner links an existing account in three steps. /init returns the processor's page, which redirects the browser to
+// `mobile-redirect`. The app sends the `result` that it got there to /complete. Only the browser in which the account's
+// holder agreed gets it, and only the caller of /init can use it. So nobody links somebody else's account.
 
 const RESULT_MS = 10 * 60_000;
 
@@ -47,7 +47,7 @@ async function init(cards: Cards, merchant: Merchant, request: Request) {
 
 async function complete(cards: Cards, merchant: Merchant, request: Request) {
   const { result } = await bodyOf(request, CompleteRequest);
-  // It stays, as the app asks again when our answer is lost.
+  // The row stays, as the app asks again if our answer is lost.
   const read = cards.server
     .from('account_setups')
     .select()
@@ -64,7 +64,7 @@ async function complete(cards: Cards, merchant: Merchant, request: Request) {
     .update({ ...columns, stripe_account_id, stripe_platform: platformOf(merchant) })
     .eq('id', merchant.id);
   if (error) throw setupRefusal('account_save_failed');
-  // Cards work without them.
+  // Cards work without bank debits.
   await requestBankDebits(cards, merchant, stripe_account_id).catch((failure: Error) =>
     console.error(`Bank debits could not be requested: ${failure.message}`),
   );

@@ -35,7 +35,7 @@ export const handler: Handler = async (request, env) => {
   const limitCents = await setupLimitCents({ server, env }, client, merchant, autoPayLimit);
   const methods = methodsOf(merchant);
   const link = await createSetupLink({ server, env }, client, limitCents, {
-    // With one way there is nothing to prefer.
+    // With a single payment method there is no other link to offer.
     withCardUrl: methods.includes('card') && methods.length > 1,
   });
   return Response.json({ success: true, ...link } satisfies SetupLinkAnswer);

@@ -36,7 +36,7 @@ async function signedEvent(request: Request, env: Env): Promise<Stripe.Event> {
 
 async function take(cards: Cards, event: Stripe.Event): Promise<void> {
   if (event.account) {
-    // What a business does on its own account, such as payments of its own, pays none of our invoices.
+    // Other events of a business's own account, such as its own payments, don't concern our invoices.
     if (event.type === 'account.application.deauthorized') await forgetIfDisconnected(cards, event.account);
     else if (/^(account|balance|capability|payout)\./.test(event.type))
       await syncAccount(cards, event.account);
@@ -52,7 +52,7 @@ async function take(cards: Cards, event: Stripe.Event): Promise<void> {
   } else if (event.type === 'mandate.updated') {
     await endWithMandate(cards, event.data.object);
   } else if (/^(payment_intent|checkout\.session)\./.test(event.type)) {
-    // Events come in any order, so one only tells us to look. All regions get the events of all.
+    // Events come in any order, so each only makes us read the payment again. All regions get the events of all.
     const { id } = event.data.object as { id: string };
     const read = cards.server.from('card_payments').select().eq('intent_id', id);
     const { data: payment } = await read.maybeSingle().throwOnError();
@@ -61,7 +61,7 @@ async function take(cards: Cards, event: Stripe.Event): Promise<void> {
   }
 }
 
-/** There is something new on an owner's bank account. */
+/** Imports the new lines of an owner's bank account. */
 async function readBank(cards: Cards, { id }: Stripe.FinancialConnections.Account): Promise<void> {
   const read = cards.server.from('bank_feed_connections').select('user_id').eq('account_ref', id);
   const { data: linked } = await read.throwOnError();

@@ -29,7 +29,6 @@ const Request = z.discriminatedUnion('action', [
 ]);
 type Sent = Extract<z.infer<typeof Request>, { action: 'send' }>;
 
-/** Whose conversation it is. */
 interface Member {
   user_id: string;
   business_id: string;
@@ -42,7 +41,7 @@ export const handler: Handler = async (request, env) => {
   if (!membership) throw new Refusal('not_a_member');
   const asked = await bodyOf(request, Request);
   const { user_id, business_id } = membership;
-  // The phone may have written it for a business that the member has left since.
+  // The phone may have written the message for a business that the member has left since.
   if ((asked.expected_business_id ?? business_id) !== business_id) throw new Refusal('other_business');
 
   const member = { user_id, business_id };
@@ -84,7 +83,7 @@ async function unreadIn(server: SupabaseClient, thread_id: string): Promise<numb
   return (await count.match({ thread_id, sender: 'team' }).is('read_at', null).throwOnError()).count ?? 0;
 }
 
-/** Marks our answers up to that moment: one that came since hasn't been seen. */
+/** Marks our answers up to `until` as read: the member hasn't seen later ones. */
 async function markRead(server: SupabaseClient, thread_id: string, until = 'infinity'): Promise<void> {
   const answers = server.from('support_messages').update({ read_at: new Date().toISOString() });
   await answers
@@ -125,7 +124,7 @@ async function store(server: SupabaseClient, env: Env, member: Member, sent: Sen
   return stored();
 }
 
-/** Says where the message waits. What it says may be about a business's clients, and stays out of the chat. */
+/** Tells the team that a message waits. Its text may be about a business's clients, and stays out of their chat. */
 async function callTeam(
   server: SupabaseClient,
   env: Env,
@@ -137,7 +136,7 @@ async function callTeam(
     const text = `support: a member waits for an answer\nThread ${thread}\n${env('SUPABASE_URL')}`;
     await tellTeam(server, env, user_id, text);
   } catch (error) {
-    // The message is stored: to its member all is well.
+    // The message is stored, so the member gets no error.
     logFault(error);
   }
 }

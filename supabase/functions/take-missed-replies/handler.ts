@@ -3,8 +3,8 @@ import { takeIncoming } from '../_shared/sms/incoming.ts';
 import { hasSmsService, type IncomingText, repliesAtService } from '../_shared/sms/service.ts';
 
 /**
- * The SMS service tells of a reply for a few seconds only. If our functions or the database were down then, it is looked up
- * there.
+ * Looks up replies that we missed: the SMS service reports each for a few seconds only, when our functions or the
+ * database may be down.
  */
 export const handler = scheduled(async ({ server, env, hasRoom }) => {
   if (!hasSmsService(env)) return;
@@ -15,7 +15,7 @@ export const handler = scheduled(async ({ server, env, hasRoom }) => {
       const p_refs = replies.map(({ sid }) => sid);
       const unseen = server.rpc('unseen_events', { p_provider: 'sms', p_refs });
       const refs = new Set((await unseen.throwOnError()).data as string[]);
-      // An outage misses all that comes, and the oldest are taken first: so before these none is left.
+      // Older pages have no missed replies either: an outage misses all of them, and the oldest are taken first.
       if (!refs.size) break;
       missed.push(...replies.filter(({ sid }) => refs.has(sid)));
     }

@@ -14,9 +14,9 @@ const Body = z.object({
 }) satisfies z.ZodType<UnsubscribeRequest>;
 
 /**
- * Lets clients stop the e-mails that a business sends in its own words. Nobody is signed in: the link's token is the right.
- * Mail programs post to the link's address, and our site's page posts a body that says more. To open the address changes
- * nothing, as mail scanners do that too.
+ * Lets clients stop the e-mails that a business sends in its own words. Nobody signs in: the link's token is enough.
+ * Mail programs post to the link's URL, and our site's page posts a body. Opening the URL changes nothing, as mail
+ * scanners do that too.
  */
 export const handler: Handler = async (request, env) => {
   const link = new URL(request.url).searchParams.get('t');

@@ -1,4 +1,4 @@
-// What the page where clients unsubscribe from a business's own words, and the function, tell each other.
+// What the unsubscribe page and the function tell each other.
 
 export interface UnsubscribeRequest {
   /** "read" changes nothing. "start" takes "stop" back. */
@@ -6,7 +6,7 @@ export interface UnsubscribeRequest {
   token: string;
 }
 
-/** As it is after the request. */
+/** The state after the request. */
 export interface UnsubscribeAnswer {
   success: true;
   /** Null for a link that leads to no business, or to one that was deleted. */

@@ -16,7 +16,7 @@ export function ToastLayer() {
     const fade = (toValue: number, duration: number) =>
       Animated.timing(opacity, { toValue, duration, useNativeDriver });
 
-    /** What came while the phone was in a pocket, by its message. */
+    /** Toasts that came while the app was in the background, by their message. */
     const unseen = new Map<string, ToastRequest>();
 
     function show(next: ToastRequest): void {
@@ -93,6 +93,6 @@ const makeStyles = (colors: ThemePalette) =>
     success: { backgroundColor: colors.successStrong },
     info: { backgroundColor: colors.textPrimary },
     message: { ...boldText(16), textAlign: 'center', color: colors.bgCard },
-    // That green is as dark in the dark theme.
+    // The success green is dark in both themes.
     onSuccess: { color: colors.white },
   });

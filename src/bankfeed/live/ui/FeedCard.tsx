@@ -20,7 +20,7 @@ interface Props {
   onUndo: (payment: FeedPayment) => void;
 }
 
-/** A payment of the live feed. A feed can have hundreds, so each is drawn anew only when something of it changed. */
+/** A payment of the live feed. Memoised, as a feed can have hundreds. */
 export const FeedCard = memo(function FeedCard(props: Props) {
   const { feed, payment, variant, onChange, onConfirm, onPick, onUndo, ...card } = props;
   const { id, currency, invoiceIds } = payment;

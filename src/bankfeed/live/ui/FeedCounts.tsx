@@ -10,7 +10,6 @@ export interface Counts {
   waiting: number;
 }
 
-/** A line for each count above 0. */
 export function FeedCounts({ matched, needsYes, waiting }: Counts) {
   const { success, warningDark, textMuted } = useTheme();
   return (

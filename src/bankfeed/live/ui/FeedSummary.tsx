@@ -10,7 +10,6 @@ interface Props {
   counts: Counts;
 }
 
-/** How the bank feed stands, and what it does by itself. */
 export function FeedSummary({ feed, counts }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { matched, needsYes, waiting } = counts;

@@ -7,7 +7,7 @@ import { t } from '@/i18n/messages';
 
 export const LOADING_FALLBACK_MS = 20_000;
 
-/** Stands where the bank feed will be. After a while it offers another try, though the first may still answer. */
+/** Shown while the bank feed loads. After a while it offers a retry, though the first load may still succeed. */
 export function FeedWait({ onRetry }: { onRetry: () => void }) {
   const texts = useTextStyles();
   const [isLate, setIsLate] = useState(false);

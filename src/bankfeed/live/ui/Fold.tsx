@@ -11,7 +11,6 @@ interface Props {
   children: ReactNode;
 }
 
-/** A part of the bank feed that is folded away behind a button. */
 export function Fold({ label, isOpen, onToggle, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (

@@ -22,7 +22,7 @@ import {
 import { payersText } from './payersText';
 import type { PickerProps } from './WhoPaidPicker';
 
-/** Confirms the picked invoice. A payment that differs from it has a button for each name of the difference. */
+/** Confirms the picked invoice. If the amounts differ, there is a button for each explanation of the difference. */
 export function ConfirmOne({ answer, choices, isBusy, onConfirm }: PickerProps) {
   const { payment } = answer;
   const paid = payment.amountMinor;
@@ -76,7 +76,7 @@ const KINDS: Record<DifferenceKind, { label: TextKey; result: TextKey }> = {
   tip: { label: 'bankFeed.choiceTip', result: 'bankFeed.resultTip' },
 };
 
-/** So much is missing that it may still come. */
+/** Instead of the bank fee, where more is missing than a bank keeps. */
 const PART = { label: 'bankFeed.choicePaidInFull', result: 'bankFeed.resultPaidInFull' } as const;
 
 const resultText = (result: TextKey, { amountMinor, currency }: FeedPayment, invoice: FeedInvoice): string =>
@@ -89,7 +89,7 @@ const resultText = (result: TextKey, { amountMinor, currency }: FeedPayment, inv
 
 interface KindProps {
   label: string;
-  /** What it does, or why it can't be chosen. */
+  /** What the button does, or why it is disabled. */
   hint: string;
   disabled: boolean;
   onPress: () => void;

@@ -15,7 +15,6 @@ interface Props {
   onPress: () => void;
 }
 
-/** An invoice that a payment may have paid. */
 export function InvoiceChoice({ invoice, details = [], isOneOfSeveral, isChosen, disabled, onPress }: Props) {
   const texts = useTextStyles();
   const { primary, border } = useTheme();

@@ -15,7 +15,6 @@ import type { WhoPaidExtra } from './useWhoPaid';
 export interface PickerProps {
   answer: WhoPaidAnswer;
   choices: WhoPaidChoices;
-  /** Nothing can be confirmed now. */
   isBusy: boolean;
   onChange: (change: Partial<WhoPaidAnswer>) => void;
   onConfirm: (invoiceId: string, remember: boolean, extra?: WhoPaidExtra) => void;
@@ -27,7 +26,7 @@ const HINTS: Partial<Record<MatchReason, TextKey>> = {
   other_client: 'bankFeed.reasonOtherClient',
 };
 
-/** One invoice that the payment paid, with a name for the difference, or several of one client. */
+/** Asks which invoice the payment paid, with an explanation of a difference, or which invoices of one client. */
 export function WhoPaidPicker({ onClose, ...props }: PickerProps & { onClose: () => void }) {
   const { answer, choices, onChange } = props;
   const { payment, isSplit, remembers } = answer;

@@ -10,14 +10,14 @@ import type { FeedInvoice, FeedPayment } from '../../types';
 import { payableOf, type SplitState, splitState } from '../answerRules';
 import { lineOf } from '../feedModel';
 
-// What the owner can say of a payment, worked out anew from each feed.
+// What the owner can choose for a payment, computed from the current feed.
 
 export interface WhoPaidChoices {
-  /** That the payment may have paid by itself, the likeliest first. */
+  /** Invoices that the payment may have paid alone, the likeliest first. */
   offered: FeedInvoice[];
-  /** That it may have paid together with others. */
+  /** Invoices that the payment may have paid together with others. */
   splittable: FeedInvoice[];
-  /** For whom the payer is known to pay. */
+  /** The clients for whom the payer is known to pay. */
   payerClients: { id: string; name: string }[];
   canRemember: boolean;
   /** The owner said that the payment didn't pay these. */
@@ -46,7 +46,7 @@ export function openInvoicesOf(feed: LiveFeed | undefined, invoices: FeedInvoice
   return invoices.filter(({ id, status }) => status === 'sent' && open.has(id));
 }
 
-/** Smaller than the payment, and not made after it. */
+/** The open invoices that are smaller than the payment, and not newer. */
 export const splittableFor = (
   { amountMinor, currency, date }: FeedPayment,
   open: FeedInvoice[],
@@ -62,7 +62,7 @@ export const splittableFor = (
 
 export const canSplit = (splittable: FeedInvoice[]): boolean => splittable.length >= 2;
 
-/** The payer isn't known to pay for other clients only. */
+/** False if the payer is known to pay for other clients only. */
 export const fitsPayer = (
   { payerClients }: Pick<WhoPaidChoices, 'payerClients'>,
   { clientId }: FeedInvoice,
@@ -77,7 +77,6 @@ export interface WhoPaidAnswer {
   remembers: boolean;
 }
 
-/** What the sheet starts with. */
 export function startingWhoPaidAnswer(payment: FeedPayment, choices: WhoPaidChoices): WhoPaidAnswer {
   const { offered, splittable, canRemember } = choices;
   const isSplittable = canSplit(splittable);
@@ -96,7 +95,9 @@ export function startingWhoPaidAnswer(payment: FeedPayment, choices: WhoPaidChoi
   };
 }
 
-/** By how much the payment is over the invoice, or below 0 if it is short. Both with and without a card fee it is exact. */
+/**
+ * How much the payment is above the invoice; negative if it is below. 0 if it is the amount with or without card fee.
+ */
 export const gapOf = (paid: number, { amountMinor, faceMinor }: FeedInvoice): number =>
   paid === amountMinor ? 0 : paid - faceMinor;
 
@@ -107,7 +108,7 @@ export const gapKinds = (paid: number, invoice: FeedInvoice): DifferenceKind[] =
 export const isTooMuch = (paid: number, invoice: FeedInvoice): boolean =>
   gapOf(paid, invoice) !== 0 && overTipCap(paid, invoice.faceMinor);
 
-/** Why the gap can't be booked as this, or null. */
+/** Why the gap can't be booked as `kind`, or null. */
 export function whyKindRefused(
   kind: DifferenceKind,
   paid: number,
@@ -128,7 +129,7 @@ export function whyKindRefused(
   return exactSplit(paid, ofClient.map(payableOf)) ? 'bankFeed.tipSplitAvailable' : null;
 }
 
-/** The payer is known to pay for others, and the payment is exact: the owner may still choose this invoice. */
+/** The amount is exact, but the payer is known to pay for others. The owner may still choose this invoice. */
 export const isOtherPayers = (paid: number, invoice: FeedInvoice, choices: WhoPaidChoices): boolean =>
   !fitsPayer(choices, invoice) && !isTooMuch(paid, invoice) && gapKinds(paid, invoice).length === 0;
 
@@ -136,7 +137,7 @@ export const isOtherPayers = (paid: number, invoice: FeedInvoice, choices: WhoPa
 export const pickedOf = ({ pickedId }: WhoPaidAnswer, { offered }: WhoPaidChoices): FeedInvoice | undefined =>
   offered.find(({ id }) => id === pickedId);
 
-/** Likewise the ticked ones. */
+/** The ticked invoices that can still be paid. */
 export const tickedOf = ({ tickedIds }: WhoPaidAnswer, { splittable }: WhoPaidChoices): FeedInvoice[] =>
   tickedIds.flatMap((ticked) => splittable.find(({ id }) => id === ticked) ?? []);
 

@@ -14,10 +14,10 @@ import {
 } from './choices';
 import { WhoPaidPicker } from './WhoPaidPicker';
 
-/** What the answer says beyond the one invoice: at most one of them. */
+/** Further parts of the answer. At most one of them is set. */
 export type WhoPaidExtra = Pick<FeedActionOptions, 'difference' | 'payerOverride' | 'invoiceIds'>;
 
-/** The list whose lines are answered. */
+/** What the sheet needs from the feed that opens it. */
 interface WhoPaidHost {
   /** None until it is loaded. */
   feed: LiveFeed | undefined;
@@ -29,7 +29,7 @@ interface WhoPaidHost {
 
 interface WhoPaid {
   openPicker: (payment: FeedPayment) => void;
-  /** Several invoices may have been paid by it together. */
+  /** Whether the payment may have paid several invoices together. */
   canPick: (payment: FeedPayment) => boolean;
   sheet: ReactNode;
 }

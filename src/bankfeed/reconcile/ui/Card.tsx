@@ -4,7 +4,7 @@ import { Radius, Spacing, useTheme } from '@/app/ui/theme';
 
 interface Props {
   isDimmed?: boolean;
-  /** Nothing is to be done with it. */
+  /** The owner has nothing to do for this deposit. */
   isMuted?: boolean;
   children: ReactNode;
 }

@@ -6,7 +6,6 @@ import { t } from '@/i18n/messages';
 import type { StatementCredit } from '../../../../supabase/functions/_shared/bank/types';
 import { dayText } from '../reviewTexts';
 
-/** A deposit as the statement has it. */
 export function CreditLine({ credit }: { credit: StatementCredit }) {
   const description = credit.description || t('invoices.reconcileNoDescription');
   return (

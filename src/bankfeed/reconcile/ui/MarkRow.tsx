@@ -4,7 +4,6 @@ import { ChoiceMark } from '@/app/ui/ChoiceMark';
 import { Spacing } from '@/app/ui/theme';
 
 interface Props {
-  /** One that is chosen alone, or among others. */
   role: 'radio' | 'checkbox';
   isOn: boolean;
   isBusy?: boolean;
@@ -14,7 +13,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** What a deposit may pay, with its mark. */
+/** Something that a deposit may pay, with a radio button or checkbox. */
 export function MarkRow({ role, isOn, isBusy, isDimmed, disabled, onPress, children }: Props) {
   return (
     <Pressable

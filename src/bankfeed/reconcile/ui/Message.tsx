@@ -5,14 +5,14 @@ import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 
 interface Props {
-  /** Without one something is under way. */
+  /** Without an icon, a spinner shows. */
   icon?: { name: IconName; color: string };
   title: string;
   text?: string | null;
   children?: ReactNode;
 }
 
-/** Fills the sheet while the owner waits, and at an end. */
+/** Fills the sheet while the owner waits, and when all is done or has failed. */
 export function Message({ icon, title, text, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (

@@ -22,7 +22,7 @@ interface Props {
 export function ReviewView({ flow }: Props) {
   const { errorMsg, truncated, fileRead, matched, review, already, unmatched, confirmCount } = flow;
   const { hint } = useTextStyles();
-  // One flat list, which draws only what is near the screen: a statement can hold 250 deposits.
+  // One flat list, which renders only what is near the screen: a statement can hold 250 deposits.
   const rows = [
     errorMsg && <InlineError key="error" message={errorMsg} />,
     truncated && (
@@ -139,7 +139,7 @@ function Counts({ flow: { unmatched, stripePayouts, ignored, duplicateCount, fil
         {stripePayouts > 0 ? tPlural('invoices.reconcileStripePayoutsAside', stripePayouts) : ''}
         {tPlural('invoices.reconcileDebitsIgnored', ignored.debits)}
       </Text>
-      {/* Of a PDF or photo, the check at the top says it. */}
+      {/* For a PDF or photo, the check at the top says this. */}
       {ignored.invalid > 0 && !fileRead ? (
         <Text style={hint}>
           {[tPlural('invoices.reconcileFileSkipped', ignored.invalid), ...(ignored.unread ?? [])].join('\n')}

@@ -13,7 +13,6 @@ interface Props {
   csvOnly: boolean;
 }
 
-/** Says what can be uploaded, and what becomes of it. */
 export function UploadView({ flow, csvOnly }: Props) {
   const { currency, pickAndUpload, takePhoto, choosePhoto } = flow;
   const [isExpanded, setIsExpanded] = useState(false);

@@ -8,7 +8,7 @@ import type { useSampleNotice } from './useSampleNotice';
 
 interface Props {
   notice: Pick<ReturnType<typeof useSampleNotice>, 'isBusy' | 'isSent'>;
-  /** The tour is about it. */
+  /** The tour is at this button. */
   highlight: boolean;
   onPress: () => void;
   ref?: Ref<ViewInstance>;

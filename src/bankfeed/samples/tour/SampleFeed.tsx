@@ -24,7 +24,6 @@ const SHOWN_BY: Partial<Record<StepId, string>> = {
   else: SAMPLE_PAYMENT_IDS.stripe,
 };
 
-/** The sample's bank, its payments and its invoices. */
 export function SampleFeed({ tour }: { tour: Tour }) {
   const texts = useTextStyles();
   const { sample, places, isAt } = tour;

@@ -11,7 +11,7 @@ import { usMoney } from '../usTexts';
 import { LAST_STEP, STEPS } from './steps';
 import type { Tour } from './useTour';
 
-/** What the tour's step says, below the screen that it is about. */
+/** The text of the tour's current step, at the bottom of the screen. */
 export function TourGuide({ tour, endBody }: { tour: Tour; endBody: string }) {
   const styles = useThemedStyles(makeStyles);
   const { bottom } = useSafeAreaInsets();
@@ -43,7 +43,7 @@ export function TourGuide({ tour, endBody }: { tour: Tour; endBody: string }) {
   );
 }
 
-/** The invoice that the step tells of. */
+/** The client and the amount of the invoice that the step mentions. */
 function placeholdersFor(step: string, invoices: FeedInvoice[]) {
   const about = step === 'matched' ? SAMPLE_INVOICE_IDS.propertyGroup : SAMPLE_INVOICE_IDS.featured;
   const invoice = invoices.find(({ id }) => id === about);

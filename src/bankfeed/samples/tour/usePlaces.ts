@@ -2,11 +2,11 @@ import { useRef } from 'react';
 import type { NativeScrollEvent, NativeSyntheticEvent, ScrollViewInstance, ViewInstance } from 'react-native';
 import { laterChecks } from '@/app/ui/laterChecks';
 
-/** The views around a place may still move for so long. */
+/** How long the layout may still move before the screen scrolls. */
 const SETTLING_MS = 80;
 const ROOM_ABOVE = 12;
 
-/** Scrolls to named places of a screen, wherever they are by then. */
+/** Scrolls to named views of a screen. */
 export function usePlaces<Name extends string>() {
   const scrollView = useRef<ScrollViewInstance>(null);
   const offset = useRef(0);
@@ -24,7 +24,7 @@ export function usePlaces<Name extends string>() {
   }
 
   return {
-    /** For the scroll view. */
+    /** Props for the scroll view. */
     scrolling: {
       ref: scrollView,
       scrollEventThrottle: 16,
@@ -34,7 +34,7 @@ export function usePlaces<Name extends string>() {
     },
     /** For the `ref` of the view that has this name. */
     at: (name: Name) => (view: ViewInstance | null) => void (places.current[name] = view),
-    /** Answers how to call it off. */
+    /** Returns a function that cancels the scrolling. */
     scrollTo: (name: Name) => {
       const checks = laterChecks();
       checks.after([SETTLING_MS], () => checks.atNextFrame(() => show(name)));

@@ -10,15 +10,15 @@ import { useSampleNotice } from './useSampleNotice';
 export type Tour = ReturnType<typeof useTour>;
 
 /**
- * The American sample and the steps that lead through it. `arrival` is a new object for each tap on the sample's notice,
- * which leads to the payment that it told of.
+ * The American sample and the steps of its tour. Each tap on the sample's notice passes a new `arrival`, and the screen
+ * then shows the payment that the notice was about.
  */
 export function useTour(arrival: object | undefined) {
   const sample = useBankFeedWalkthrough();
   const notice = useSampleNotice();
   const places = usePlaces<StepId | 'featured'>();
   const [isIntro, setIsIntro] = useState(!arrival);
-  /** Its place among `STEPS`. */
+  /** An index of `STEPS`. */
   const [step, setStep] = useState<number | null>(null);
   const [runs, setRuns] = useState(0);
   const [picking, setPicking] = useState<FeedPayment | null>(null);
@@ -69,9 +69,9 @@ export function useTour(arrival: object | undefined) {
     places,
     isIntro,
     step,
-    /** Where the tour is now. */
+    /** Whether the tour is at this step. */
     isAt: (id: StepId) => step !== null && STEPS[step]!.id === id,
-    /** It rises with each start. */
+    /** How often the tour was started. */
     runs,
     picking,
     setPicking,

@@ -8,7 +8,7 @@ interface Props {
   badge?: string;
   title?: string;
   body?: string;
-  /** The tour is about it. */
+  /** The tour is at this card. */
   highlight?: boolean;
   /** Screen readers read it out when it changes. */
   isAnnounced?: boolean;

@@ -25,7 +25,7 @@ export interface StepClientProps {
   /** A client was tapped, or added. */
   onSelect: (client: BookingClient) => void;
   onNewClientAdded?: () => void;
-  /** Then no client can be added. */
+  /** If true, no client can be added. */
   isReschedule?: boolean;
   /** From an offline note. The list is searched for its name, and a new client begins with both fields. */
   initialNote?: Pick<BushData, 'name' | 'address'>;

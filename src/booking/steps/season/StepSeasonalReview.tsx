@@ -32,7 +32,7 @@ export interface StepSeasonalReviewProps extends AgreementProps {
   /** The season is being sent or booked. */
   loading?: boolean;
   onBack: () => void;
-  /** As a quote, for the client to accept. */
+  /** Sends the season as a quote, for the client to accept. */
   onSend: () => void;
   onBookNow: () => void;
 }

@@ -42,7 +42,7 @@ export interface SeriesGuard {
 
 export interface StepTimeProps {
   date?: string;
-  /** Of the jobs that the visit is placed among. */
+  /** The figures of the jobs among which the visit is placed. */
   existingJobCount?: number;
   existingJobRevenue?: number;
   existingJobMinutes?: number;

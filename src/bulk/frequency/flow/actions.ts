@@ -44,7 +44,7 @@ export function actionsOf(store: FlowStore, shown: DerivedValues, host: FlowHost
 
     goCheck: () => {
       if (!plan) return;
-      // If a start may have reached the server, its id stays: the server then recognises the repeated one.
+      // If a start may have reached the server, its id stays, so that the server recognises a repeated start.
       if (!store.marks.mayHaveStarted) store.marks.requestId = newRequestId();
       set({ overAck: false, nthAck: false, actionError: null, step: 'check' });
     },

@@ -10,7 +10,7 @@ const STEPS = [
   { step: 'check', label: 'changeFrequency.stepChange' },
 ] as const;
 
-/** They lead back to an earlier step, never forward. */
+/** The chips lead back to an earlier step, never forward. */
 export function StepChips({ flow }: { flow: ChangeFrequencyFlowState }) {
   const styles = useSheetStyles();
   if (flow.step === 'progress' || flow.continuing || flow.loading || flow.loadError) return null;

@@ -30,18 +30,18 @@ export interface AddressSearchProps {
   /** Without it, places near the phone come first. */
   biasLocation?: BiasPoint | null;
   country?: string | null;
-  /** When nothing is found, the typed text may be kept. */
+  /** If nothing is found, the user can keep the typed text. */
   allowManualFallback?: boolean;
 }
 
 interface Props extends AddressSearchProps {
-  /** Until then a modal below would take the focus back. */
+  /** Whether the search has slid in. Until then, a modal below would take the focus back. */
   isInFront: boolean;
   detailsFailed: boolean;
   onDetailsFailed: (hasFailed: boolean) => void;
 }
 
-/** Lives for one opening. */
+/** Mounted anew for each opening. */
 export function AddressSearch(props: Props) {
   const { onClose, onSelect, biasLocation, country, allowManualFallback } = props;
   const styles = useThemedStyles(makeStyles);

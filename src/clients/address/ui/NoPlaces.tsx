@@ -18,7 +18,7 @@ interface Props {
   onUseTyped?: () => void;
 }
 
-/** Why the list is empty, and the ways on. It stands at the top, clear of the keyboard. */
+/** Says why the list is empty, and what to do. At the top, clear of the keyboard. */
 export function NoPlaces({ failure, onRetry, onUseTyped }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { title, body, canRetry } = STATES[failure ?? 'none'];

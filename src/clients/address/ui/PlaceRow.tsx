@@ -6,7 +6,7 @@ import { boldText, Spacing, useThemedStyles, type ThemePalette } from '@/app/ui/
 interface Props {
   icon?: IconName;
   title: string;
-  /** Its area, or its address. */
+  /** The place's area or address. */
   detail?: string;
   onPress: () => void;
 }

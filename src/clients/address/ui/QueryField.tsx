@@ -4,7 +4,7 @@ import { Icon } from '@/app/ui/Icon';
 import { Radius, Spacing, useTheme, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 
-/** A phone shows no keyboard for a field that is still being laid out. */
+/** Phones show no keyboard if a field gets the focus before its layout. */
 const FOCUS_AFTER_MS = 120;
 
 interface Props {

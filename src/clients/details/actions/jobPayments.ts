@@ -14,7 +14,7 @@ import { confirmVoidInvoice, voidUnpaidInvoice } from '@/jobs/writes/voidInvoice
 import { pulseWarning } from '@/platform/haptics';
 import type { ClientJob } from '../data/types';
 
-// Each of these waits for the backend and tells of its own failure: money is never queued.
+// Payments are never queued: each action waits for the backend, and shows its own error.
 
 type Job = Pick<ClientJob, 'id' | 'invoice_id' | 'payment_status'>;
 
@@ -24,7 +24,10 @@ interface Page {
   showBanner: (text: string) => void;
 }
 
-/** Money gives the job a new version, over which a tap that still waits on the phone would be dropped. */
+/**
+ * Sends the job's changes that wait on the phone. A payment gives the job a new version, and they would then be
+ * dropped.
+ */
 async function hasTapsSent({ id }: Pick<Job, 'id'>): Promise<boolean> {
   if (await sendWaitingTaps([id])) return true;
   toastError(t('common.connectionRetry'));
@@ -98,7 +101,7 @@ function tellOfCharge(result: ChargeResult): void {
     case 'failed':
       return toastError(humanizeDbError(result.failure, t('client.chargeFailedGeneric')));
     case 'unconfirmed':
-      // A dialog, as whoever missed a toast would ask the client for the money again.
+      // A dialog: a user who missed a toast would ask the client for the money again.
       void alertDialog({
         title: t('client.revertCheckFailedTitle'),
         message: t('invoices.chargeUnconfirmed'),

@@ -10,9 +10,9 @@ import { firstVisitRefusal } from '@/seasonal/screen/offerActions';
 import { quoteForBooking } from '@/seasonal/quoteForBooking';
 import type { ClientQuote } from '../data/types';
 
-// Each of these tells of its own failure.
+// Each action shows its own error.
 
-/** What the booking wizard opens with. Null when the quote can't be booked. */
+/** The quote for the booking wizard. Null if it can't be booked, which the user is told. */
 export async function bookingOfQuote(businessId: string, quote: ClientQuote): Promise<QuoteToBook | null> {
   const booking = quoteForBooking(quote, getCachedCountry());
   const refusal = booking ? await whyNotBooked(businessId, booking) : t('client.quoteNeedsReview');
@@ -31,7 +31,7 @@ async function whyNotBooked(businessId: string, { id, seasonalTerms }: QuoteToBo
   }
 }
 
-/** Asks, takes back the client's acceptance, and returns whether that is done. */
+/** Asks, removes the client's acceptance, and returns whether that is done. */
 export async function revertQuote(businessId: string, quoteId: string): Promise<boolean> {
   const isSure = await confirmDialog({
     title: t('quotes.revertTitle'),
@@ -50,7 +50,7 @@ export async function revertQuote(businessId: string, quoteId: string): Promise<
 
 /** Asks, voids the quote, and returns whether that is done. */
 export async function deleteQuote(businessId: string, quoteId: string): Promise<boolean> {
-  // A site visit that can't be looked up stays on the run, where it can be deleted.
+  // If the site visit can't be read, it stays on the run, where it can be deleted.
   const found = await fetchQuoteVisits(businessId, [quoteId]).catch(() => null);
   const visit = found?.visits.get(quoteId);
   const removal = await askQuoteRemoval(visit, {

@@ -24,17 +24,17 @@ export function useAutopayActions(scope: ActionScope, openClientEditor: () => vo
     if (choice) await scope.sendSetupLink(client, choice, limit, userProfile?.business_name);
   }
 
-  /** `isPaused` is how it stands now: true asks to resume. */
+  /** Resumes AutoPay if `isPaused`, and pauses it otherwise. */
   async function handleTogglePause(isPaused: boolean): Promise<void> {
     const refusal = isPaused ? whyNotResumed(authority.pausedBy) : null;
     setAutopayPauseBanner(refusal);
     if (refusal) return;
     updateAuthority(!isPaused);
     const isSaved = await setAutopayPaused(businessId, clientId, !isPaused).catch(() => false);
-    // Also after a success: a load that began during the write may still bring the old state.
+    // Set again after a success: a load that ran during the write may have shown the old state.
     updateAuthority(isSaved ? !isPaused : isPaused);
     if (isSaved) return;
-    // The page may be older than the client's withdrawal.
+    // The client may have withdrawn since the page was loaded.
     const stored = isPaused ? await fetchActiveAuthority(businessId, clientId).catch(() => null) : null;
     const laterRefusal = whyNotResumed(stored?.paused_by ?? null);
     if (!laterRefusal) return toastError(t('client.updatePauseFailed'));

@@ -7,8 +7,8 @@ import { useClientJobActions } from './useClientJobActions';
 import { useClientQuoteActions } from './useClientQuoteActions';
 
 /**
- * All that can be done on the client page, and which of its sheets are open. The page draws and closes them.
- * That state is one client's: give the component that calls this the client's id as its key.
+ * The client page's actions, and which of its sheets are open. This state belongs to one client: the component that
+ * calls this hook needs the client's id as its key.
  */
 export function useClientDetailsActions(scope: ActionScope) {
   const { clientId, client, navigation } = scope;
@@ -35,7 +35,7 @@ export function useClientDetailsActions(scope: ActionScope) {
     setEditClientVisible,
     showMapModal,
     setShowMapModal,
-    /** The booking wizard: plain, for `quoteForSchedule` or for `extraForInvoice`. */
+    /** The booking wizard: for a new job, `quoteForSchedule` or `extraForInvoice`. */
     quickAddVisible,
     setQuickAddVisible,
     openMapLink,

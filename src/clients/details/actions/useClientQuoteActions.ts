@@ -19,7 +19,7 @@ export function useClientQuoteActions({ client, refetch }: ActionScope, openBook
   const [editingQuote, setEditingQuote] = useState<ClientQuote | null>(null);
   const [quoteForSchedule, setQuoteForSchedule] = useState<QuoteToBook | null>(null);
 
-  // A quote whose validity can't be read is offered the plain "Resend".
+  // If the validity can't be read, the sheet offers the plain "Resend".
   const { data: validity } = useLoad(async () => {
     const canExpire = selectedQuote?.status === 'sent' && !selectedQuote.accepted_at;
     return canExpire ? loadQuoteValidity(selectedQuote.id, businessId) : null;
@@ -69,7 +69,7 @@ export function useClientQuoteActions({ client, refetch }: ActionScope, openBook
     handleQuoteSchedule: entry(openQuoteForSchedule),
     handleQuoteRevert: entry(({ id }) => revertQuote(businessId, id)),
     handleQuoteDelete: entry(({ id }) => deleteQuote(businessId, id)),
-    // Only a draft's card changes by being sent.
+    // Only a draft's card changes when it is sent.
     handleQuoteResend: sendBy(async (quote) => (await resendQuote(quote)) && quote.status === 'draft'),
     handleQuoteResendNewDate: sendBy(({ id }) =>
       resendQuoteWithNewDate({ id, valid_days: validity?.valid_days }, client?.name),

@@ -1,7 +1,7 @@
 import type { Row } from '@/core/database';
 import type { SavedClient } from '../../types';
 
-/** Where a client stands with AutoPay. */
+/** The state of a client's AutoPay. */
 export interface Authority {
   /** The client has saved a way to pay. */
   mandateExists: boolean;
@@ -10,9 +10,9 @@ export interface Authority {
   pausedBy: string | null;
   /** The client can be charged now. */
   hasAuthority: boolean;
-  /** For each visit. */
+  /** The most that may be charged for one visit. */
   maxAmount: number | null;
-  /** The last charge failed, since the client has set it up. */
+  /** The last charge failed, and AutoPay wasn't set up again since. */
   wasDeclined: boolean;
   /** The client once saved a way to pay, and has to set up AutoPay again. */
   needsMigration: boolean;
@@ -45,7 +45,7 @@ export function authorityOf(
   };
 }
 
-/** Only the client can resume AutoPay or allow a higher limit then, with a new setup. */
+/** Whether only a new setup can resume AutoPay or allow a higher limit. */
 export const needsNewSetup = (
   { pausedBy, maxAmount }: Authority,
   { autopay_limit }: Pick<SavedClient, 'autopay_limit'>,

@@ -1,12 +1,12 @@
 import { storage } from '@/platform/storage';
 
-// The backend makes one setup link for a client in ten minutes. The phone notes when, to show it as pending.
+// The backend creates at most one setup link for a client in ten minutes. The phone stores when, to show it as pending.
 
 const RECENT_MS = 10 * 60_000;
 
 const keyOf = (clientId: string) => `setup_link_sent_${clientId}`;
 
-/** Never fails: the link is made, and must reach the client also when the phone's storage is full. */
+/** Never fails: the link must reach the client even if the phone's storage is full. */
 export const markLinkSent = (clientId: string): Promise<void> =>
   storage.set(keyOf(clientId), String(Date.now())).catch(() => {});
 

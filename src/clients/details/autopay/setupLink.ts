@@ -26,7 +26,7 @@ const STATUS = 'setup_link_sending';
 const LEAST_LIMIT = 50;
 const MOST_LIMIT = 10_000;
 
-/** Has a link made at which the client sets up AutoPay, and delivers it. `limit` is for each visit. Never fails. */
+/** Creates a link with which the client sets up AutoPay, and sends it. `limit` is for each visit. Never fails. */
 export async function sendSetupLink(
   client: Recipient,
   channel: SetupChannel = 'sms',
@@ -67,7 +67,7 @@ async function inviteMessage(
   return cardUrl ? `${invitation}\n${autopayCardLine(cardUrl)}` : invitation;
 }
 
-/** Null when the client got one within the last minutes, which the user is told. */
+/** Null if the client got a link in the last minutes; the user is told so. */
 async function makeLink(clientId: string, limit?: number | null): Promise<SetupLink | null> {
   const isOffered = typeof limit === 'number' && limit >= LEAST_LIMIT && limit <= MOST_LIMIT;
   const answer = await requestSetupLink({ clientId, ...(isOffered && { autoPayLimit: limit }) }).catch(
@@ -95,7 +95,7 @@ async function makeLink(clientId: string, limit?: number | null): Promise<SetupL
   return { url: answer.url, cardUrl: answer.cardUrl };
 }
 
-/** Null when the e-mail isn't known to have gone, and won't by itself. The user is told of that. */
+/** Null if the e-mail failed, or may have failed; the user is told so. */
 async function emailLink(clientId: string, { url, cardUrl }: SetupLink): Promise<'sent' | 'waiting' | null> {
   try {
     return (await requestSetupEmail({ clientId, setupUrl: url, cardUrl })) ? 'waiting' : 'sent';

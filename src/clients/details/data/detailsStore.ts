@@ -25,11 +25,11 @@ interface Load {
   done?: Promise<void>;
   /** False once this phone has written something: the load may have read the rows before that. */
   isFresh: () => boolean;
-  /** What the user has changed on the page since it began, to be laid over its answers. */
+  /** The user's changes since the load began, applied again over its results. */
   patches: Change[];
 }
 
-/** What the page holds of one client. Only the newest load writes. */
+/** The data of one client's page. Only the newest load changes it. */
 export function createDetailsStore(businessId: string, clientId: string) {
   let details = AT_FIRST;
   let running: Load | null = null;
@@ -52,7 +52,7 @@ export function createDetailsStore(businessId: string, clientId: string) {
     });
   }
 
-  /** Loads anew, or joins the running load if that will do. Never fails. */
+  /** Starts a load, or waits for the running one if that is fresh. Never fails. */
   async function refetch(): Promise<void> {
     if (!clientId) return;
     const isJoining = running?.isFresh();
@@ -71,19 +71,19 @@ export function createDetailsStore(businessId: string, clientId: string) {
     get: () => details,
     subscribe,
     refetch,
-    /** Like `refetch`, but never joins: for a member whose rights have changed. */
+    /** Like `refetch`, but always loads: for a member whose rights have changed. */
     reload(): Promise<void> {
       running = null;
       return refetch();
     },
-    /** Shows no spinner, and leaves a running load alone: on a weak signal no load would ever be the newest. */
+    /** No spinner, and no second load: on a weak signal, polls would replace each other and none would finish. */
     poll: (): void => {
       if (clientId && !running) startLoad();
     },
-    /** On the page alone. */
+    /** Only on the page, not in the database. */
     updateClient: (fields: Partial<SavedClient>) =>
       patch(({ client }) => ({ client: client && { ...client, ...fields } })),
-    /** On the page alone. */
+    /** Only on the page, not in the database. */
     updateAuthority: (isPaused: boolean) =>
       patch(({ authority }) => ({ authority: withPause(authority, isPaused) })),
   };

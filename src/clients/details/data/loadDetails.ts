@@ -11,10 +11,10 @@ import { loadClient } from '../clientDetailsData';
 import { fetchClientInvoices, fetchClientJobs, fetchClientQuotes, fetchServiceAddresses } from './pageData';
 import type { ClientDetails, SideList } from './types';
 
-/** Takes the fields that change, given those that the page holds. */
+/** Updates the page's data. `change` gets the present data, and returns the fields that change. */
 export type ShowDetails = (change: (held: ClientDetails) => Partial<ClientDetails>) => void;
 
-/** Reads all that the page shows, side by side. What can't be read stays as the page holds it. Never fails. */
+/** Reads all of the page's data at once. Data that can't be read stays as it was. Never fails. */
 export async function loadDetails(businessId: string, clientId: string, show: ShowDetails): Promise<void> {
   const invoices = canSeeFinances()
     ? orUnread(fetchClientInvoices(businessId, clientId))
@@ -59,7 +59,10 @@ async function loadMain(businessId: string, clientId: string, show: ShowDetails)
   }
 }
 
-/** Row security shows nobody no rows, which would read "not found". Without a network the phone's copy serves. */
+/**
+ * Without a sign-in, row security returns no rows, which would look like "not found". Offline, the phone's copy is
+ * used.
+ */
 async function requireSignIn(): Promise<void> {
   if ((await orUnread(fetchBusinessIdOrNull())) === null) throw new Error(t('common.notAuthenticated'));
 }

@@ -5,11 +5,11 @@ import type { Authority } from '../autopay/authority';
 import type { ClientInvoice } from './clientInvoices';
 import type { fetchClientJobs, fetchClientQuotes } from './pageData';
 
-/** With its client as `clients` and a part of its invoice. That part has no `id`: use the job's `invoice_id`. */
+/** A job with its client (`clients`) and a part of its invoice. That part has no `id`: use the job's `invoice_id`. */
 export type ClientJob = Awaited<ReturnType<typeof fetchClientJobs>>[number];
 export type ClientQuote = Awaited<ReturnType<typeof fetchClientQuotes>>[number];
 
-/** A list that comes in by itself, so that the page doesn't wait for it. After a failure the old rows stay. */
+/** A list that is loaded separately, so that the page doesn't wait for it. After a failure the old rows stay. */
 export interface SideList<Item> {
   rows: Item[];
   /** Until its first load has ended. */
@@ -17,7 +17,7 @@ export interface SideList<Item> {
   failed: boolean;
 }
 
-/** What a reload brings unchanged stays the same object, so open editors and wizards keep what was typed. */
+/** Unchanged data stays the same object after a reload, so that open editors keep what was typed. */
 export interface ClientDetails {
   /** Stays through a failed load. Null before the first answer, and when there is no such client. */
   client: SavedClient | null;
@@ -37,6 +37,6 @@ export interface ClientDetails {
   refreshing: boolean;
   /** Why the client couldn't be read, in words. */
   error: string | null;
-  /** The jobs, the quotes or AutoPay couldn't be read: they are as last seen, so an empty list proves nothing. */
+  /** The jobs, the quotes or AutoPay couldn't be read. They are as last read, so an empty list may be wrong. */
   isIncomplete: boolean;
 }

@@ -10,8 +10,8 @@ const POLL_FOR_MS = 15_000;
 export type ClientPage = ReturnType<typeof useClientDetails>;
 
 /**
- * One client with all that the page lists, and a new `clientId` starts empty. Call `refetch` freely: calls that
- * come together share one load, unless the phone has written something in between.
+ * One client with all of the page's lists. A new `clientId` starts empty. Simultaneous calls of `refetch` share one
+ * load, unless the phone has written something in between.
  */
 export function useClientDetails(clientId: string) {
   const businessId = useBusinessId();

@@ -63,7 +63,7 @@ export function BookingSheets({ page }: { page: Page }) {
         onPauseAutoPay={() => actions.handleTogglePause(authority.isPaused)}
         onClose={() => {
           close('agreement')();
-          // The sheet reads the contracts for itself, and may have changed them.
+          // The sheet may have changed the contracts, and doesn't update the page's.
           void page.contracts.refresh();
         }}
       />

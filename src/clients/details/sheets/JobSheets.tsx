@@ -10,7 +10,7 @@ import { jobLooksStripePaid, revertRefusalText } from '@/payments/paidReverts';
 import { TimeOverrideModal } from '@/timer/editor/TimeOverrideModal';
 import type { Page } from '../useClientPage';
 
-/** What a tap on a visit's card leads to. */
+/** The sheets that open when a visit's card is tapped. */
 export function JobSheets({ page }: { page: Page }) {
   const { actions, sheet, close } = page;
   const { refetch } = page.details;

@@ -8,13 +8,13 @@ import type { ClientQuote } from '../data/types';
 import { bookingOf } from '../tabs/cards';
 import type { Page } from '../useClientPage';
 
-/** What can be done with a quote, and the wizard that edits it. */
+/** A quote's actions, and the wizard that edits it. */
 export function QuoteSheets({ page }: { page: Page }) {
   const { actions } = page;
   const { selectedQuote: quote } = actions;
   const { dangerText } = useTheme();
 
-  /** Reloads also when nothing was sent: a run that stopped halfway may have saved the quote. */
+  /** Reloads even if nothing was sent: the wizard may have saved the quote before it stopped. */
   function stopEditing(): void {
     actions.setEditingQuote(null);
     void page.details.refetch();

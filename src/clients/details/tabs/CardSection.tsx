@@ -7,14 +7,14 @@ import { CardSizeToggle, type useCardSize } from '@/run/cards/cardSize';
 
 interface Props {
   title: string;
-  /** Shows the switch for the size of its cards. */
+  /** Shows a switch for the cards' size. */
   sizing?: ReturnType<typeof useCardSize>;
-  /** Makes the title a switch. What it hides is up to the children. */
+  /** Makes the title fold the section. The caller hides the cards. */
   fold?: { isOpen: boolean; toggle: () => void };
   children: ReactNode;
 }
 
-/** Cards under their title. They wait for the stored size, so that they don't jump. */
+/** Cards under their title. They wait until the size is known, so that they don't jump. */
 export function CardSection({ title, sizing, fold, children }: Props) {
   const { label } = useTextStyles();
   return (

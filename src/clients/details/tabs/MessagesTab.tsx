@@ -18,7 +18,7 @@ export function MessagesTab({ page, client }: PageProps) {
   return (
     <>
       <Button label={t('phase6.messageClient')} onPress={() => setIsWriting(true)} />
-      {/* An alert tells of a message that an open list doesn't have yet. */}
+      {/* After an alert the list reloads, as it may lack the new message. */}
       <ClientMessageHistory key={page.tabs.attentionEvent} clientId={id} refreshKey={refreshKey} />
       <MessageComposer
         visible={isWriting}

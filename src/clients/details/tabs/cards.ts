@@ -16,9 +16,9 @@ import type { SavedClient } from '../../types';
 import { clientInvoiceCardRecord, type ClientInvoice } from '../data/clientInvoices';
 import type { ClientJob, ClientQuote } from '../data/types';
 
-// What the cards of the client's tabs show. Crew never reach this page, so all of them show their amounts.
+// The contents of the cards on the client's tabs. Crew can't open this page, so all cards show their amounts.
 
-/** The job that an accepted quote became. One made from the lines of an unaccepted quote doesn't count. */
+/** The job booked from an accepted quote. One with lines copied from an open quote doesn't count. */
 export const bookingOf = (
   quote: ClientQuote,
   bookings: ReadonlyMap<string, QuoteBooking>,

@@ -1,5 +1,5 @@
 import { t } from '@/i18n/messages';
 
-/** "HISTORY (3)". A list that couldn't be loaded isn't said to be empty. */
+/** "HISTORY (3)". Without the "(0)" if the list couldn't be loaded. */
 export const historyTitle = (count: number, isLoaded: boolean): string =>
   count || isLoaded ? `${t('client.history')} (${count})` : t('client.history');

@@ -3,8 +3,8 @@ import type { LayoutChangeEvent, ScrollViewInstance } from 'react-native';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 
 /**
- * The messages lie below all else about the client. When an alert or a notice led to them, the page scrolls to the
- * tabs, and again while it fills, until the first touch. Answers the props of the page, its scroller and its tabs.
+ * Scrolls down to the tabs when an alert or a notice has led to the client's messages. Scrolls again while the page
+ * fills, until the first touch. Returns the props of the page, its scroller and its tabs.
  */
 export function useMessagesInView(isAsked: boolean, attentionEvent?: string) {
   const ref = useRef<ScrollViewInstance>(null);

@@ -16,11 +16,11 @@ function useFold() {
   return { isOpen, toggle: () => setIsOpen(!isOpen) };
 }
 
-/** The selected tab, and how each was left. */
+/** The selected tab, and each tab's folded sections and card sizes. */
 export function useTabs({ tab, attentionEvent }: Routes['ClientDetails'], seeFinances: boolean) {
   const asked = tab === 'messages' ? tab : 'jobs';
   const [chosen, select] = useState<Tab>(asked);
-  // An alert that leads to the page while it is open brings new parameters, but no new page.
+  // If an alert leads to the page while it is open, only the parameters change.
   const [followed, setFollowed] = useState({ tab, attentionEvent });
   if (followed.tab !== tab || followed.attentionEvent !== attentionEvent) {
     setFollowed({ tab, attentionEvent });
@@ -32,7 +32,7 @@ export function useTabs({ tab, attentionEvent }: Routes['ClientDetails'], seeFin
     offered,
     selected: offered.some(([name]) => name === chosen) ? chosen : 'jobs',
     select,
-    /** New with each alert that leads here. */
+    /** Changes with each alert that leads here. */
     attentionEvent,
     messagesInView: useMessagesInView(tab === 'messages', attentionEvent),
     jobHistory: useFold(),

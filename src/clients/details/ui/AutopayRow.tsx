@@ -12,15 +12,15 @@ export interface AutopayRowProps {
   pausedBy: string | null;
   /** The client once saved a payment method, and must do so again. */
   needsMigration?: boolean;
-  /** The client has to agree anew, to more or after a pause that the business can't end. */
+  /** A new setup is needed, for a higher limit or after a pause that the business can't end. */
   needsNewSetup?: boolean;
   /** A setup link is being sent. */
   setupLoading: boolean;
   linkSentRecently?: boolean;
-  /** Given whether it is paused now. */
+  /** `isPaused`: whether AutoPay is paused now. */
   onTogglePause: (isPaused: boolean) => void;
   onSetupDirectDebit: () => void;
-  /** Given while an invoice is above what AutoPay may take at a time. */
+  /** Given only if an invoice is above the client's AutoPay limit. */
   onRaiseLimit?: () => void;
 }
 

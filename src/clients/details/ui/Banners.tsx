@@ -2,7 +2,7 @@ import { Pressable } from 'react-native';
 import { InlineError } from '@/app/ui/InlineError';
 import type { Page } from '../useClientPage';
 
-/** Why an action was refused. They stand outside the scrolling page: the refused card may be far down. */
+/** Says why an action was refused. Doesn't scroll, as the refused card may be far down. */
 export const Banners = ({ page: { actions } }: { page: Page }) => (
   <>
     <Banner text={actions.autopayPauseBanner} onClear={() => actions.setAutopayPauseBanner(null)} />

@@ -18,7 +18,7 @@ import {
 } from '../../usualPayment';
 import { saveUsualPayment } from '../usualPaymentData';
 
-/** The header card with what its buttons do. */
+/** Connects the header card with the page's actions. */
 export function Header({ page, client }: PageProps) {
   const { details, actions, setup, open } = page;
   const { userProfile: profile, authority } = details;
@@ -34,7 +34,7 @@ export function Header({ page, client }: PageProps) {
   );
 
   const isAboveLimit = details.invoices.rows.some(({ above_autopay_limit }) => above_autopay_limit);
-  // What is too dear for AutoPay has failed as well.
+  // A charge above the limit fails too, but needs no new setup.
   const isDeclined = authority.wasDeclined && !isAboveLimit;
 
   async function navigate(): Promise<void> {

@@ -30,7 +30,7 @@ type NameOf<Value> = {
   [Name in keyof ClientValues]: ClientValues[Name] extends Value ? Name : never;
 }[keyof ClientValues];
 
-/** What ties a field, and a switch, to one of the form's values. */
+/** Connects a field, or a switch, with one of the form's values. */
 const textOf = ({ values, change }: ClientForm, name: NameOf<string>) => ({
   value: values[name],
   onChangeText: (text: string) => change({ [name]: text }),

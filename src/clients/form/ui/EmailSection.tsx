@@ -12,7 +12,7 @@ interface Props {
 }
 
 export function EmailSection({ email, problem, onChange }: Props) {
-  // While it is typed, every address looks like a slip.
+  // Corrections aren't suggested while typing: every unfinished address looks wrong.
   const [isLeft, setIsLeft] = useState(false);
   const suggestion = isLeft && suggestEmailCorrection(email);
   return (

@@ -5,7 +5,7 @@ import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/th
 interface Props {
   text: string;
   icon: IconName;
-  /** The text only says what to choose. */
+  /** The text is a placeholder. */
   isEmpty?: boolean;
   isWrong?: boolean;
   onPress: () => void;

@@ -30,17 +30,17 @@ export const Hint = ({ children }: { children: string }) => (
   <Text style={useThemedStyles(makeStyles).hint}>{children}</Text>
 );
 
-/** Not the user's own address, which the phone would offer. */
+/** Without "off", the phone offers the user's own address. */
 export const EMAIL_INPUT = { inputMode: 'email', autoCapitalize: 'none', autoComplete: 'off' } as const;
 
 interface Props extends ComponentProps<typeof Field>, LabelledProps {
   hint?: string;
-  /** What a save found wrong with its text. Shown until that is changed. */
+  /** Why the text couldn't be saved. Shown until the text is changed. */
   problem?: ClientFormProblem | null;
   isNarrow?: boolean;
 }
 
-/** A field under its label. A long text shows its length from half of what it may have. */
+/** A field under its label. With several lines, it shows its length from half of `maxLength` on. */
 export function FormField({ aside, hint, problem, isNarrow, children, ...props }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { label, value = '', lines, maxLength = Infinity } = props;
@@ -48,7 +48,7 @@ export function FormField({ aside, hint, problem, isNarrow, children, ...props }
   const [checked, setChecked] = useState({ problem, value });
   if (checked.problem !== problem) setChecked({ problem, value });
   const message = value === checked.value ? problem?.message : null;
-  // Save is at the top, and this may be far below.
+  // Scrolls to the field, as Save may be far above.
   useEffect(() => {
     if (problem) input.current?.focus();
   }, [problem]);

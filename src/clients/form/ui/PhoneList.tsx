@@ -119,12 +119,12 @@ function PhoneBlock({ name, entry, sample, onChange, onDefault, onRemove }: Bloc
 interface ChipProps {
   label: string;
   isChosen: boolean;
-  /** It is none of the labels: it stands apart, and is ticked when chosen. */
+  /** For "default", which is no label: it stands apart, and shows a tick. */
   ticks?: boolean;
   onPress: () => void;
 }
 
-/** Four fit in a line. To the thumb it is higher than it looks. */
+/** Four fit in a line. The touch area is higher than the chip. */
 function SmallChip({ label, isChosen, ticks, onPress }: ChipProps) {
   const styles = useThemedStyles(makeStyles);
   const { color, backgroundColor } = styles[!isChosen ? 'plain' : ticks ? 'ticked' : 'chosen'];

@@ -13,7 +13,7 @@ interface Props {
   action: ImportAction | null;
   choice?: ImportChoice;
   disabled: boolean;
-  /** With the one field that was touched. */
+  /** Gets only the field that was changed. */
   onChoose: (chosen: ImportChoice) => void;
 }
 
@@ -95,12 +95,12 @@ function Values({ title, values }: { title: string; values: string[] }) {
 interface PickerProps {
   title: string;
   options: number[];
-  /** So that they stand in columns. */
+  /** So that the options form columns. */
   optionWidth: `${number}%`;
   nameOf: (option: number) => string;
   chosen: number | null;
   disabled: boolean;
-  /** Null for a tap on what was chosen. */
+  /** Null if the chosen option was tapped. */
   onPick: (option: number | null) => void;
 }
 

@@ -12,7 +12,7 @@ interface Props {
   onPress: () => void;
 }
 
-/** Who was read, and what speaks for a second look. */
+/** The client that was read, with warnings. */
 export function GroupHead({ group, expanded, onPress }: Props) {
   const styles = useThemedStyles(makeStyles);
   const match = matchOf(group);

@@ -24,7 +24,6 @@ const TABS = [
   { tab: 'photo', icon: 'camera-outline', labelKey: 'clients.photoLabel', Body: PhotoTab },
 ] as const;
 
-/** Collects the sources. */
 export function InputPhase({ store, state }: Props) {
   const { textSecondary } = useTheme();
   const { sources } = state;

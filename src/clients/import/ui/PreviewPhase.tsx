@@ -34,7 +34,7 @@ export function PreviewPhase({ store, state, onConfirm }: Props & { onConfirm: (
         <MatchNote state={state} />
       </View>
       <FlatList
-        key={state.filter} // each begins at its top
+        key={state.filter} // each list starts at its top
         data={groupsOf(state, state.filter)}
         keyExtractor={(group) => group.group_id}
         renderItem={({ item }) => (
@@ -111,7 +111,7 @@ function MatchNote({ state: { isMatching, isMatchLimited, addressesLeft } }: Pic
 
 type RowProps = Omit<ComponentProps<typeof ImportGroupRow>, 'onChange' | 'onToggleExpanded'>;
 
-/** A tap draws its own row again, not the hundreds around it. */
+/** A tap renders only its own row again, not hundreds. */
 const Row = memo(function Row({ store, ...row }: RowProps & Pick<Props, 'store'>) {
   const id = row.group.group_id;
   return (

@@ -8,7 +8,7 @@ import { present } from '../groupTexts';
 import type { ImportResult, ImportState } from '../store';
 import { FooterBar } from '@/app/ui/FooterBar';
 
-// The phases in which the sheet only tells how things stand.
+// The phases in which the user waits, or reads the result.
 
 export function ProcessingPhase({ state }: { state: ImportState }) {
   const styles = useThemedStyles(makeStyles);
@@ -86,7 +86,7 @@ const makeStyles = (colors: ThemePalette) =>
       gap: Spacing.sm,
       padding: Spacing.xl,
     },
-    undo: { marginTop: Spacing.md }, // it asks no question, so a thumb meant for Done must not hit it
+    undo: { marginTop: Spacing.md }, // keeps the button away from Done, as it undoes without asking
     spinner: { marginBottom: Spacing.sm },
     title: { ...boldText(26), textAlign: 'center', color: colors.textPrimary },
     text: { fontSize: 16, lineHeight: 22, textAlign: 'center', color: colors.textSecondary },

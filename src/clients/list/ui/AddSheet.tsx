@@ -19,7 +19,6 @@ interface Props {
   onChosen: (choice: AddChoice) => void;
 }
 
-/** Asks how the new clients come in. */
 export function AddSheet({ visible, onClose, onChosen }: Props) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);

@@ -22,7 +22,7 @@ interface Props extends RowActions {
   whenEmpty: ReactElement;
 }
 
-/** Draws only the rows near the view, as long as no scroll view lies around it. */
+/** Renders only the rows near the view. Inside a scroll view, it would render all. */
 export function ClientList({ rows, lists, agreements, isRefreshing, onRefresh, whenEmpty, ...row }: Props) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);

@@ -15,7 +15,7 @@ import { matchHint } from '../../clientLists';
 
 export interface RowActions {
   onOpen: (clientId: string) => void;
-  /** Left out for who may not change clients. */
+  /** Both are missing if the user may not change clients. */
   onEdit?: (client: SavedClient) => void;
   onRestore?: (client: SavedClient) => void;
 }
@@ -27,7 +27,7 @@ interface Props extends RowActions {
   hasAutopay: boolean;
   isSeasonal: boolean;
   owed: number;
-  /** One of the invoices is above what AutoPay may take at a time. */
+  /** The client owes an invoice above the AutoPay limit. */
   isAboveLimit: boolean;
   addressCount: number;
 }

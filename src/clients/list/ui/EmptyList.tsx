@@ -19,7 +19,7 @@ const TEXT_KEYS: Partial<Record<EmptyKind, TextKey>> = {
 
 interface Props {
   kind: EmptyKind;
-  /** What couldn't be read, where that is why. */
+  /** What couldn't be read, if that is why the list is empty. */
   failure?: TextKey;
   query: string;
   canAdd: boolean;

@@ -8,7 +8,7 @@ import { useWiggle } from '@/app/ui/useWiggle';
 import { t, type TextKey } from '@/i18n/messages';
 import type { ClientFilter } from '../../clientLists';
 
-/** With the tone of the selected pill. */
+/** Label, and colour when selected. */
 const PILLS: Record<ClientFilter, [labelKey: TextKey, tone?: Tone]> = {
   all: ['phase5.filterAll'],
   seasonal: ['phase5.filterSeasonal', 'warning'],

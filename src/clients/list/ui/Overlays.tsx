@@ -8,7 +8,7 @@ import { AddSheet, type AddChoice } from './AddSheet';
 interface Props {
   overlays: ClientOverlays;
   isManager: boolean;
-  /** One of them has changed what the list shows. */
+  /** Called after what the list shows has changed. */
   onChanged: () => void;
 }
 

@@ -4,7 +4,7 @@ import { t } from '@/i18n/messages';
 
 const PAUSE_MS = 300;
 
-/** Keeps the text to itself until the typing pauses, so that a key draws nothing but the box. */
+/** Calls `onSearch` only when the typing pauses, so that each key renders nothing but the box. */
 export function SearchBox({ onSearch }: { onSearch: (query: string) => void }) {
   const [text, setText] = useState('');
 

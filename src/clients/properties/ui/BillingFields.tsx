@@ -74,7 +74,7 @@ export function BillingFields({ form, mayPassFees, onChange }: Props) {
 interface ChoicesProps<Value> {
   title: string;
   choices: [value: Value, labelKey: TextKey][];
-  /** Null: as the client. */
+  /** Null: like the client. */
   value: Value | null;
   onChange: (value: Value | null) => void;
 }

@@ -20,7 +20,7 @@ export interface JobRowActions {
 
 interface Props {
   row: DayClosureJobRow;
-  /** In a list by price. Else the row stands in its member's card. */
+  /** The row is in the list by price, not in a member's card. */
   isByPrice?: boolean;
   actions: JobRowActions;
 }

@@ -13,7 +13,6 @@ interface Props {
   onNotify: () => void;
 }
 
-/** Who is booked on the next run. */
 export function NextRunPanel({ clients, isOpen, onToggle, onNotify }: Props) {
   const texts = useTextStyles();
   return (

@@ -5,7 +5,6 @@ import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@
 
 interface Props {
   title: string;
-  /** Before the title */
   mark: ReactNode;
   isOpen: boolean;
   onToggle: () => void;

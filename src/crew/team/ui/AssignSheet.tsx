@@ -20,7 +20,7 @@ interface Props {
   people: readonly BusinessMember[];
 }
 
-/** Gives all visits that are nobody's to one member. */
+/** Assigns all visits without a worker to one member. */
 export function AssignSheet({ sheets, team, people }: Props) {
   const texts = useTextStyles();
   const [isBusy, whileBusy] = useBusy();

@@ -140,7 +140,7 @@ function Likeness({ color, member, members }: Omit<FormProps, 'onSaved'> & { col
 interface SwatchProps {
   label: string;
   color: string;
-  /** While it isn't chosen. */
+  /** Shown while the colour isn't chosen. */
   icon?: IconName;
   isChosen: boolean;
   onPress: () => void;

@@ -11,7 +11,6 @@ interface Props {
   /** "2025-04-10" */
   date: string;
   setDate: (date: string) => void;
-  /** The expense is being saved. */
   loading: boolean;
   onSave: () => void;
   onBack: () => void;

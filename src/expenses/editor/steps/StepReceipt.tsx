@@ -7,13 +7,13 @@ import { t } from '@/i18n/messages';
 import { StepPage } from './StepPage';
 
 interface Props {
-  /** Where a new receipt's picture lies. */
+  /** The URI of a new receipt's picture. */
   receiptUri: string | null;
   /** It is being read. */
   extracting: boolean;
-  /** Empty takes the picture away again. */
+  /** An empty text removes the picture. */
   onCapture: (uri: string) => void;
-  /** Goes on with what there is. */
+  /** Goes on, with or without a picture. */
   onSkip: () => void;
   onCamera: () => Promise<string | null>;
   onGallery: () => Promise<string | null>;
@@ -62,7 +62,7 @@ export function StepReceipt({ receiptUri, extracting, onCapture, onSkip, onCamer
         </View>
       ) : (
         <>
-          {/* Without it, who came back here could only go on by dropping the picture. */}
+          {/* Without this button, a user who comes back here could only go on by dropping the picture. */}
           <Button label={t('common.next')} icon="arrow-forward" onPress={onSkip} />
           <Button variant="quiet" label={t('alerts.retakePhoto')} onPress={() => onCapture('')} />
         </>

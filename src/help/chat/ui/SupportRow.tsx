@@ -11,7 +11,6 @@ interface Props {
   onRetry: (clientMsgId: string) => void;
 }
 
-/** A message of the conversation with support. */
 export function SupportRow({ row, isLast, onRetry }: Props) {
   const styles = useThemedStyles(makeStyles);
   if (row.kind === 'pending') {

@@ -1,7 +1,6 @@
 import { LinkButton } from '@/app/ui/LinkButton';
 import { t } from '@/i18n/messages';
 
-/** Goes on with a person. */
 export const TalkToHuman = ({ onPress }: { onPress: () => void }) => (
   <LinkButton icon="person-outline" label={t('support.talkToHuman')} onPress={onPress} />
 );

@@ -4,7 +4,6 @@ import { useTheme } from '@/app/ui/theme';
 
 const PLACES = [0, 1, 2];
 
-/** Somebody is writing. */
 export const TypingDots = () => (
   <View aria-hidden style={styles.row}>
     {PLACES.map((place) => (

@@ -23,7 +23,7 @@ import {
 interface Props {
   /** The sheet is open while there is one. */
   line: CorrectedLine | null;
-  /** What was proposed for the line before, and not sent yet. */
+  /** An earlier proposal for the line that wasn't sent yet. */
   draft?: HoursCorrection;
   zone: string;
   onClose: () => void;

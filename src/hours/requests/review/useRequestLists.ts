@@ -86,7 +86,7 @@ export function useHistory(): RequestList & { loadMore?: () => Promise<void> } {
       const copy = await getCachedHoursHistory();
       setPage((held) => ({
         requests: merged(held.requests, copy.requests),
-        // The copy is of the first page: further ones may be on show by now.
+        // The copy holds only the first page: further ones may be on screen by now.
         after: hasLoaded.current ? held.after : copy.after,
       }));
     }

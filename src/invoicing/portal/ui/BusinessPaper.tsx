@@ -11,7 +11,7 @@ import { DocumentRow } from './DocumentRow';
 import { Part } from './Part';
 import { VisitRow } from './VisitRow';
 
-/** For lists that are only looked up. */
+/** For lists in which the client has nothing to do. */
 const MOST_AT_FIRST = 3;
 
 interface Props {

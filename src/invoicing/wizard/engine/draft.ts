@@ -92,8 +92,8 @@ export function startOf(rows: WizardRows, opening: OpenedDocument): Start {
 }
 
 /**
- * A new document's note begins with the visits' notes. They may hold remarks for the crew, so they are only used where
- * the sender sees them first. A saved document keeps its own note.
+ * The saved note, or for a new invoice the visit's notes. A follow-up visit adds its own. As these may hold remarks for
+ * the crew, no invoice gets them unless its sender sees them first.
  */
 function storedNoteOf({ job, saved, appendTarget }: WizardRows, isQuoteRow: boolean): string {
   if (isQuoteRow) return saved?.invoice_note ?? '';

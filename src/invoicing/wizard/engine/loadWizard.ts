@@ -92,7 +92,7 @@ async function loadWork(
     return { job: { ...job, _visitMatchConfirmed: true } };
   }
   const targetId = job.bill_to_invoice_id;
-  // A deleted or paid job isn't added. The backend refuses an invoice of its own, too.
+  // A deleted or paid job isn't added to that invoice. The backend refuses it one of its own, too.
   const isOver = job.archived || isOneOf(SETTLED_STATES, job.payment_status);
   if (!targetId || isOver || job.invoice_id || (mode !== 'send' && mode !== 'charge')) return { job };
 

@@ -43,7 +43,7 @@ export function useCardSetup(profile: Row<'profiles'> | null, setProfile: (row: 
     sheet: {
       visible: onboarding.embeddedVisible,
       onClose: onboarding.closeEmbedded,
-      // Both continue in the browser, while the wizard is shown again.
+      // Both handlers lead to the browser, while the wizard is shown again.
       onUnavailable(...reason: Parameters<typeof onboarding.embeddedUnavailable>) {
         onboarding.embeddedUnavailable(...reason);
         setIsUnderWay(false);

@@ -39,10 +39,10 @@ export interface StepReviewProps {
 
   money: ReviewMoney;
   note: ReviewNote;
-  /** Of a saved quote that isn't accepted. */
+  /** Given only for a saved quote that isn't accepted. */
   quoteValidity?: ValidityField | null;
   photos?: ReviewPhotos | null;
-  /** Of a new invoice only. */
+  /** Given only for a new invoice. */
   payment?: ReviewPayment | null;
   recipient: ReviewRecipient;
   delivery: ReviewDelivery;

@@ -76,7 +76,7 @@ const centred = { alignItems: 'center', justifyContent: 'center' } as const;
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    // Two buttons wide, so that the buttons neither meet in the middle of the picture nor overlap the next one.
+    // Two buttons wide, so that the buttons neither overlap in the middle of the picture nor reach into the next photo.
     thumb: { width: 2 * BUTTON, height: 2 * BUTTON, ...centred },
     picture: {
       width: SIZE,

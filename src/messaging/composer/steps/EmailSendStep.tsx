@@ -7,7 +7,7 @@ import type { Draft, StepProps } from '../types';
 import { Recipients } from '../ui/Recipients';
 import { bookingSummary, clientsPhrase, emailPreview, mailAppBody } from '../words';
 
-/** Who wants no letters can only be answered, from the owner's own mail app. */
+/** After unsubscribing, the client can only be answered from the owner's mail app. */
 const isAnswer = ({ mailAppAddress, needsMailApp }: Draft): boolean => !!mailAppAddress && !needsMailApp;
 
 export function EmailSendStep({ store, draft }: StepProps) {

@@ -84,7 +84,7 @@ function ServerTerms({ route: { status, isShortOfCredits }, count }: { route: Se
   );
 }
 
-/** The main button's label, unless it is busy or has nobody to send to. */
+/** `label`, unless a send is running or nobody has a phone number. */
 function labelOr(label: string, { send, reachable }: Draft): string {
   if (send === 'sending') return t('phase6.sending');
   return reachable.length ? label : t('phaseB2.addPhoneToContinue');

@@ -14,7 +14,7 @@ interface Props extends StepProps {
   onSaved?: () => void;
 }
 
-/** Takes the composer's place while the user adds a client's phone or e-mail. */
+/** Replaces the composer's sheet while the user adds a client's phone or e-mail. */
 export function ContactSheet({ store, draft, visible, onSaved }: Props) {
   const { editor, channel } = draft;
   if (!editor) return null;

@@ -6,7 +6,7 @@ import { TonedLine } from '../../ui/TonedLine';
 import type { Draft } from '../types';
 import { MOST_LISTED, nameOf } from '../words';
 
-/** To whom the message is about to go, and how many are left out. */
+/** The names of the recipients, and how many clients are left out. */
 export function Recipients({ headline, draft }: { headline: string; draft: Draft }) {
   const texts = useTextStyles();
   const { recipients, unreachableCount } = draft;
@@ -25,7 +25,6 @@ export function Recipients({ headline, draft }: { headline: string; draft: Draft
   );
 }
 
-/** Who won't get an e-mail in the business's own words. */
 export function Unsubscribed({ draft: { unsubscribed, mailAppAddress } }: { draft: Draft }) {
   if (!unsubscribed.length) return null;
   const names = unsubscribed.map(nameOf).join(', ');

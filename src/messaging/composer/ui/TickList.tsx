@@ -10,13 +10,13 @@ interface Row {
   id: string;
   title: string;
   detail?: string;
-  /** Why the row matters less. */
+  /** Why the row is greyed out. */
   pill?: string;
 }
 
 interface Props {
   rows: Row[];
-  /** It may hold ids that aren't among the rows; they stay as they are. */
+  /** Ids that aren't among the rows stay ticked. */
   ticked: ReadonlySet<string>;
   onChange: (ticked: Set<string>) => void;
 }

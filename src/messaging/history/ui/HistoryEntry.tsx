@@ -10,7 +10,7 @@ import { messageStatusTone } from '../words';
 
 interface Props {
   entry: MessageHistoryEntry;
-  /** Shows a long body whole. */
+  /** Shows a long body in full. */
   isOpen: boolean;
   onToggle: () => void;
   /** Missing while another text is being cancelled. */

@@ -22,19 +22,18 @@ import {
 interface Props {
   choice: SendLaterOption;
   picked: PickedTime;
-  /** What the choice comes to for the visits. */
+  /** The resulting send times. */
   plans: PlanSummary;
   lastVisitDay: string | null;
   /** In the business's zone. */
   now: Temporal.ZonedDateTime;
-  /** For countries where the backend holds no text back at night. */
+  /** True in countries where the backend also sends texts at night. */
   warnsOfSoftHours: boolean;
   onChange: (choice: SendLaterOption, picked: PickedTime) => void;
-  /** Says when the messages go. */
+  /** A note on when the messages are sent. */
   children?: ReactNode;
 }
 
-/** When booking notices go. */
 export function SendLaterPicker(props: Props) {
   const { choice, picked, plans, now, onChange } = props;
   const texts = useTextStyles();

@@ -3,13 +3,13 @@ import { NotifyClientsWizard } from './NotifyClientsWizard';
 interface Props {
   visible: boolean;
   onClose: () => void;
-  /** The day that the caller shows. The wizard lists the same visits with or without it. */
+  /** Not used: the wizard lists the same visits for every day. */
   targetDate?: string;
   targetJobId?: string;
   /** The notice is about visits that were moved. */
   isReschedule?: boolean;
   jobIds?: string[];
-  /** Where those stood before, by job id. */
+  /** By job id, the day from which a visit was moved. */
   previousDates?: Record<string, string>;
 }
 

@@ -15,7 +15,7 @@ const phone = composerPhone(backend);
 beforeEach(() => void setOnline(true));
 afterEach(cleanup);
 
-/** Returns how to change its props. */
+/** Returns a function to change the props. */
 function open(props: Partial<ComponentProps<typeof NotifyClientsModal>> = {}) {
   const draw = (changed?: typeof props) => (
     <NotifyClientsModal visible onClose={() => {}} {...props} {...changed} />
@@ -142,7 +142,7 @@ test('a caller that is drawn again, with a new list of the same visits, loads no
   const { jobIds } = await phone.client({ name: 'Ada' }, on(40), on(2));
   const change = open({ isReschedule: true, targetJobId: jobIds[0] });
   await listed();
-  // The preview's own function reads visits too, but not what was texted for them.
+  // The preview reads visits too, but without `sms_messages`.
   const loads = () =>
     backend.faults.requests({ path: '/rest/v1/jobs' }).filter(({ query }) => query.includes('sms_messages'));
   const before = loads().length;

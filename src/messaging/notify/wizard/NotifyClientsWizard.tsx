@@ -68,7 +68,7 @@ export function NotifyClientsWizard(props: Props) {
   );
 }
 
-/** Counts the openings. One that changes its mode counts as another. */
+/** Counts the openings. A change of the mode counts as a new opening. */
 function useOpening(mode: string | false): number {
   const [seen, setSeen] = useState({ mode, openings: 0 });
   if (seen.mode !== mode) setSeen({ mode, openings: seen.openings + (mode ? 1 : 0) });
@@ -77,7 +77,7 @@ function useOpening(mode: string | false): number {
 
 function Opening({ onClose, ...options }: WizardOptions & Pick<Props, 'onClose'>) {
   const wizard = useNotifyWizard(options);
-  // Before the rest: it holds texts to open, which a new load at midnight must not take away.
+  // Checked first: the user still has to open its texts, which a reload at midnight must not hide.
   if (wizard.sent) return <ResultStep wizard={wizard} sent={wizard.sent} onDone={onClose} />;
   if (wizard.hasFailed) {
     return <LoadFailed message={t('phase6.loadFailed')} onRetry={() => void wizard.reload()} />;

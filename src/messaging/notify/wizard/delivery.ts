@@ -19,7 +19,7 @@ type Chosen = Pick<
 
 export type Delivery = ReturnType<typeof deliveryOf>;
 
-/** Whom the message reaches by which way, and when. `now` is in the business's zone. */
+/** Whom the message reaches by which channel, and when. `now` is in the business's zone. */
 export function deliveryOf(chosen: Chosen, now: Temporal.ZonedDateTime) {
   const { clientsMode, visits, clients, kind, choice, picked, channel, serverTemplate, smsStatus } = chosen;
   const plans = planVisits(visits, kind, choice, choice === 'pick' ? picked : null, now.timeZoneId, now);
@@ -34,7 +34,7 @@ export function deliveryOf(chosen: Chosen, now: Temporal.ZonedDateTime) {
     email: reachFor(pool, 'email', kind),
     both: reachFor(pool, 'both', kind),
   };
-  // The phone can't hold a text back.
+  // The phone can't schedule texts.
   const canTextsGo = !!serverTemplate || !summary.firstLater;
   const offers = {
     sms: reach.sms.reached > 0 && canTextsGo,
@@ -48,7 +48,7 @@ export function deliveryOf(chosen: Chosen, now: Temporal.ZonedDateTime) {
 
   return {
     plans: summary,
-    /** Their time doesn't fit the visit. */
+    /** The visits for which the chosen time is impossible. */
     leftOut: visits.filter(({ jobId }) => refused.has(jobId)),
     /** They would get this as an e-mail, had they not unsubscribed. */
     unsubscribed: pool.filter(isUnsubscribed),

@@ -19,11 +19,11 @@ export interface WizardOptions {
   clientsMode: boolean;
   /** Lists only the visits of `jobIds`, which were moved. */
   isReschedule: boolean;
-  /** Another list loads anew, so it must stay the same object. */
+  /** Must stay the same array: a new one reloads the data. */
   jobIds?: string[];
   /** By job id, the day from which a visit was moved. */
   previousDates?: Record<string, string>;
-  /** Stands in when the profile can't be read. */
+  /** Used if the profile can't be read. */
   lastProfile: NotifyProfile;
   onProfile: (profile: NotifyProfile) => void;
 }
@@ -38,7 +38,7 @@ interface Choices {
   picked: PickedTime;
   channel: Channel | null;
   error: string | null;
-  /** What came of the send. It ends the steps. */
+  /** The result of the send, shown instead of the steps. */
   sent: NoticesSent | null;
   /** How many of the phone's texts the user has opened. */
   openedCount: number;
@@ -63,7 +63,7 @@ function startingChoices({ clientsMode, isReschedule }: WizardOptions): Choices 
 
 export type NotifyWizard = ReturnType<typeof useNotifyWizard>;
 
-/** One opening of the wizard. The next has a state of its own, so that a late answer of this one can't reach it. */
+/** The state of one opening of the wizard. Each opening has its own, so that a late answer can't change the next. */
 export function useNotifyWizard(options: WizardOptions) {
   const { clientsMode, previousDates } = options;
   const today = getBusinessToday();
@@ -75,7 +75,7 @@ export function useNotifyWizard(options: WizardOptions) {
   const smsStatus = useServerSmsStatus(SERVER_SMS_ENABLED);
   const [isBusy, whileBusy] = useBusy();
 
-  // What is offered follows the ticks. A message that is no longer offered gives way to the first.
+  // The ticked visits decide what is offered. If the chosen message isn't, the first one is taken.
   const tomorrow = getBusinessDateOffset(today, 1);
   const kinds = messagesFor(visits, tomorrow, clientsMode);
   if (!kinds.includes(choices.kind)) change({ kind: kinds[0] });
@@ -85,7 +85,7 @@ export function useNotifyWizard(options: WizardOptions) {
   const steps: NotifyStep[] = ['who', 'what', ...(canWait ? (['when'] as const) : []), 'how', 'review'];
   const choice = canWait ? sendLater : 'now';
   const hasServerTexts = smsStatus?.step === 'approved' && serverSmsAvailableHere();
-  /** Null when the texts go through the phone. */
+  /** Null if the phone sends the texts. */
   const serverTemplate = hasServerTexts && !clientsMode ? serverTemplateFor(kind) : null;
 
   async function send(): Promise<void> {
@@ -121,11 +121,11 @@ export function useNotifyWizard(options: WizardOptions) {
     reload,
     ticked,
     setTicked,
-    /** The ticked ones. */
+    /** The ticked visits and clients. */
     visits,
     clients,
     kinds,
-    /** When the message goes. */
+    /** When the message is sent. */
     choice,
     smsStatus,
     serverTemplate,
@@ -155,7 +155,7 @@ function useListed({ clientsMode, isReschedule, jobIds, onProfile }: WizardOptio
   }, [clientsMode, isReschedule, jobIds, today, onProfile]);
 }
 
-/** The ticks are ids of visits or, in clients mode, of clients. Each load brings its own. */
+/** The ticked ids are those of visits or, in clients mode, of clients. Each load resets them. */
 function useTicked(listed?: NotifyLoad) {
   const [ticks, setTicks] = useState<{ of?: NotifyLoad; ids: ReadonlySet<string> }>();
   const ticked = useMemo(

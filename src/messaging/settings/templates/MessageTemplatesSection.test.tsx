@@ -21,7 +21,7 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-/** A host that keeps what is saved. */
+/** Keeps what is saved. */
 function Host({ templates: stored, ...props }: Partial<Props>) {
   const [templates, setTemplates] = useState<MessageTemplateMap>(stored ?? {});
   return (

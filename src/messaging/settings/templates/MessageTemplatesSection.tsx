@@ -21,18 +21,18 @@ interface Props {
   templates: MessageTemplateMap;
   /** Whether the backend can store them. */
   ready: boolean;
-  /** The owner alone may. */
+  /** True for the owner only. */
   canEdit: boolean;
   businessName: string;
   country: string;
-  /** Null brings back the standard wording. Answers why it failed, in words, or null. */
+  /** Null restores the standard wording. Returns an error message, or null. */
   onSave: (type: MessageTemplateType, text: string | null) => Promise<string | null>;
 }
 
 /** Lists the texts that the app prepares for clients, and lets the owner reword them. */
 export function MessageTemplatesSection({ templates, ready, canEdit, businessName, country, onSave }: Props) {
   const texts = useTextStyles();
-  // The editor stays for its sheet to slide away with, and each opening is a new one.
+  // `editor` stays set while the sheet slides away. `opening` makes each opening a new editor.
   const [editor, setEditor] = useState<{ type: MessageTemplateType; opening: number; isOpen: boolean }>();
   const sample = useMemo(
     () => sampleMessageVars(CLIENT_TEXT_LOCALE, businessName, getCurrencySymbol(country)),

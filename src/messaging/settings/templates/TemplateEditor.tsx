@@ -33,7 +33,7 @@ interface Props {
   type: MessageTemplateType;
   /** The business's wording; null while it uses the standard one. */
   own: string | null;
-  /** What fills the preview. */
+  /** Values for the preview's placeholders. */
   sample: MessageVars;
   /** The text can only be read. */
   isLocked: boolean;
@@ -41,7 +41,7 @@ interface Props {
   onClose: () => void;
 }
 
-/** So that the toast comes when the sheet has gone. */
+/** The toast waits until the sheet has closed. */
 const CLOSING_MS = 400;
 
 export function TemplateEditor({ visible, type, own, sample, isLocked, onSave, onClose }: Props) {
@@ -49,10 +49,10 @@ export function TemplateEditor({ visible, type, own, sample, isLocked, onSave, o
   const standard = defaultMessageTemplate(type, CLIENT_TEXT_LOCALE);
   const [text, setText] = useState(own ?? standard);
   const selection = useRef<Selection>(caretAt(text.length));
-  /** Only where we have just put the caret: a field that is always told its selection jumps while one types. */
+  /** Set only after we have moved the caret: a field that always gets its `selection` jumps while one types. */
   const [placed, setPlaced] = useState<Selection>();
   const [error, setError] = useState<string | null>(null);
-  /** A save failed: perhaps only its answer got lost, and clients would get a wording that was given up since. */
+  /** True after a failed save: the wording may have been stored all the same. The next save is then always sent. */
   const isStoredUnknown = useRef(false);
   const [isSaving, whileSaving] = useBusy();
   const isOff = isLocked || isSaving;

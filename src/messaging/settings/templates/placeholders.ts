@@ -3,7 +3,7 @@ import {
   type MessagePlaceholder,
 } from '../../../../supabase/functions/_shared/templates/templateTypes';
 
-/** What is selected in a text; start and end are the same where the caret stands. */
+/** The selected part of a text, or the caret: then start and end are the same. */
 export interface Selection {
   start: number;
   end: number;
@@ -11,7 +11,7 @@ export interface Selection {
 
 export const caretAt = (place: number): Selection => ({ start: place, end: place });
 
-/** Puts "{service}" in place of what is selected, and the caret behind it. */
+/** Replaces the selected text with "{service}", and puts the caret behind it. */
 export function insertPlaceholder(text: string, { start, end }: Selection, name: MessagePlaceholder) {
   const inserted = `{${name}}`;
   // The field tells of a selection a moment after its text has changed, so it can lie behind the text's end.

@@ -13,7 +13,7 @@ import type { ServerSmsStatus } from '../../serverSmsAnswers';
 import { openPurchaseDestination, useStorePurchase } from '../../storePurchase';
 import { creditsMeter, creditsWarning } from '../smsCredits';
 
-/** What is left of the month's credits and of bought ones, and the way to more. */
+/** The credits that are left, and a button to buy more when they run low. */
 export function TextCredits({ status }: { status: ServerSmsStatus }) {
   const { usage, packs } = status;
   const texts = useTextStyles();
@@ -32,7 +32,7 @@ export function TextCredits({ status }: { status: ServerSmsStatus }) {
   );
 }
 
-/** How much of the month's credits is used, and what there is beside them. */
+/** The month's used credits, the bought ones, and the waiting texts. */
 export function CreditsUsed({ status: { usage, packs } }: { status: ServerSmsStatus }) {
   const texts = useTextStyles();
   return (
@@ -80,7 +80,7 @@ function MoreCredits({ isOffered }: { isOffered: boolean }) {
   );
 }
 
-/** While the app is away no purchase is allowed: so the button comes back ready, however the page was left. */
+/** Unmounted while the app is in the background, so the button is never still busy on return. */
 function BuyButton({ onFailure }: { onFailure: (message: string) => void }) {
   const texts = useTextStyles();
   const [isOpening, whileOpening] = useBusy();

@@ -14,7 +14,7 @@ import { TonedLine } from '../../ui/TonedLine';
 import { setupFailure } from '../smsCredits';
 import { TextCredits } from './TextCredits';
 
-/** Before texts are turned on, and after. Only the owner can change anything. */
+/** Turns texting on, or shows its status. Only the owner can change anything. */
 export function TextingStatus({ status }: { status: ServerSmsStatus }) {
   const { step, sender, usage, needsBusinessName } = status;
   const texts = useTextStyles();

@@ -15,7 +15,7 @@ export function useQuoteWizards(reload: () => Promise<void>) {
   const [opened, setOpened] = useState<{ quote: ListedQuote; atReview: boolean }>();
   /**
    * A send stopped part-way. The list is reloaded when the wizard closes: before, the message of a failed reload would
-   * cover it.
+   * cover the wizard.
    */
   const isListStale = useRef(false);
 

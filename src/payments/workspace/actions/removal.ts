@@ -12,7 +12,7 @@ import { hideRow, type RowList, showRow, showTitledAlert } from './list';
 
 // Both ask first, tell of their own failures, and never fail.
 
-/** The visit must then be invoiced again. An invoice without a visit leaves the list. */
+/** Voids the row's invoice. Its visit is then to be invoiced again; an invoice without a visit leaves the list. */
 export async function voidInvoice(list: RowList, row: InvoiceHistoryRow): Promise<void> {
   breadcrumb('action', 'void_invoice', { jobId: row.id });
   if (isOneOf(SETTLED_OR_SETTLING_STATES, row.payment_status)) {

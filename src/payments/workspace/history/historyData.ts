@@ -25,7 +25,7 @@ export async function fetchHistoryPage(
   return { ...page, rows: page.rows.map(withService) };
 }
 
-/** For callers that show no rows. */
+/** The totals alone, for callers that show no rows. */
 export const fetchHistoryTotals = (
   scope: HistoryScope,
 ): Promise<Pick<InvoiceHistoryPage, 'counts' | 'stats'>> => ask({ ...scope, p_limit: 1 });

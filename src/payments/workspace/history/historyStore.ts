@@ -129,7 +129,7 @@ export function createHistoryStore() {
     get: () => state,
     subscribe,
     isLoading: (key: string): boolean => scopeInFlight === key,
-    /** They stay the same for the screen's whole life. */
+    /** These functions stay the same for the screen's whole life. */
     actions: {
       isMountedRef,
       fetchHistory,

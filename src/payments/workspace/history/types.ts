@@ -42,7 +42,7 @@ export interface HistoryCursor {
 export interface InvoiceHistoryPage {
   /** Newest first. */
   rows: InvoiceHistoryRow[];
-  /** Of the whole search and period, whichever status was asked for. */
+  /** Counted over the whole search and period, whichever status was asked for. */
   counts: ByState;
   /** The amounts for the same items. */
   stats: ByState;

@@ -7,7 +7,7 @@ const KINDS = ['invoice_paid', 'invoice_legacy', 'job_paid', 'job_legacy'] as co
 
 export interface PaymentReceiptPage {
   rows: PaymentReceipt[];
-  /** As this page left them: the next one goes on from there. */
+  /** The streams after this page: the next page goes on from there. */
   streams: ReceiptStream[];
   /** The keys of this page's receipts and of all before. */
   seen: ReadonlySet<string>;

@@ -86,7 +86,7 @@ export function WeekStrip({ calendar, columnWidth, columnHeight }: Props) {
 
 type DayProps = Omit<WeekDayColumnProps, 'capacity'> & Pick<Calendar, 'capacityOf'>;
 
-/** Works out the capacity itself: as a prop, this new object would render every column again. */
+/** Works out the capacity here: as a prop it would render every column again, as it is a new object each time. */
 const StripDay = memo(function StripDay({ capacityOf, ...column }: DayProps) {
   useLanguage();
   return <WeekDayColumn {...column} capacity={capacityOf(column.isoDate)} />;

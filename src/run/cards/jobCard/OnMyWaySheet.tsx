@@ -67,7 +67,7 @@ function OneText({ visible, onClose, clientId, clientName, jobId, eta, onOpenMes
     while (isOpen()) {
       try {
         const answer = await previewServerSms(request);
-        void fetchServerSmsStatus(); // its answer may have been lost too
+        void fetchServerSmsStatus(); // without a signal, the status may not have loaded either
         return answer;
       } catch {
         setIsLineWeak(true);
@@ -112,7 +112,7 @@ function OneText({ visible, onClose, clientId, clientName, jobId, eta, onOpenMes
 }
 
 interface Outcome {
-  /** Only after "danger" is it worth another try. */
+  /** Only with "danger" can the user try again. */
   tone: 'success' | 'warning' | 'danger';
   text: string;
 }

@@ -31,7 +31,7 @@ export function seriesText(job: RunJob): string | null {
   return t('jobCard.until', { date: shortDate(end_on_date) });
 }
 
-/** Day first outside the US, where "03/04" means 3 April. */
+/** Month first in the US only: elsewhere, "03/04" means 3 April. */
 function shortDate(isoDay: string): string {
   const [, month, day] = isoDay.split('-');
   if (!day) return isoDay;

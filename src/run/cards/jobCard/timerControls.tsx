@@ -12,7 +12,7 @@ interface Look {
   icon: IconName;
   color: string;
   backgroundColor: string;
-  /** What a tap does, where the text doesn't say. */
+  /** What a tap does, if the timer's text doesn't say so. */
   labelKey?: TextKey;
   callback: 'onStart' | 'onStop' | 'onTimeOverride';
 }

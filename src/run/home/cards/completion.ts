@@ -22,7 +22,7 @@ export interface CompletionScope extends HomeScope {
   startOnboarding: () => void;
 }
 
-// So that the season's progress is read first.
+// The user first reads the season's progress, then the toast about overdue payments.
 const OVERDUE_DELAY_MS = 500;
 
 export async function completeFromRun(
@@ -37,7 +37,7 @@ export async function completeFromRun(
   if (outcome === 'stopped') return;
   if (job.quote_visit_id) return offerQuote(scope, job.quote_visit_id, job.clientName);
 
-  // The card of a client who has paid ahead offers "Done" alone.
+  // If the client has paid ahead, the card offers only "Done". So that uses up a prepaid visit too.
   const mayBePrepaid = outcome === 'sent' && (mode === 'bill' || job.has_prepaid);
   if (job.seasonal_plan_id) {
     if (seasonal) announceSeasonVisit(scope, seasonal);
@@ -98,7 +98,7 @@ export async function completeAndCharge(scope: CompletionScope, job: HomeJob): P
 
 export type ChargedJob = Pick<HomeJob, 'id'> & Partial<Pick<HomeJob, 'payment_status'>>;
 
-/** Marks a job done after the invoice wizard has charged it. The payment may still be processing. */
+/** Marks a charged job done, unless its day is still to come. Its payment may still be processing. */
 export async function completeAfterCharge(scope: HomeScope, charged: ChargedJob): Promise<void> {
   const { data, toasts, invoiceFlow } = scope;
   const job = data.rawJobs.find(({ id }) => id === charged.id) ?? invoiceFlow.jobForModal;

@@ -17,7 +17,7 @@ import { RouteJobCard, type RouteJobCardProps } from './RouteJobCard';
 import { SectionHeading } from './ui/SectionHeading';
 
 export interface RunCardsInput extends CardActions {
-  /** Of the tab that is shown. */
+  /** The size that is chosen for the shown tab. */
   cardSize: CardSize;
   /** By job id. */
   photoCounts: Readonly<Record<string, number>>;

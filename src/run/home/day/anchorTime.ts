@@ -32,6 +32,6 @@ export async function cleanupStaleAnchorKeys(): Promise<void> {
     const stale = (await storage.keys()).filter(isStale);
     if (stale.length) await storage.remove(...stale);
   } catch {
-    // They are small, and the next start tries again.
+    // The entries are small, and the next start tries again.
   }
 }

@@ -48,7 +48,7 @@ export interface HomeData extends HomeActions {
   owedCount: number;
   owedTotal: number;
   declinedCount: number;
-  /** Those that aren't booked yet. */
+  /** Accepted quotes that aren't booked yet. */
   acceptedQuotesCount: number;
   acceptedQuoteClientId: string | null;
   highVolumeServiceTypes: ReadonlySet<string>;
@@ -63,7 +63,7 @@ export function useHomeData(dateKey = getBusinessToday()): HomeData {
   const state = useSyncExternalStore(store.subscribe, store.get);
   const actions = useHomeDataActions({ store, orders, reload: loader.reload });
 
-  // Before the screen's own effects, which may reload or tap.
+  // A layout effect runs before the screen's own effects, which may reload or tap.
   useLayoutEffect(() => loader.open(), [loader]);
   useLayoutEffect(() => loader.view(dateKey), [loader, dateKey]);
   useBusinessZone(store, state.profile);

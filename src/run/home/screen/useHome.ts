@@ -55,7 +55,8 @@ export function useHome({ navigation, route: { params = {} } }: ScreenProps<'Hom
     day: viewed.day,
     isToday: viewed.day === today,
     tzid,
-    // Only a person with a chip: else nothing would show whose run this is. Former members have none.
+    // Only a person with a chip: else nothing would show whose run this is. Former members have none, and without crew
+    // nobody has one.
     filter: data.crewIds.size && (!filter || data.operatorMap.has(filter)) ? filter : undefined,
     modals: useHomeModals(),
     toasts: useHomeToasts(),

@@ -73,7 +73,7 @@ export function ContractPage({ query }: { query: URLSearchParams }) {
               />
             </>
           ) : (
-            // Whoever has just tapped "Accept" is down here, far below the banner.
+            // Repeated here, as the banner is far above after a tap on "Accept".
             <Text style={paperStyles.boldBody}>
               {(page.standing !== 'signed' && signatureText(page)) || standing.text}
             </Text>

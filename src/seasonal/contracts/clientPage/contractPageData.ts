@@ -8,7 +8,7 @@ import type {
 
 export interface FoundContract extends ContractPage {
   token: string;
-  /** Of the region that has it. */
+  /** The backend of the region that has the contract. */
   backendUrl: string;
 }
 

@@ -12,7 +12,7 @@ export const signatureText = ({ signature, language }: ContractPage): string =>
       })
     : '';
 
-/** How the contract stands, in the words that its client reads first. */
+/** The contract's state, for the banner at the top of the client's page. */
 export function standingOf(page: ContractPage): Standing {
   const { standing, seller, language, canCancelUntil, endDay } = page;
   const inWords = (day: string | null) => (day ? formatContractDate(day, language) : '');

@@ -23,7 +23,7 @@ export function useContractPage(token: string) {
       if (!page) return;
       setTriedAt(undefined);
       await call(page).catch(() => {});
-      // Whatever the answer, the contract itself tells how it stands now.
+      // If the answer was lost, only the contract itself tells whether the call worked.
       await reload();
       setTriedAt(page.standing);
     });
@@ -31,7 +31,7 @@ export function useContractPage(token: string) {
   return {
     page,
     hasFailed: !!failure,
-    // Otherwise the contract has moved on, also when only the answer was lost.
+    // If the state has changed, the tap has worked, even if its answer was lost.
     problem: page && triedAt === page.standing ? problemOf(page) : undefined,
     isBusy,
     accept: (name: string) => act((contract) => acceptContract(contract, name)),
@@ -46,7 +46,7 @@ const problemOf = ({ standing, canCancelUntil, seller }: FoundContract): string 
     ? t('contractPage.tooLate', { seller })
     : t('contractPage.unconfirmed');
 
-/** The page speaks the language of its contract. The app, if it is used in this browser, keeps its own. */
+/** Shows the page in the contract's language. The app's own setting in this browser stays. */
 async function openContract(token: string): Promise<FoundContract | null> {
   const contract = await findContract(token);
   if (contract) {

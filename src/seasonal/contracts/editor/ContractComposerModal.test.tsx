@@ -89,7 +89,7 @@ async function review() {
   await screen.findByRole('heading', { name: 'Review contract' });
 }
 
-/** The message stands a moment before the editor lets go. */
+/** The message appears before the editor can be used again. */
 const goBack = () =>
   waitFor(() => {
     press('Back');

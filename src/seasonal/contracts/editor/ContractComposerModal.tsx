@@ -35,7 +35,7 @@ export interface ComposerProps {
   onSent: (contract: Contract, channel: ContractChannel, sent: SentContract) => void;
 }
 
-/** Writes a contract, or edits a draft: each time it opens, with a form made anew. */
+/** Writes a contract, or edits a draft. Each opening begins with a new form. */
 export function ContractComposerModal(props: ComposerProps) {
   const { visible } = props;
   const [shown, setShown] = useState({ visible: false, openings: 0 });

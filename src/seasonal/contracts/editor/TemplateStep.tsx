@@ -104,7 +104,7 @@ export function TemplateStep({ composer }: Props) {
   );
 }
 
-/** Offers to take schedule and price from the seasonal plan, which then can't differ from what is billed. */
+/** Offers to take schedule and price from the seasonal plan, so that they match what is billed. */
 function PlanLink({ composer: { form, change, plan } }: Props) {
   const styles = useThemedStyles(makeStyles);
   if (!planTermsOf(plan)) return <Text style={styles.hint}>{t('contracts.planUnreadable')}</Text>;

@@ -11,7 +11,7 @@ import { MOST_TITLE_LETTERS } from './pdf';
 import { StepBody } from './StepBody';
 import type { Composer } from './useComposer';
 
-/** What the app must know of a contract that is the business's own PDF. */
+/** The details that the app needs of the business's own PDF. */
 export function UploadStep({ composer }: { composer: Composer }) {
   const { form, change, plan, documentName, savedUpload, hasPdf, isForSeason } = composer;
   const { hint } = useTextStyles();

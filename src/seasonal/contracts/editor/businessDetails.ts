@@ -6,13 +6,13 @@ import type { ContractParty } from '../../../../supabase/functions/_shared/contr
 
 export interface BusinessDetails {
   party: ContractParty;
-  /** What decides which tax its invoices add. */
+  /** The settings that decide the tax on its invoices. */
   taxes: FinancialsProfile;
 }
 
 /**
- * Settles first what comes before an offer, as the contract names its price. Null when the user goes back, or has left
- * the editor before there was anything to ask.
+ * First asks for missing tax and payment settings, as the contract names a price. Null if the user goes back, or has
+ * closed the editor.
  */
 export async function prepareBusinessDetails(
   isForOffer: boolean,

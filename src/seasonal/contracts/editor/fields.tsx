@@ -11,13 +11,13 @@ import { getLanguage, t } from '@/i18n/messages';
 import { formatContractDate } from '../../../../supabase/functions/_shared/contracts/format';
 import type { Composer } from './useComposer';
 
-// What both ways to write a contract ask for.
+// The fields that both kinds of contracts have.
 
 interface StepProps {
   composer: Composer;
 }
 
-/** A day in the form, which speaks the app's language whatever the contract's is. */
+/** A day in the app's language, whatever the contract's is. */
 export const formDate = (day: string): string => formatContractDate(day, getLanguage());
 
 interface ChoicesProps<Value> {
@@ -85,7 +85,7 @@ export const ServiceAddress = ({ composer: { form, change } }: StepProps) => (
   </Section>
 );
 
-/** What Ohio asks for. */
+/** Required in Ohio. */
 export const SellerSignature = ({ composer: { form, change } }: StepProps) => (
   <>
     <Section title={t('contracts.sellerSignature')}>

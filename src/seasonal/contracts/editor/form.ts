@@ -23,7 +23,7 @@ import type { ContractPlanSeed } from '../../types';
 import type { Contract } from '../contractRow';
 import type { BusinessDetails } from './businessDetails';
 
-// What the editor's form holds, and the terms that it makes of it.
+// The editor's form, and the terms made from it.
 
 export interface ContractForm {
   service: string;
@@ -81,7 +81,7 @@ export function newForm({ client, plan }: Omit<Subject, 'business'>): ContractFo
   };
 }
 
-/** Null for a draft that this form can't have written. */
+/** Null for a draft that wasn't written with this form. */
 export function formOfDraft(
   draft: Contract,
   { client, plan }: Omit<Subject, 'business'>,
@@ -131,13 +131,13 @@ export function changeForm(form: ContractForm, change: Partial<ContractForm>): C
   return { ...changed, drafted: isAsDrafted ? form.drafted : null };
 }
 
-/** What a price can consist of. Some phones' keypads have only a comma. */
+/** Keeps digits, points and commas: some phones' keypads have no point. */
 export const typedPrice = (text: string): string => text.replace(/[^\d.,]/g, '');
 
-/** 0 for what is no price. */
+/** 0 for an invalid price. */
 const readPriceCents = (typed: string): number => toCents(withDecimalPoint(typed).replaceAll(',', ''));
 
-/** The plan whose schedule and price hold. */
+/** The plan that sets schedule and price. */
 export const linkedPlan = (form: ContractForm, plan: ContractPlanSeed | null): ContractPlanSeed | null =>
   form.isLinked && planTermsOf(plan) ? plan : null;
 
@@ -157,11 +157,11 @@ function scheduleAndPrice(form: ContractForm, plan: ContractPlanSeed | null): Pl
   };
 }
 
-/** What an invoice of this price will ask for. A visit under a contract has no card fee on top. */
+/** An invoice's total for this price. A visit under a contract has no card fee on top. */
 const withTax = (priceCents: number, { profile, client }: TaxParties): number =>
   toCents(quoteAmounts(fromCents(priceCents), { profile, client }).total_amount);
 
-/** Whether invoices ask for another sum by now than the draft says, as after the business has registered for tax. */
+/** Whether invoices would now have another total than the draft, as after a registration for tax. */
 export const isPriceOutdated = ({ terms }: Contract, parties: TaxParties): boolean =>
   !!terms?.priceCents &&
   terms.totalPriceCents === undefined &&

@@ -11,7 +11,7 @@ export interface PickedPdf {
   name: string;
 }
 
-/** Null when the user left without a file. Answers the text for a file that can't be taken. */
+/** The picked PDF, null if there is none, or the text key of why it can't be used. */
 export async function pickPdf(): Promise<PickedPdf | TextKey | null> {
   try {
     const file = await pickDocument(TYPE);
@@ -25,7 +25,7 @@ export async function pickPdf(): Promise<PickedPdf | TextKey | null> {
   }
 }
 
-/** What the client sees, unless the user types something else. */
+/** The contract's title, unless the user types another one. */
 export const titleOfPdf = ({ name }: PickedPdf): string =>
   cutToLength(name.replace(ENDING, ''), MOST_TITLE_LETTERS);
 

@@ -33,14 +33,14 @@ const UNKNOWN: BusinessDetails = {
 };
 
 interface Options extends ComposerProps {
-  /** Its details, which may come later than the form is filled in. */
+  /** The business's details, which may arrive after the form is filled in. */
   business: { data?: BusinessDetails | null; failure: string; reload: () => Promise<void> };
 }
 
 /** The state of one opening of the editor. */
 export function useComposer(props: Options) {
   const { client, plan, seasonId, originQuoteId, seedIsQuote, business } = props;
-  // The caller forgets the draft as it closes the editor, which is still seen on its way out.
+  // Kept, as the caller drops the draft on closing, while the editor still slides out.
   const [existing] = useState(props.existing);
   const [drafted] = useState(() => existing && formOfDraft(existing, { client, plan }));
   const [form, setForm] = useState(() => drafted ?? newForm({ client, plan }));
@@ -102,7 +102,7 @@ export function useComposer(props: Options) {
     }
   });
 
-  /** Null when it failed, which the message tells. */
+  /** Null if it failed; `message` says why. */
   async function save(): Promise<Contract | null> {
     const fail = (text: string): null => {
       setMessage(text);
@@ -121,7 +121,7 @@ export function useComposer(props: Options) {
         : {
             title: rendered.title,
             terms,
-            // A draft that keeps its schedule and price keeps its plan too.
+            // If schedule and price are unchanged, the plan is too.
             ...(!form.drafted && { seasonalPlanId: (!seedIsQuote && linked?.id) || null }),
           },
       ownPdf,
@@ -172,7 +172,7 @@ export function useComposer(props: Options) {
     isReviewing,
     isFirstStep,
     leave,
-    // Said from the start, before anything is typed.
+    // Shown before anything is typed.
     message: message || (business.data ? businessProblem(cover) : ''),
     rendered,
     documentName: isUpload ? (pdf?.name ?? savedUpload?.document_name ?? null) : null,

@@ -14,10 +14,10 @@ import { bytesOfBase64 } from './pdf';
 
 type Pdf = Pick<NewUploadDraft, 'base64Pdf' | 'fileName'>;
 
-/** A new draft has its id before it is saved, so that saving it again after a lost answer finds it. */
+/** A new draft has its id before it is saved, so that a second try finds it if an answer was lost. */
 const nextDraft = () => ({ id: randomUuid(), tries: [] as DraftChanges[] });
 
-/** Writes the draft of an open editor: at first a new one, then the same again. */
+/** Saves the open editor's draft: creates it first, then changes it. */
 export function useDraftWriter(existing: Contract | null, clientId: string, originQuoteId: string | null) {
   const [saved, setSaved] = useState(existing?.status === 'draft' ? existing : null);
   const [next] = useState(() => ({ template: nextDraft(), upload: nextDraft() }));
@@ -50,7 +50,7 @@ export function useDraftWriter(existing: Contract | null, clientId: string, orig
   return {
     saved,
     save,
-    /** Another PDF makes another draft. */
+    /** Another PDF needs a new draft. */
     forgetUpload: () => {
       next.upload = nextDraft();
       setSaved((before) => (before?.source === 'upload' ? null : before));

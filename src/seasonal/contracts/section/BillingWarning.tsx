@@ -13,19 +13,19 @@ interface Props {
   contracts: Contract[];
   /** The client's running season. */
   plan: ContractPlanSeed | null;
-  /** Of the client's record, for a contract that names none. */
+  /** For a contract that names no state. */
   clientState?: string | null;
-  /** Missing where there is nothing to pause. */
+  /** Missing if there is no AutoPay to pause. */
   onPauseAutoPay?: () => Promise<void>;
 }
 
-/** What remains to be done about the money once a signed contract has been cancelled. */
+/** Says what is left to do about the money after a signed contract was cancelled. */
 export function BillingWarning({ contracts, plan, clientState, onPauseAutoPay }: Props) {
   const styles = useThemedStyles(makeStyles);
   const [isPausing, whilePausing] = useBusy();
   const contract = contracts.find(({ status, signed_at }) => status === 'cancelled' && signed_at);
   if (!contract) return null;
-  // An offer has its own season only once it was accepted.
+  // An accepted offer has a season of its own.
   const isUnlinked = !contract.seasonal_plan_id && !contract.offer?.accepted_at;
   return (
     <View style={styles.warning}>

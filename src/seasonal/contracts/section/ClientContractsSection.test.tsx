@@ -209,14 +209,14 @@ test('a client who cancels a contract that was linked to no season leaves a warn
   const warning = /isn’t linked to the Hedges season, which still bills/;
   await screen.findByText(warning);
 
-  // It was for an offer that they never accepted.
+  // The contract was for an offer that they never accepted.
   const offer = anInvoice({ client_id: client.id, type: 'quote' });
   await backend.insert('invoices', [offer]);
   await change(`origin_quote_id = '${offer.id}'`);
   await refresh();
   await screen.findByText(warning);
 
-  // It was for the offer of an earlier season, which ended with it.
+  // It was for the offer of an earlier season, which has ended too.
   await backend.regions.AU.db.query('update invoices set accepted_at = now() where id = $1', [offer.id]);
   await refresh();
   await waitFor(() => expect(screen.queryByText(warning)).toBeNull());

@@ -34,7 +34,7 @@ interface Props {
   hideWhenEmpty?: boolean;
 }
 
-/** Until the editor has slid out: the system's share sheet can't open before. */
+/** The system's share sheet can't open until the editor has slid out. */
 const EDITOR_CLOSING_MS = 450;
 
 /** A client's contracts with their actions. */

@@ -9,7 +9,7 @@ import type { ContractChannel, HandoffRequest } from '../../../../supabase/funct
 import { recordHandoff, type SentContract } from '../contractActions';
 import type { Contract } from '../contractRow';
 
-// Texts about a contract that the phone's own apps bring to the client.
+// Sends texts about a contract to the client through the phone's own apps.
 
 export interface Recipient {
   /** Empty for a client without one. */
@@ -24,14 +24,14 @@ export const recipientOf = (client: SavedClient): Recipient => ({
   email: addresseeEmail(client, null)?.trim() ?? '',
 });
 
-/** For a sentence to the user. */
+/** The name in a sentence to the user. */
 export const nameInSentence = ({ name }: Recipient): string => name || t('contracts.theClient');
 
-/** The language, the client and the business with which each text to the client begins. */
+/** The arguments with which every text to the client begins: language, client, business. */
 export const textFrom = ({ terms }: Contract, { name }: Recipient) =>
   [terms?.language, name, terms?.business?.name] as const;
 
-/** Ends when the server knows what came of it. */
+/** Opens the text in another app, and reports the outcome. */
 export async function handOff(
   contract: Contract,
   recipient: Recipient,
@@ -62,7 +62,7 @@ const askWhetherItWent = (recipient: Recipient): Promise<boolean> =>
     cancelText: t('contracts.didTextGoNo'),
   });
 
-/** A sent contract's page is open now: tells how the e-mail fared, and brings the link by the other ways. */
+/** After a contract was sent: reports on the e-mail, and sends the link by the other chosen ways. */
 export async function inviteClient(
   contract: Contract,
   recipient: Recipient,

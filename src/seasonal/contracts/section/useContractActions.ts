@@ -21,24 +21,24 @@ import { actionsFor, CONTRACT_ACTIONS, type ContractAction, DESTRUCTIVE } from '
 
 interface Options {
   client: SavedClient;
-  /** Of the client's seasonal plan, to which a contract can be linked. */
+  /** The client's seasonal plan, to which a contract can be linked. */
   planId: string | null;
   refresh: () => Promise<void>;
   onView: (contract: Contract) => void;
   onEdit: (draft: Contract) => void;
 }
 
-/** Not when the business can't be read: sending will fail too then. */
+/** False if the business can't be read, as sending will fail too. */
 const isToRevise = (draft: Contract, client: SavedClient) =>
   fetchBusinessProfile(getCachedBusinessId() ?? '').then(
     (profile) => !profile.invoice_setup_complete || isPriceOutdated(draft, { profile, client }),
     () => false,
   );
 
-/** The contract is no longer as the list shows it. */
+/** Errors after which the list is outdated. */
 const OUTDATED: ContractErrorCode[] = ['draft_changed', 'not_found', 'not_sendable'];
 
-/** What a tap on a contract offers, and does. */
+/** A contract's menu and its actions. */
 export function useContractActions({ client, planId, refresh, onView, onEdit }: Options) {
   const [busyId, setBusyId] = useState<string | null>(null);
   const recipient = recipientOf(client);
@@ -56,7 +56,7 @@ export function useContractActions({ client, planId, refresh, onView, onEdit }: 
 
   const send = (contract: Contract) =>
     whileBusy(contract, async () => {
-      // The editor asks how the business handles tax, if need be, and works the price out anew. A PDF has its own.
+      // The editor asks for a missing tax setup, and calculates the price again. A PDF has its own price.
       const hasOurText = contract.status === 'draft' && contract.source === 'template';
       if (hasOurText && (await isToRevise(contract, client))) return onEdit(contract);
       const channels = availableChannels({ hasPhone: !!recipient.phone, hasEmail: !!recipient.email });
@@ -94,7 +94,7 @@ export function useContractActions({ client, planId, refresh, onView, onEdit }: 
     await whileBusy(contract, async () => {
       const cancelled = await cancelContract(contract.id, isSigned ? 'signed' : 'sent');
       if (!cancelled.ok && cancelled.code === 'not_sendable') {
-        // Its client was faster: it is signed by now, or cancelled.
+        // The client has signed or cancelled the contract meanwhile.
         toastError(t('contracts.changedMeanwhile'));
         return refresh();
       }
@@ -146,7 +146,7 @@ export function useContractActions({ client, planId, refresh, onView, onEdit }: 
     send,
     edit: onEdit,
     resend: send,
-    // The others needn't wait until the text has gone.
+    // Not awaited, so that the menu works again at once.
     copy: (contract) => void textCopy(contract),
     link,
     delete: remove,

@@ -127,7 +127,7 @@ test('a history that comes late is not shown with another contract', async () =>
   show(next);
   await screen.findByText(/Opened by the client/);
   late.release();
-  await act(() => pause(100)); // until it has come
+  await act(() => pause(100)); // until it has arrived
   expect(page()).not.toContain('— Signed');
 
   show(null);

@@ -25,16 +25,16 @@ interface Props {
 interface Shown {
   isOpen: boolean;
   contract: Contract | null;
-  /** How often a contract was opened. Each time its history is read anew. */
+  /** How often a contract was opened. Each opening reads its history again. */
   openings: number;
 }
 
-/** A contract that has left its draft: its state, the evidence of its signature, and what its client reads. */
+/** A contract that is no longer a draft: its state, evidence, text and history. */
 export function ContractViewerModal({ visible, contract, onClose }: Props) {
   const [shown, setShown] = useState<Shown>({ isOpen: false, contract: null, openings: 0 });
   const isOpen = visible && contract !== null;
   if (!isOpen && shown.isOpen) {
-    // On its way out it still shows its contract, which the caller has forgotten by then.
+    // Keeps the contract while the modal slides out: the caller has dropped it.
     setShown({ ...shown, isOpen });
   } else if (isOpen && !(shown.isOpen && shown.contract === contract)) {
     const isReloaded = shown.isOpen && shown.contract?.id === contract.id;

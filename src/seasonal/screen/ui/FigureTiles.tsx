@@ -6,16 +6,16 @@ import { panel } from '@/app/ui/panel';
 const PADDING = 12;
 const FONT_SIZE = 22;
 const LEAST_SCALE = 0.6;
-/** Three of them fit beside each other on the narrowest phones. Large text takes two lines. */
+/** Three tiles fit side by side on the narrowest phones. With large text they take two lines. */
 const LEAST_WIDTH = 88;
-/** Of a letter, as a part of its font size. */
+/** A letter's width, relative to its font size. */
 const LETTER_WIDTH = 0.6;
 
 /** Figures side by side across the screen, each under its label. */
 export function FigureTiles({ figures }: { figures: [label: string, value: string][] }) {
   const styles = useThemedStyles(makeStyles);
   const { width, fontScale } = useWindowDimensions();
-  // Phones shrink a text to its room, but browsers would cut it off.
+  // Phones shrink a text that is too long, but browsers cut it off.
   const room = (width - Spacing.md * 2 + Spacing.sm) / figures.length - Spacing.sm - PADDING * 2;
   const longest = Math.max(...figures.map(([, value]) => value.length));
   const scale = room / (longest * LETTER_WIDTH * FONT_SIZE);

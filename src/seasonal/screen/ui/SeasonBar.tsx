@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { Radius, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import type { SeasonalAgreement } from '../../types';
 
-/** How many of a season's visits are done. The figures stand beside it in words. */
+/** Hidden from screen readers: the figures are beside it in words. */
 export function SeasonBar({ agreement }: { agreement: SeasonalAgreement }) {
   const styles = useThemedStyles(makeStyles);
   const { stage, visitsCompleted, totalVisits } = agreement;

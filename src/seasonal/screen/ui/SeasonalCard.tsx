@@ -13,9 +13,9 @@ import { isRunning, STAGE_COLOR, stageLabel, stageLine } from './stages';
 
 interface Props {
   agreement: SeasonalAgreement;
-  /** How the agreement's contract stands, in words. */
+  /** The state of the agreement's contract, in words. */
   contractLine?: string;
-  /** On the client's own page the service stands in the place of the name. */
+  /** Shows the service instead of the name, on the client's own page. */
   hideClient?: boolean;
   onPress: () => void;
   onBookFirstVisit?: () => void;

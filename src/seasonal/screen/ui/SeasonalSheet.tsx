@@ -10,7 +10,7 @@ interface Props {
   visible: boolean;
   agreement: SeasonalAgreement | null;
   onClose: () => void;
-  /** The agreement must be read again. */
+  /** Called when the agreement must be reloaded. */
   onChanged: () => void;
   onBookFirstVisit: (agreement: SeasonalAgreement) => void;
   /** Not on the client's own page. */
@@ -31,7 +31,7 @@ export function SeasonalSheet({ visible, agreement, ...props }: Props) {
   );
 }
 
-/** The host drops the agreement as it closes the sheet, which is still seen on its way out. */
+/** The host drops the agreement on closing, while the sheet still slides out. */
 function useLatest(agreement: SeasonalAgreement | null): SeasonalAgreement | null {
   const [latest, setLatest] = useState(agreement);
   if (agreement && agreement !== latest) setLatest(agreement);

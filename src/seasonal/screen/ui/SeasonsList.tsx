@@ -20,7 +20,7 @@ interface Props {
   seasonals: Seasonals;
   /** Finds agreements by their client. */
   query: string;
-  /** Also while nothing runs. */
+  /** Even if no season is running. */
   alwaysShowsTotals: boolean;
   onOpen: (agreement: SeasonalAgreement) => void;
   onBookFirstVisit: (agreement: SeasonalAgreement) => void;
@@ -104,7 +104,7 @@ const Totals = ({ summary: { running, monthlyCents, seasonCents } }: Seasonals) 
 interface TitleProps {
   section: SeasonalSection;
   count: number;
-  /** Of the section of ended agreements, the only one that folds. */
+  /** Whether the ended agreements are shown. The other sections don't fold. */
   isOpen: boolean;
   onToggle: () => void;
 }

@@ -6,7 +6,7 @@ import { clientFirstName } from '@/jobs/series/billingSeason';
 import { daysBetween, shortDate, visitDate } from '../../format';
 import type { SeasonalAgreement, SeasonalStage } from '../../types';
 
-// How an agreement stands, in words and colours.
+// The states of agreements, in words and colours.
 
 const LABEL_KEYS: Record<SeasonalStage, TextKey> = {
   book: 'seasonals.stageAccepted',
@@ -19,7 +19,7 @@ const LABEL_KEYS: Record<SeasonalStage, TextKey> = {
 
 export const stageLabel = (stage: SeasonalStage): string => t(LABEL_KEYS[stage]);
 
-/** Of the badge, in both themes. */
+/** The badge's colours, in both themes. */
 export const STAGE_COLOR: Record<SeasonalStage, string> = {
   book: Colors.success,
   attention: Colors.danger,
@@ -39,7 +39,7 @@ export const isRunning = ({ planId, stage }: SeasonalAgreement): boolean => !!pl
 export const nameInTexts = ({ client }: Pick<SeasonalAgreement, 'client'>): string =>
   clientFirstName(firstNameOf(client?.invoice_name) || client?.name);
 
-/** The client can't accept it any more, nor can it be booked. */
+/** It is too late to accept or book the season. */
 export const hasMissedStart = ({ stage, startDate }: SeasonalAgreement): boolean =>
   ['draft', 'sent', 'book'].includes(stage) && startDate < getBusinessToday();
 

@@ -5,7 +5,7 @@ import { SettingRow } from '@/app/ui/SettingRow';
 import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { useSettingsStore } from '../useSettingsStore';
 
-/** Their "Tax details" ask for all that the tax fields below would. */
+/** Here the "Tax details" panel replaces the tax fields below. */
 const COUNTRIES_WITH_TAX_DETAILS = ['AU', 'US', 'GB'];
 
 /** What invoices say about tax and bank transfers. */

@@ -4,7 +4,6 @@ import { MessageTemplatesSection, NotificationsSection } from '../../sections';
 import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { useSettingsStore } from '../useSettingsStore';
 
-/** How texts reach clients, and what they say. */
 export function MessagingView() {
   const { store, settings } = useSettingsStore();
   const { profile, templates, templatesReady, canEditTemplates } = settings;

@@ -19,12 +19,11 @@ import { hasHowToPay } from '../summaries';
 import { useSettingsStore } from '../useSettingsStore';
 import type { ViewProps } from '../views';
 
-/** How clients pay the business. */
 export function PaidView({ onShow }: ViewProps) {
   const { store, settings } = useSettingsStore();
   const { profile, errors } = settings;
   function reload(): void {
-    // A load that began before this change is read anew.
+    // Makes a load that began before this change start again.
     store.noteSaved();
     void store.fetchInitialData();
   }
@@ -54,7 +53,7 @@ export function PaidView({ onShow }: ViewProps) {
           userId={getCachedUserId()}
           stripeLoading={onboarding.loading}
           onConnectStripeNew={onboarding.startEmbeddedFlow}
-          // Phones have that link above the processor's form, which browsers lack.
+          // On phones, the processor's form has the link for existing accounts above it. Browsers lack that form.
           onConnectStripeExisting={findCardKit() ? onboarding.startEmbeddedFlow : onboarding.startOAuthFlow}
           onOpenStripeDashboard={() => void openDashboard()}
           onOpenStripePayments={() => setIsAccountOpen(true)}

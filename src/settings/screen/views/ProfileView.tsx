@@ -5,7 +5,6 @@ import { ProfileSection } from '../../sections';
 import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { useSettingsStore } from '../useSettingsStore';
 
-/** Who the business is. */
 export function ProfileView() {
   const { store, settings } = useSettingsStore();
   const { profile, errors } = settings;

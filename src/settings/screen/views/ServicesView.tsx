@@ -3,7 +3,6 @@ import { ServiceModal } from '../../services/ServiceModal';
 import { useServicePresets } from '../../services/useServicePresets';
 import { SettingsGroup } from '@/app/ui/SettingsGroup';
 
-/** What the business offers. */
 export function ServicesView() {
   const presets = useServicePresets();
   return (

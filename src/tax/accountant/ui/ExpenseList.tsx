@@ -20,7 +20,6 @@ interface Props {
   session: string;
 }
 
-/** The expenses of the report, each with its receipt. */
 export function ExpenseList({ loaded: { profile, report }, books, session }: Props) {
   const [receipt, setReceipt] = useState<OpenedReceipt>();
   const open = useOneAtATime(async (expense: string, path: string) => {

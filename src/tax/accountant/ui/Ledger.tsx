@@ -23,7 +23,7 @@ interface Props {
   /** Of the title, the details and the amount. */
   headings: string[];
   rows: LedgerRow[];
-  /** What stands there without any. */
+  /** Shown when there are no rows. */
   emptyText: string;
 }
 
@@ -81,7 +81,7 @@ export function Ledger({ headings, rows, emptyText }: Props) {
       </View>
       {rows.length > count ? (
         <>
-          {/* Paper shows no buttons, and the list would look whole. */}
+          {/* On paper, where buttons are missing, the list would otherwise look whole. */}
           <Text style={texts.quiet}>{`${count} / ${rows.length}`}</Text>
           <Button
             variant="quiet"

@@ -23,7 +23,7 @@ const FILES: [Exclude<ExportKind, 'pnl'>, TextKey][] = [
 
 interface Props {
   loaded: LoadedReport;
-  /** Its owner's, where it has none. */
+  /** The owner's name, if the business has none. */
   businessName: string;
   periodLabel: string;
   revision: number;

@@ -81,7 +81,10 @@ async function makeRoomForFences(): Promise<void> {
   await storage.set(FENCE_CAP_APPLIED_KEY, '1').catch(() => {});
 }
 
-/** Ends the open drive without recording it, and removes all fences but those around jobs. */
+/**
+ * Ends the open drive without a leg, and removes the recorder's fences. The sides of the fences around jobs stay known,
+ * as the job timer still watches these.
+ */
 async function disarm(): Promise<void> {
   await withRecorderLock(async () => {
     await storage.remove(RECORDER_ARM_KEY).catch(() => {});
@@ -154,7 +157,7 @@ export const claimRecorderForSession = (): Promise<boolean> =>
     const isTakeover = !(await ownsRecorderData());
     if (isTakeover) await stopRecorderNativeTasks();
     if (!(await claimRecorderData())) return false;
-    // The job timer has set this owner's fences by now, and left no room for the recorder's.
+    // The job timer has set this owner's fences by now, and may have left no room for the recorder's.
     if (isTakeover) await storage.remove(FENCE_CAP_APPLIED_KEY);
 
     const owner = currentRecorderOwner();
@@ -171,7 +174,9 @@ const claimOrStop = async (): Promise<boolean> => {
   return isClaimed;
 };
 
-/** Stops the recorder and drops the open drive. It stays switched on for when its owner is back. Never throws. */
+/**
+ * Stops recording, and drops the open drive. The recorder stays switched on for when its owner is back. Never throws.
+ */
 export async function recorderSignOut(): Promise<void> {
   endRecorderSession();
   await withRecorderLock(async () => {

@@ -60,8 +60,9 @@ interface Deposit {
 }
 
 /**
- * Returns the ids of the deposits that may have brought these payments: of a client's equal deposits, both the earliest
- * and the nearest that no other payment has. If the client has none, every equal deposit that names nobody.
+ * Returns the ids of the deposits that may have brought these payments. For each payment, these are its client's
+ * earliest and nearest deposits of that amount that no other payment has. Without any, all of that amount that name
+ * nobody.
  */
 export function depositsBookedByHand(
   deposits: Deposit[],

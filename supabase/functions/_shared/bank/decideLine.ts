@@ -126,7 +126,7 @@ function checkConfirm(
   const isKnown = !payers.length || payers.some(({ client_id }) => client_id === first.client_id);
   if (!isKnown && !(payer_override && selection.mode === 'exact'))
     throw new Refusal('bank_feed_client_mismatch');
-  // A repeat can have another reason: the line names an invoice that is paid already, or was judged before the
+  // A repeat can have another `match_reason`: the line names an invoice that is paid already, or was matched before the
   // statement was read.
   const mayBeRecorded =
     line.match_reason === 'possible_duplicate' || isRepeat(state.recent, line.amount_cents, line.posted_on!);

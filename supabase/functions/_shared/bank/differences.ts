@@ -36,7 +36,7 @@ export const overTipCap = (received: number, face: number): boolean =>
 export const isBankFee = (received: number, face: number): boolean =>
   received < face && received * 100 >= face * (100 - SUGGEST_SHORT_PERCENT);
 
-/** Close enough to propose the invoice. */
+/** Whether the amounts are close enough to propose the invoice. */
 export const suggestsDifference = (received: number, face: number): boolean =>
   isBankFee(received, face) || kindsFor(received, face).includes('tip');
 

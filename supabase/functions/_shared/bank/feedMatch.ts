@@ -114,7 +114,7 @@ async function settleByItself(
       language: banks.owner.language ?? 'en',
     });
   } catch (error) {
-    // Such as an invoice that was paid at this moment. The owner sees the line as a suggestion.
+    // For example, the invoice was paid a moment ago. The owner then sees the line as a suggestion.
     if (error instanceof Refusal) return false;
     throw error;
   }

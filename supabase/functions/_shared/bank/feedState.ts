@@ -204,8 +204,8 @@ function identityOf(invoice: StoredInvoice): ClientIdentity {
 }
 
 /**
- * The first day on which the invoice can be paid: that of the work, if it is earlier. Some clients pay when the work is
- * done, and are billed at the end of the week.
+ * The first day on which the invoice can be paid: the day on which it was made, or that of the work if it is earlier.
+ * Some clients pay when the work is done, and are billed at the end of the week.
  */
 export function payableFrom({ owner }: Pick<Banks, 'owner'>, invoice: StoredInvoice): string {
   const { created_at, service_date } = invoice;

@@ -160,7 +160,8 @@ const newFromOn = ({ new_from, created_at }: StoredConnection, owner: BankOwner)
 
 /**
  * The first day whose lines count as new on an account that was linked before. Older ones may have paid invoices
- * already. If the link was broken, it is the day after the last import; if the owner had disconnected it, today.
+ * already. If the link was broken, it is the day after the last import. If the owner had disconnected the account, it
+ * is today at the earliest: what came in between is history.
  */
 function newFromAfter(before: StoredConnection, owner: BankOwner): string {
   const { disconnected_at, last_synced_at } = before;
@@ -257,7 +258,8 @@ export function endOfNight(owner: BankOwner): string | undefined {
 }
 
 /**
- * Deletes the pending lines that the bank no longer lists: they were cancelled, or came back with another reference.
+ * Deletes the pending lines that the bank no longer lists: they were cancelled, or came back as a second line with
+ * another reference.
  */
 async function dropVanished({ server }: Banks, { id }: StoredConnection, told: Set<string>): Promise<void> {
   const lines = () => server.from('bank_feed_transactions');

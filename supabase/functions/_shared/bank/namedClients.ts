@@ -99,7 +99,7 @@ function clientFinder(clients: Client[], clientsAt: ReturnType<typeof placeFinde
     const named = known.filter((one) => alike.has(one) && matchesClient(description, one.names));
     return named.length > MOST_NAMED ? [] : named.map(({ client }) => client.id);
   }
-  // Each step of the matching asks again.
+  // Kept, as each step of the matching asks for the same texts again.
   const answers = new Map<string, string[]>();
   return (description, remembered = []) => {
     const named = answers.get(description) ?? find(description);

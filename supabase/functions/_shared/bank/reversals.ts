@@ -21,7 +21,7 @@ export function reversedIn(lines: Line[]): Set<string> {
   const reversed = new Set(lines.filter(({ status }) => status === 'void').map(({ id }) => id));
   const reversals = lines.filter(isReversal);
   const amounts = new Set(reversals.map(({ amount_cents }) => -amount_cents));
-  // Each is read once, as a statement can have thousands of reversals.
+  // Each deposit is read once, as a statement can have thousands of reversals.
   const deposits = lines
     .filter(({ status, amount_cents }) => status === 'posted' && amounts.has(amount_cents))
     .map((line) => ({ ...line, ...namedIn(line) }));

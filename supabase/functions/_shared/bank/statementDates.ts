@@ -13,7 +13,7 @@ export interface DateClues {
   today: string;
 }
 
-/** The column of the payments' dates. Some banks fill another one only where it differs. */
+/** The column of the payments' dates. Some banks fill an "Effective Date" only where it differs. */
 export function dayColumn({ titles, rows }: StatementTable, columns: number[]): number {
   const days = columns.map((column) => rows.filter((cells) => isDate(cells[column])).length);
   const least = Math.max(...days) * MOST;

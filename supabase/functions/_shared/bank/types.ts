@@ -234,11 +234,11 @@ export interface StatementCredit {
   amount: number;
   date: string;
   description: string;
-  /** The same for the same line, also in a later upload. */
+  /** A line has the same fingerprint in a later upload too. */
   fingerprint: string;
-  /** It names another invoice, or one that is closed. */
+  /** The credit names another invoice, or one that is closed. */
   referenceConflict?: boolean;
-  /** A payment is under way on the invoice that it would pay. */
+  /** Another payment is under way on the invoice that the credit would pay. */
   blocked?: boolean;
   /** The bank took it back, so it pays nothing. */
   reversed?: boolean;

@@ -43,7 +43,7 @@ interface Work {
   tried_at: string;
 }
 
-/** "later": it is tried again. "busy": the same, as the mail service takes no mails at present. */
+/** "later": it is tried again. "busy": the same, as no more mails are taken at present. */
 type Outcome = 'done' | 'refused' | 'later' | 'busy';
 
 /** Charges and sends the invoices of `invoices_to_collect`. */

@@ -104,7 +104,7 @@ export function visitDraft(visit: BilledVisit, parties: Parties) {
     }),
     service_date: visit.worked_on,
   };
-  // The visit's price from then on
+  // The visit's price once this draft is saved
   const price = round2Money(items.reduce((sum, { price }) => sum + price, 0));
   if (!saved) return { ...draft, price };
   const { issue_date, due_date, service_date } = draft;

@@ -54,7 +54,7 @@ const LONGEST_WAIT_MS = 23 * 3_600_000;
 
 const refused = (code: RefusalCode) => ({ success: false, code, error: REFUSALS[code] }) as const;
 
-/** Why a member may not charge saved cards, or null. Office staff need that right. */
+/** Why a member may not charge saved cards, or null. Office staff need the right `can_autopay`. */
 export function whyMayNotCharge({ role, can_autopay }: Membership): RefusalCode | null {
   if (role === 'operator') return 'admin_required';
   return role === 'admin' || can_autopay ? null : 'autopay_not_enabled';

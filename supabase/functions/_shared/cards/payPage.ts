@@ -20,8 +20,8 @@ import type { RefusalCode } from './wire.ts';
 
 const PAGE_MINUTES = 60;
 /**
- * Only bank accounts that are verified at once. For typed-in ones the processor waits up to ten days for the client,
- * and all the while the invoice can be paid in no other way.
+ * Only bank accounts that are verified at once. To others, the processor makes small deposits, and waits up to ten days
+ * for the client to confirm them. All the while the invoice can be paid in no other way.
  */
 const VERIFIED_AT_ONCE = { verification_method: 'instant' } as const;
 

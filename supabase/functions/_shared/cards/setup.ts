@@ -51,9 +51,8 @@ const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISO
 
 /**
  * The highest single charge that the client allows with a new setup. The client's own limit goes before what is
- * `asked`, which can be the same for all clients.
- * The limit is raised to a season's monthly bill, which could never be charged otherwise. If the owner has set none, it
- * also covers the dearest visit.
+ * `asked`, which can be the same for all clients, or come from an older link. The limit is raised to a season's monthly
+ * bill, which could never be charged otherwise. If the owner has set no limit, it also covers the dearest visit.
  */
 export async function setupLimitCents(
   { server }: Cards,

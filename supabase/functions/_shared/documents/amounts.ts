@@ -33,8 +33,7 @@ export function linesOf(items: unknown, { money }: Words): DocumentLine[] {
 type Total = 'total_amount' | 'net_amount' | 'fees_passed' | 'paid_at' | 'stripe_payment_intent_id';
 
 /**
- * What the client pays. An open invoice counts without the card fee if the business takes no cards, a paid one as it
- * was paid.
+ * What the client pays: the invoice's total. While it is open, the card fee is left out if the business takes no cards.
  */
 export function totalOf(invoice: Pick<Invoice, Total>, business: Business): number {
   const isOpen = !invoice.paid_at && !invoice.stripe_payment_intent_id;

@@ -50,7 +50,10 @@ export const canAccept = (invoice: Offer, today: string): boolean =>
   !isExpiredOn(invoice, today) &&
   !missedStart(invoice, today);
 
-/** Whether the document names tax. Its own figures decide, as the business's registration may have changed since. */
+/**
+ * Whether the document names tax. Its own figures decide where they can, as the business's registration may have
+ * changed since.
+ */
 const saysTax = ({ invoice, business }: DocumentRecords): boolean =>
   invoice.gst_amount > 0 ||
   (invoice.secondary_tax_amount ?? 0) > 0 ||
@@ -162,7 +165,7 @@ export function invoiceStateOf(
   const { status, paid_at, processing_at } = invoice;
   const isClosed = ['void', 'refunded', 'disputed', 'paid'].includes(status) || !!paid_at;
   if (!isClosed && (status === 'processing' || processing_at)) return 'processing';
-  // The client sees such a payment until somebody has dealt with it, even if the invoice is paid or closed.
+  // The client sees an unmatched payment until somebody has dealt with it, even if the invoice is paid or closed.
   if (unmatched) return 'unmatched';
   if (status === 'void' || status === 'refunded' || status === 'disputed') return status;
   if (isClosed) return 'paid';

@@ -31,7 +31,7 @@ interface DayRecords {
 /**
  * A section for each member with work or clock entries, and for each active one without any on the expected days. Days
  * after `lastDay` aren't missing, as they are still to come. Pass the records of `daysAround`: a job may be done before
- * or after its day, and is paid in the shift of that day.
+ * or after its own day, and is paid in the shift in which it was done.
  */
 export function buildSections(
   members: readonly TimesheetMember[],

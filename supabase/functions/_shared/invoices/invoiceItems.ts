@@ -54,7 +54,10 @@ export function itemsToSend(visit: DraftedVisit, drafted?: unknown): InvoiceItem
   return isBundle || (saved.length && isCurrent) ? saved : itemsOfVisit(visit, saved);
 }
 
-/** The visit's own lines, with the names that were typed into the draft, and its marks of other visits' work. */
+/**
+ * The visit's own lines, with the names that were typed into the draft, and its marks (`source_job_id`) of other
+ * visits' work. The draft's free lines stay too.
+ */
 function itemsOfVisit(visit: DraftedVisit, saved: readonly InvoiceItem[]): InvoiceItem[] {
   const linesOf = (job: JobWithLines) => jobToLineItems(job).filter(isMeaningful);
   const rest = saved.map((item) => ({

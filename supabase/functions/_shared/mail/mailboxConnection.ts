@@ -133,7 +133,7 @@ async function complete(call: Call): Promise<MailboxCompleteAnswer> {
   const { result } = await bodyOf(request, CompleteRequest);
   const found = Result.safeParse(await unseal(env, `${kind} result`, result)).data;
   if (!found || found.userId !== user_id || found.until < Date.now()) throw refusal('expired');
-  // Each code is used once: a provider can withdraw its access if the code comes a second time.
+  // Each code is used once: a provider can withdraw our access if the code comes a second time.
   const request_id = fingerprintOf(found.code).slice(0, 32);
   const use = { user_id, kind: 'mailbox_result', request_id, request: {} };
   const first = server.from('request_answers').upsert(use, { ignoreDuplicates: true }).select('kind');
@@ -164,7 +164,7 @@ async function disconnect(call: Call): Promise<MailboxDisconnectAnswer> {
   const remove = server.from('mailbox_senders').delete().match({ user_id, kind }).select();
   const mailbox: Mailbox | null = (await remove.maybeSingle().throwOnError()).data;
   const keys = mailbox && (await openedKeys(env, mailbox));
-  // If this fails, we can't send any more either.
+  // Even if this fails, we can send no more: the keys are deleted.
   if (keys) await revoke(env, kind, keys).catch(() => console.warn(`A ${kind} grant could not be revoked`));
   return { success: true };
 }

@@ -4,7 +4,7 @@ import type { MailOutcome } from './service.ts';
 interface Note {
   invoiceId: string;
   kind: 'invoice' | 'invoice_reminder';
-  /** Mails with the same one are the same mail. */
+  /** Mails with the same fingerprint are the same mail. */
   fingerprint: string;
 }
 
@@ -41,8 +41,9 @@ export async function sendNotedMail(
   const outcome = await sendClientMail(post, { ...mail, hasLogo: true, key: id, mailId: id });
   // A refusal now says nothing about the earlier try.
   const isUnknown = outcome.fate === 'unknown' || (outcome.fate === 'failed' && found === 'pending');
-  // If a mailbox doesn't say whether an invoice went, its row becomes "failed", and a member can send it again. A
-  // reminder stays pending: it would be repeated automatically, though it may have gone.
+  // Only for an invoice: if a mailbox doesn't say whether it went, its row becomes "failed", and a member can send it
+  // again. A reminder stays pending: the next run tries it under the same key, which a mailbox never takes twice. If it
+  // were "failed", that run would send another one.
   const isFinal = kind === 'invoice' && outcome.fate === 'unknown' && outcome.isFinal;
   if (isUnknown && !isFinal) return { fate: 'unknown', found };
 

@@ -24,7 +24,7 @@ const MOST_CHARACTERS = 50_000;
 
 /**
  * "1,234.56", or "1.234,56". Only with both decimals: in a photo the point gets lost, and 110.00 would become 11000.
- * Refunds ("-5.00", "5.00 CR") don't count, nor does "1250.00 kg".
+ * Money that was given back ("-5.00", "5.00-", "5.00 CR") doesn't count, nor does "1250.00 kg".
  */
 const AMOUNT =
   /(?<![\d.,]|[-−][$£€]?)(?:(?:\d{1,3}(?:,\d{3}){1,2}|\d{1,7})\.|(?:\d{1,3}(?:\.\d{3}){1,2}|\d{1,7}),)\d\d(?![.,]?\d|\s*%|-| ?(?:CR|kgs?|lbs?|tonnes?|lit(?:re|er)s?|gal(?:lon)?s?|hours?|hrs?)\b)/gi;

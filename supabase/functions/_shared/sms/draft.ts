@@ -146,7 +146,7 @@ async function isNewDay(
 ): Promise<boolean> {
   const known = server.rpc('known_day_of', { p_job_id, p_notice_asked_at: created_at });
   const { data: knownDay } = await known.throwOnError();
-  // Without a known day, a visit that has moved again may be back on its old day.
+  // If the known day is null and the visit has moved again, it may be back on the day that the client expects.
   return knownDay ? knownDay !== day : !hasMoved;
 }
 

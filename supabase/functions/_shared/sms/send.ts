@@ -18,8 +18,8 @@ interface Standing {
 }
 
 /**
- * Sends a text, or keeps it until its time, until texting hours or until there are credits. Check before who asks.
- * Throws a `Refusal`: "unconfirmed" if the text may have gone. After any other error, this call has sent nothing.
+ * Sends a text, or keeps it until its time, until texting hours or until there are credits. The caller has checked who
+ * asks. Throws a `Refusal`: "unconfirmed" if the text may have gone. After any other error, this call has sent nothing.
  */
 export async function sendClientSms(texting: Texting, business: TextingBusiness, order: SmsOrder) {
   const { server } = texting;
@@ -62,7 +62,7 @@ export async function sendClientSms(texting: Texting, business: TextingBusiness,
 
 function timesOf(business: TextingBusiness, { template, send_after }: SmsOrder, { visit }: ComposedSms) {
   const wanted = send_after ? new Date(send_after) : new Date();
-  // These two are of no use later.
+  // These two texts are of no use later.
   const isForNow = template === 'on_my_way' || template === 'day_before';
   if (send_after && (isForNow || !isGoodSendTime(wanted, business, visit?.day)))
     throw smsRefusal('bad_send_time');

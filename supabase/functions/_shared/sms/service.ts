@@ -86,7 +86,7 @@ const Listed = z.object({
   next_page_uri: z.string().nullish(),
 });
 
-/** A page of the SMS service's texts, newest first. Throws if the service refuses. */
+/** A page of the SMS service's texts, newest first. Throws if the service refuses or doesn't answer. */
 async function textsAtService(env: Env, query: string) {
   const response = await ask(env, query);
   if (!response.ok) throw new Error(`The SMS service answered ${response.status}`);
@@ -98,7 +98,7 @@ export const CLOCKS_MS = 60_000;
 
 /**
  * Looks at the service for a text whose answer we never got. Returns the service's id for the text, or null if it never
- * arrived there. Throws if the service refuses.
+ * arrived there. Throws if the service refuses or doesn't answer.
  */
 export async function findAtService(
   env: Env,

@@ -42,7 +42,7 @@ export const SMS_REFUSALS = [
 ] as const;
 export type SmsRefusal = (typeof SMS_REFUSALS)[number];
 
-/** So long a bought pack of credits lasts. */
+/** For how long a bought pack of credits lasts. */
 export const PACK_DAYS = 180;
 
 /** "underway": the buyer is done, and the bank isn't. */

@@ -24,7 +24,7 @@ export interface Finding {
   match: Match | null;
 }
 
-/** Lets the model settle what the rules left in doubt. Raises when it doesn't answer all of it. */
+/** Lets the model decide what the rules left open. Throws if it doesn't answer all of it. */
 export async function judged(
   clusters: Cluster[],
   matchOf: (records: ClientRecord[]) => Match | null,
@@ -53,7 +53,7 @@ export async function judged(
   });
 }
 
-// Notes stay with us: they hold gate codes.
+// Notes aren't sent to the model: they hold gate codes.
 const described = (records: ClientRecord[]) => ({
   name: records[0]!.name,
   addresses: records.map(shownAddress).filter(Boolean),

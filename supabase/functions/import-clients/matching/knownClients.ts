@@ -5,7 +5,7 @@ import { distinct } from '../words.ts';
 import { traitsOfRecord } from './clusters.ts';
 import { finderOf, likenessOf, traitsOf, type Likeness, type Traits } from './likeness.ts';
 
-/** A client that the business has already. */
+/** A client that the business already has. */
 export interface KnownClient {
   id: string;
   shown: ExistingClient;
@@ -17,7 +17,9 @@ export interface KnownClient {
 export interface Match {
   client: KnownClient;
   likeness: Likeness;
-  /** How sure it is that this is the one: by its details, by the model's word, not with others as like, or not. */
+  /**
+   * "certain" by its details, "judged" the same by the model, "one of several" that match as well, or only "possible".
+   */
   standing: 'certain' | 'judged' | 'one of several' | 'possible';
 }
 
@@ -48,7 +50,7 @@ export async function fetchKnownClients(
 }
 
 export function knownClientOf({ id, phones: stored, notes, client_properties, ...shown }: Row): KnownClient {
-  // A stored entry is a plain text or has one.
+  // A stored entry is a text, or an object with a `phone`.
   const listed: unknown[] = Array.isArray(stored) ? stored.map((entry) => entry?.phone ?? entry) : [];
   const given = [shown.phone, ...listed].filter((phone) => typeof phone === 'string');
   const phones = distinct(given.filter(phoneKey), phoneKey);

@@ -47,16 +47,16 @@ export function likenessOf(a: Traits, b: Traits): Likeness {
   }
   if (areSimilar(a.name, b.name))
     return { grade: shared.length ? 'likely' : 'none', name: 'similarName', shared };
-  // An agent's phone and e-mail address stand beside each of their sites.
+  // An agent's phone and e-mail address are listed with each of their sites, which are different clients.
   const isElsewhere = !isShared.address && a.address.length > 0 && b.address.length > 0;
   const grade = shared.length > 1 && !isElsewhere ? 'likely' : shared.length ? 'hint' : 'none';
   return { grade, name: 'otherName', shared };
 }
 
-/** A detail that more share than this is an agent's number or a block's address, and says nothing by itself. */
+/** A detail that more clients share is an agent's number or a block's address, and proves nothing by itself. */
 const MOST_SHARING = 6;
 
-/** Finds those worth comparing with, so that thousands aren't compared each with each. */
+/** Returns a function that finds the items worth comparing, so that thousands aren't compared each with each. */
 export function finderOf<T extends { traits: Traits }>(all: readonly T[]): (traits: Traits) => T[] {
   const index = new Map<string, T[]>();
   for (const item of all) {

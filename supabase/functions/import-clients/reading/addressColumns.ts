@@ -26,7 +26,7 @@ const POST_BOX = /\b(?:g?p ?o box|post office box|(?:locked|private) bag|apartad
 const YES_OR_NO = /^(?:yes|no|y|n|true|false)$/i;
 
 export interface AddressSetColumn extends Column {
-  /** The address that it is a part of. A bare "City" after two streets may go with either. */
+  /** The addresses that the column may belong to. A bare "City" after two streets may belong to either. */
   sets: string[];
 }
 
@@ -58,7 +58,7 @@ function setNames(columns: Column[]): string[] {
     // "Address 2" is a second line, unless there is a "City 2". "Address 2 - Street" is a second address.
     const isLineNumber = /(?<!line) \d+$/.test(words) && !towns.includes(bare(words));
     const name = bare(isLineNumber ? words.replace(/ \d+$/, '') : words);
-    // The same titles once more are another address.
+    // Titles that come again belong to another address.
     if (words !== columns[i - 1]?.words) times.set(words, (times.get(words) ?? 0) + 1);
     return times.get(words)! > 1 ? `${name} ${times.get(words)}`.trim() : name;
   });
@@ -107,7 +107,7 @@ const asMeant = (cell: SetCell): SetCell =>
     ? { ...cell, field: 'street', sets: ['postal'] }
     : cell;
 
-/** The title of its street column, without what counts the lines: "Bill to", "Address 2". */
+/** The title of the street column, without a "line 1": "Bill to", "Address 2". */
 const labelOf = (cells: Cell[]) =>
   (cells.find(({ field }) => LINES.includes(field)) ?? cells[0])?.title.replace(
     / - .*|[ _-]*(?:line[ _]?(?:1|one)|1)$/i,
@@ -117,10 +117,12 @@ const labelOf = (cells: Cell[]) =>
 export const isStreet = (text: string): boolean =>
   /^\S*\d\S* \p{Lu}/u.test(text) || wordsOf(text).some(isStreetKind);
 
-/** Nobody mows a post box, whatever its column is called. */
+/** Post boxes come last, whatever their column is called: nobody mows there. */
 const doubtOf = (text: string) => (POST_BOX.test(plain(text)) ? 2 : text.split(', ').some(isStreet) ? 0 : 1);
 
-/** One set holds several where ":::" parts them in each cell, or where each line is a whole address. */
+/**
+ * A set of columns holds several addresses if ":::" separates them in each cell, or if each line is a whole address.
+ */
 function severalIn(cells: Cell[]): Cell[][] {
   const wholes = cells.filter(({ field, text }) => field === 'street' && /^\d[^,]* \p{L}[^,]*, /u.test(text));
   const second = wholes.find(({ text }) => !holds(wholes[0]!.text, text) && !holds(text, wholes[0]!.text));
@@ -151,7 +153,7 @@ function addressOf(cells: Cell[], names: string[]): string {
   const written = joined(all.filter((line) => !isRepeat(line)));
   // A farm may be both the client's name and its address.
   const lines = withoutAddressee(written, names) || (under('town').length ? written : '');
-  // The column before a street that has its number may count the rows.
+  // If the street has its number, a number in the column before it may only count the rows.
   const houses = under('houseNumber').filter((house) => !/^\d/.test(house) || !/^\d/.test(lines));
   const street = joined([...houses, lines].filter(Boolean));
   if (!street && !under('town').length && !under('postcode').length) return '';
@@ -178,7 +180,7 @@ const TITLES = wordsOf('mr mrs ms miss dr and');
 
 /** Accounting programs keep an address as it is printed on the envelope, under the client's name. */
 function withoutAddressee(address: string, names: string[]): string {
-  // Programs that know jobs call a client "Hart Inc:Back lawn" there.
+  // Some programs add the job to the client's name there: "Hart Inc:Back lawn".
   const known = names.flatMap((name) => name.split(':')).map(wordsOf);
   const ofNames = new Set([...TITLES, ...known.flat()]);
   const isAddressee = (line: string) => {

@@ -4,13 +4,13 @@ import { columnOf, NAMING, type Cell } from './titles.ts';
 const MOBILE = /\b(?:mobile|mob|cell(?:ular|phone)?|i phone|iphone|movil|celular|whatsapp)\b/;
 const SOMEBODY_ELSES =
   /\b(?:spouse|partner|assistant|emergency|tenant|landlord|owner|agent|manager|person)s?\b/;
-/** One cell may list them all: "Phone: … Fax: … Mobile: …". */
+/** One cell may list several phones: "Phone: … Fax: … Mobile: …". */
 const PHONE_LABEL = /\b(phone|mobile|cell|fax|home|work):/i;
 
 /** Which of the client's numbers a column is about: "phone 2" for "Phone 2 - Type" and "Phone 2 - Value". */
 const numberOf = ({ words }: Cell) => words.replace(/ (?:type|label|value|number)$/, '');
 
-/** "Mobile", say. It stands before the phone, unless its title names another one: "Phone 1", "Phone 1 Type", "Phone 2". */
+/** The phone's kind, such as "Mobile". Its column names the phone, as "Phone 1 Type" does, or stands before it. */
 function kindOf(phone: Cell, filled: Cell[]): string {
   const before = filled.slice(0, filled.indexOf(phone)).slice(-1);
   const isKindOf = (kind: Cell, cell: Cell) =>
@@ -38,7 +38,7 @@ export function bestContactsFirst(filled: Cell[]): Cell[] {
   const client = filled.find(({ field }) => NAMING.includes(field))?.words ?? '';
   const rankOf = ({ field, words }: Cell) => {
     if (field !== 'phone' && field !== 'email') return 1;
-    // "Tenant phone" is the client's beside "Tenant".
+    // Beside a column "Tenant", "Tenant phone" is the client's own.
     const [somebody] = SOMEBODY_ELSES.exec(words) ?? [];
     if (somebody && !client.includes(somebody)) return 2;
     return MOBILE.test(words) ? 0 : 1;

@@ -38,7 +38,7 @@ function delimiterOf(lines: string[]): string {
   const linesWith = (mark: string) => sample.filter((line) => line.includes(mark)).length;
   const isUsual = (mark: string) => linesWith(mark) > 0 && linesWith(mark) >= linesWith(',') * 0.75;
   if (isUsual('\t')) return '\t';
-  // Under a heading with commas, semicolons are those of the notes.
+  // Under a heading with commas, semicolons belong to the notes.
   const [first = ''] = sample;
   return [';', '|'].find((mark) => isUsual(mark) && (first.includes(mark) || !first.includes(','))) ?? ',';
 }
@@ -64,7 +64,7 @@ function tidy(cell: string): string {
     .trim()
     .replace(/^="(.*)"$/, '$1') // how exports keep a leading zero
     .replace(/^'(?=\s*[=+\-@])/, '') // how exports keep a text from being run as a formula
-    .replace(/^(\d{4,})\.0$/, '$1') // a phone number or postcode that a program took for a sum
+    .replace(/^(\d{4,})\.0$/, '$1') // a phone number or postcode that a program stored as a figure
     .replace(/(?<![\s,])[\s,]*\n\s*/g, ', ')
     .replace(/\p{Cf}/gu, '')
     .replace(/[\s\p{Cc}]+/gu, ' ')

@@ -4,7 +4,7 @@ import { plain } from '../words.ts';
 
 /** From Sunday on. */
 const WEEKDAYS = [
-  /\b(?:sun|sundays?|domingos?)\b/, // not "dom", who is rather a client
+  /\b(?:sun|sundays?|domingos?)\b/, // not "dom", which is rather a name
   /\b(?:mon|mondays?|lun|lunes)\b/,
   /\b(?:tues?|tuesdays?|mar|martes)\b/,
   /\b(?:weds?|wednesdays?|mie|miercoles)\b/,
@@ -25,7 +25,7 @@ const FREQUENCIES: [RegExp, number][] = [
   [/\b(?:monthly|month|mensual(?:mente)?|mes)\b/, 28],
   [/\b(?:weekly|wkly|week|semanal(?:mente)?|semana)\b/, 7],
 ];
-/** But not "45 weekly", which is a price. */
+/** "2 weekly" or "10 days", but not "45 weekly", which is a price. */
 const COUNTED =
   /\b(?!(?:[2-9]|\d\d)\d ?(?:week|month)ly)([1-9]\d{0,2}) ?(?:(days?|dias?|d)|(weekly|weeks?|wkly|wks?|semanas?|w)|monthly|months?|mes(?:es)?)\b/;
 const NUMBER_WORDS: Record<string, string> = {
@@ -40,7 +40,9 @@ const NUMBER_WORDS: Record<string, string> = {
 const NUMBER_WORD = new RegExp(`\\b(?:${Object.keys(NUMBER_WORDS).join('|')})\\b`);
 const FILLERS = /\b(?:every|each|on|run|cada|los|el|todos)\b/g;
 
-/** Null unless the text says nothing but when: "Mondays, every 2 weeks", and not "never on Monday". */
+/**
+ * Reads a text that only says when, such as "Mondays, every 2 weeks". Null for any other, such as "never on Monday".
+ */
 export function scheduleIn(text: string): VisitPattern | null {
   // "$50/month"
   if (/\p{Sc}\d/u.test(text)) return null;
@@ -62,7 +64,7 @@ function frequencyIn(words: string): [RegExp, number] | undefined {
   return [COUNTED, Number(count) % 3 ? Number(count) * 28 : (Number(count) / 3) * 91];
 }
 
-/** `words` are those of the source. */
+/** `words`: the frequency as the source writes it. */
 export function fillSchedule(target: Entry, { weekday, frequency_days }: VisitPattern, words?: string): void {
   target.weekday ??= weekday;
   target.frequency_days ??= frequency_days;

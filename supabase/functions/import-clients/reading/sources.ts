@@ -9,7 +9,7 @@ import { meaningsByModel } from './titlesByModel.ts';
 
 /** Twice as many take all the processor time that a function has. */
 export const MOST_RECORDS = 5000;
-/** More can't be within the limit above, and aren't read to find that out. */
+/** A text with more must exceed the limit above, and is refused unread. */
 const MOST_LINES = 5 * MOST_RECORDS;
 const MOST_CELLS = 30 * MOST_RECORDS;
 /** The app sends 1.5 million at most, beside photos. */
@@ -56,7 +56,7 @@ export async function readSources(
   };
 }
 
-/** A source that can't be read fails the import: the owner would take its clients for imported. */
+/** Throws if the source can't be read, or the owner would think that its clients were imported. */
 async function transcribe(
   { data, label }: SentSource,
   texts: Caller['texts'],
@@ -68,7 +68,7 @@ async function transcribe(
   if (!type) throw new Refusal('import_unknown_file', texts.unknownFile(label));
   try {
     const answer = await tableOf(fileContent(base64, type), model);
-    // Without columns and figures it is no list, but a sentence on why there is none, which would become a client.
+    // An answer with neither columns nor digits only says why there is no list. It would become a client.
     return /[\t\d]/.test(answer) ? answer : '';
   } catch (error) {
     console.warn('The reading model failed:', String(error));

@@ -92,7 +92,7 @@ test.each([
     sent_via,
     job: { payment_status: 'invoiced' },
   });
-  // This closes the wizard, where the owner of a text still reads what to do.
+  // `onInvoiceSent` closes the wizard. After a text, the owner still reads there what to do.
   expect(wizard.told.onInvoiceSent).toHaveBeenCalledTimes(sent_via === 'email' ? 1 : 0);
   expect(wizard.told.onChargeSuccess).not.toHaveBeenCalled();
 });

@@ -68,7 +68,7 @@ export function WhatStep({ wizard }: { wizard: NotifyWizard }) {
 
 interface PreviewProps {
   wizard: NotifyWizard;
-  /** The first of those ticked. */
+  /** The first ticked visit. */
   visit: NotifyVisit;
 }
 

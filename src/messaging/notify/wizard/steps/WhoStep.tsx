@@ -18,7 +18,7 @@ import { groupByDay, matchesSearch, sortClients, sortVisits } from '../../visitR
 import { ClientRow, VisitRow } from '../ui/RecipientRows';
 import type { NotifyWizard } from '../useNotifyWizard';
 
-/** A day stands above its visits. */
+/** A day's header, a visit or a client. */
 type Item = DayGroup | NotifyVisit | NotifyClient;
 
 const isDay = (item: Item): item is DayGroup => 'rows' in item;
@@ -58,7 +58,7 @@ export function WhoStep({ wizard }: { wizard: NotifyWizard }) {
   }
 
   return (
-    // As high as the sheet may be, so that it stays where it is while a search shortens the list.
+    // As high as the window, so that the sheet doesn't shrink while a search shortens the list.
     <View style={[styles.step, { height }]}>
       <FlatList
         data={items}

@@ -14,13 +14,13 @@ import { contactWords, noticeMarks } from '../words';
 
 interface RowProps {
   isTicked: boolean;
-  /** Must stay the same function, or every row is drawn again. */
+  /** Must stay the same function, or every row is rendered again. */
   onToggle: (id: string) => void;
 }
 
 interface VisitProps extends RowProps {
   visit: NotifyVisit;
-  /** Without it the row stands under its day. */
+  /** False below the header of the day. */
   hasDate: boolean;
   zone: string;
 }

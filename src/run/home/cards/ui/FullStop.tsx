@@ -10,7 +10,7 @@ import type { HomeJob } from '../../types';
 
 interface Props {
   job: HomeJob;
-  /** In the list, from 1. */
+  /** The stop's place in the list, from 1. */
   place: number;
   isClosed: boolean;
   currencySymbol: string;

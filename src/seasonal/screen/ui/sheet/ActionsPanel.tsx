@@ -77,9 +77,9 @@ export function ActionsPanel(props: SheetProps & { validity: OfferValidity }) {
 interface RowProps {
   icon: IconName;
   label: string;
-  /** It takes something away. */
+  /** Ends or withdraws something. */
   danger?: boolean;
-  /** Does its work, and can't be pressed. */
+  /** It is running, and can't be pressed. */
   busy?: boolean;
   onPress: () => void;
 }

@@ -17,7 +17,7 @@ interface Props {
   onBookFirstVisit: () => void;
 }
 
-/** What the agreement waits for. Nothing while it runs as it should, or has ended. */
+/** What the agreement waits for. Empty if all is well, or it has ended. */
 export function StageBanner({ agreement, validity, onBookFirstVisit }: Props) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);

@@ -4,7 +4,7 @@ import { isOverdueBill } from '../../../agreements';
 import { shortDate } from '../../../format';
 import type { SeasonalBill, SeasonalVisit } from '../../../types';
 
-// How visits and bills stand, in words. `today` is the business's day.
+// The states of visits and bills, in words. `today` is the business's day.
 
 type State = [text: string, tone: Tone];
 

@@ -24,7 +24,7 @@ import type { OfferValidity } from './useOfferValidity';
 
 export type AgreementAction = 'end' | 'withdraw' | 'send' | 'redate';
 
-/** What changes an agreement. Each action asks where it must, and tells how it went. */
+/** The actions that change an agreement. Each asks if needed, and shows its result. */
 export function useAgreementActions({
   agreement,
   validity,
@@ -35,7 +35,7 @@ export function useAgreementActions({
   const { planId, quoteId, stage, startDate } = agreement;
   const name = nameInTexts(agreement);
 
-  /** Answers whether it was done. */
+  /** Returns whether it was done. */
   async function carryOut(
     action: AgreementAction,
     answer: Promise<OfferActionResult>,
@@ -73,7 +73,7 @@ export function useAgreementActions({
     },
 
     async send() {
-      // Nobody could accept it any more.
+      // The client could no longer accept the offer.
       if (startDate < getBusinessToday()) return toastError(t('quickAdd.seasonalStartPassed'));
       if (!quoteId) return;
       setRunning('send');
@@ -115,7 +115,7 @@ export function useAgreementActions({
   return { running, run };
 }
 
-/** An e-mail that may have gone out, or will, is no failure. */
+/** An e-mail that may have been or will be sent is no failure. */
 function tellRefusal(messageKey: TextKey): void {
   if (['quotes.resendUnconfirmed', 'invoices.emailWaits'].includes(messageKey)) longToast(t(messageKey));
   else toastError(t(messageKey));
