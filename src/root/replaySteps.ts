@@ -5,12 +5,7 @@ import { registerReplaySteps } from '@/core/offline/steps';
 import { isMissingClockColumn, withoutClockColumns } from '@/hours/clockColumns';
 import { clientsOfCached } from '@/jobs/cachedJobs';
 import { remapQueuedPhotoJobId, retryPendingPhotos } from '@/jobs/photos/retryQueue';
-import {
-  drainPendingReanchors,
-  finishPendingReanchors,
-  queueReanchor,
-  visitsToFollowFirst,
-} from '@/jobs/series/reanchor';
+import { drainPendingReanchors, finishPendingReanchors, queueReanchor } from '@/jobs/series/reanchor';
 import { parseFixedTime } from '@/core/clock';
 
 /** Gives the replay of offline changes what it needs of the features. Call it before the first replay. */
@@ -18,7 +13,6 @@ export const connectReplay = (): void =>
   registerReplaySteps({
     queueReanchor,
     drainPendingReanchors,
-    visitsToFollowFirst,
     finishPendingReanchors,
     retryPendingPhotos,
     remapQueuedPhotoJobId,

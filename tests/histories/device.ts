@@ -103,7 +103,6 @@ export class Device<More extends object = object> {
   private readonly steps: ReplaySteps = {
     queueReanchor: async (intent) => void this.reanchors.push(intent),
     drainPendingReanchors: async () => {},
-    visitsToFollowFirst: async () => [],
     finishPendingReanchors: async () => [],
     retryPendingPhotos: async () => 0,
     remapQueuedPhotoJobId: async () => {},

@@ -7,9 +7,8 @@ import { isOneOf, NO_MONEY_STATES, SETTLED_STATES, type PaymentStatus } from '@/
 import { t } from '@/i18n/messages';
 import { where } from '../edits';
 import { tellOfVoidedInvoices } from '../voidedInvoices';
-import { completeChangedJob } from './changedJob';
 import { hasPatchValues, isSameColumnValue } from './compare';
-import { columnsOfTimer, updateJobsWith } from './jobsUpdate';
+import { type AddConditions, updateJobsWith } from './jobsUpdate';
 import { tellIfSavedDifferently } from './landedJob';
 import {
   marksDone,
@@ -26,6 +25,14 @@ import { replaySteps } from './steps';
 
 type JobRow = Database['public']['Tables']['jobs']['Row'];
 type JobPatch = ReturnType<typeof toServerJobUpdate>;
+
+/** A change of a job, from the queue or straight from a tap. */
+export interface SentChange extends QueuedAction {
+  /** Set for a tap, which is sent at once: the conditions that the job must meet. */
+  onlyIf?: AddConditions;
+  /** Sends the tap again if others have changed the job meanwhile. It overwrites only its own columns. */
+  wins?: boolean;
+}
 
 const HORIZON_DAYS = 56;
 
@@ -266,40 +273,43 @@ async function insertJob(
 const REOPENING: PaymentStatus[] = [...NO_MONEY_STATES, 'processing'];
 
 /**
- * Call this before the visits change again. Their series can't follow a visit that is closed, deleted or moved once
- * more, and would take over a price that is only for that visit.
+ * Call this before the visit changes again in these columns. Its series can't follow a visit that is closed, deleted or
+ * moved once more, and would take over a price that is only for that visit.
  */
-async function letSeriesFollow(jobIds: string[]): Promise<void> {
-  const unreached = await replaySteps().finishPendingReanchors(jobIds);
+async function letSeriesFollow(jobId: string, columns: string[]): Promise<void> {
+  const unreached = await replaySteps().finishPendingReanchors([jobId], columns);
   if (unreached.length) throw new Error('Network request failed');
 }
 
 async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
-  const { entityId, payload } = action;
-  const others = await replaySteps().visitsToFollowFirst(entityId, Object.keys(payload));
-  await letSeriesFollow([...others, entityId]);
+  await letSeriesFollow(action.entityId, Object.keys(action.payload));
   try {
-    const sent = await sendWithFallbacks(action, sender);
-    if (payload.status === 'skipped' && sent.result === 'saved')
-      tellOfVoidedInvoices(Number(sent.row.has_voided_invoice));
-    return sent;
+    return await sendUpdate(action, sender);
   } catch (failure) {
     if (!marksDone(action) || hasOnlyWork(action) || isOfflineFailure(failure)) throw failure;
     // Perhaps only the edit was refused, over its price, or by a firewall over its words. Send the Done without it.
-    const sent = await sendWithFallbacks({ ...action, payload: workColumnsIn(action) }, sender);
+    const sent = await sendUpdate({ ...action, payload: workColumnsIn(action) }, sender);
     if (sent.result === 'saved') throw new FollowUpFailed(failure, sent.row);
     return sent;
   }
 }
 
-/**
- * Sends the change. If others have changed the job meanwhile, work is still recorded, and an edit is still saved if
- * only the series has changed.
- */
-async function sendWithFallbacks(action: QueuedAction, sender: Sender): Promise<Sent> {
-  const { payload, baseUpdatedAt = null, timerGuard } = action;
-  const sent = await (timerGuard ? sendTimerStep(action, timerGuard, sender) : sendEdit(action, sender));
+/** Sends a change of a job, and decides what becomes of it if others have changed the job meanwhile. */
+export async function sendUpdate(change: SentChange, sender: Sender): Promise<Sent> {
+  const sent = await sendWithFallbacks(change, sender);
+  if (change.payload.status === 'skipped' && sent.result === 'saved')
+    tellOfVoidedInvoices(Number(sent.row.has_voided_invoice));
+  return sent;
+}
+
+/** If others have changed the job, work is still recorded, and a queued edit is saved if only the series has changed. */
+async function sendWithFallbacks(action: SentChange, sender: Sender): Promise<Sent> {
+  const { payload, baseUpdatedAt = null, timerGuard, onlyIf } = action;
+  const send = onlyIf ? sendTap : sendEdit;
+  const sent = await (timerGuard ? sendTimerStep(action, timerGuard, sender) : send(action, sender));
   if (sent.result === 'saved' || (!baseUpdatedAt && !marksDone(action))) return sent;
+  // Of the refused taps, only a Done still counts.
+  if (onlyIf && !(baseUpdatedAt && marksDone(action))) return sent;
   // Somebody has marked the job done, perhaps without having been there. So this start or stop counts like a Done.
   const isWorkOfDone = !payload.status && hasOnlyWork(action) && sent.row?.status === 'completed';
   if (marksDone(action) || isWorkOfDone) return recordWork(action, baseUpdatedAt, sent, sender);
@@ -311,7 +321,7 @@ async function sendWithFallbacks(action: QueuedAction, sender: Sender): Promise<
  * now.
  */
 async function recordWork(
-  action: QueuedAction,
+  action: SentChange,
   version: string | null,
   sent: Sent,
   sender: Sender,
@@ -321,6 +331,28 @@ async function recordWork(
   if (!row) return keepHours(action, sent, sender);
   // Then the edits that came with the work
   return hasOnlyWork(action) ? { result: 'saved', row, wasChanged: true } : sendEdit(action, sender);
+}
+
+/**
+ * Completes a job that others have changed since the member saw this version. The work was done, even if the job was
+ * moved, invoiced, marked done or given to somebody else meanwhile. Returns undefined if the Done no longer counts: the
+ * job was skipped or deleted, or its new member has begun it.
+ */
+async function completeChangedJob(
+  { client, ask }: Sender,
+  id: string,
+  version: string | null,
+  { started_at, completed_at }: Partial<Pick<JobRow, 'started_at' | 'completed_at'>>,
+): Promise<JobRow | undefined> {
+  const [job] = await ask(
+    client.rpc('complete_job', {
+      p_job_id: id,
+      p_version: version,
+      p_completed_at: completed_at ?? null,
+      p_started_at: started_at,
+    }),
+  );
+  return job;
 }
 
 /** If the visit has only followed this member's own change of its series, sends the change again on the new version. */
@@ -356,23 +388,53 @@ async function keepHours(action: QueuedAction, sent: Sent, sender: Sender): Prom
   return hasPatchValues(row, patch) ? { result: 'saved', row } : { ...sent, row };
 }
 
-const columnsToSet = ({ payload }: QueuedAction): JobPatch =>
-  stripServerOwnedPayment(toServerJobUpdate(payload));
+/** A queued change may also have fields that only the phone uses, and payments that only the server may set. */
+const columnsToSet = ({ payload, onlyIf }: SentChange): JobPatch =>
+  onlyIf ? payload : stripServerOwnedPayment(toServerJobUpdate(payload));
+
+const always: AddConditions = (update) => update;
+
+/** What a job must have for a step of its timer. */
+const columnsOfTimer = ({ startedAt, running, scheduledDate, lead }: TimerGuard) => ({
+  status: 'pending',
+  started_at: startedAt,
+  completed_at: running ? null : undefined,
+  scheduled_date: scheduledDate,
+  assigned_to: lead,
+});
 
 /**
- * Needs no version: the update checks the columns that the step builds on. If another step was faster, this one is
- * dropped, and nobody is told.
+ * Needs no version: the update checks the columns that the step builds on. If another step was faster, `writeJob` queues
+ * a tap. A queued step is dropped, and nobody is told.
  */
-async function sendTimerStep(action: QueuedAction, guard: TimerGuard, sender: Sender): Promise<Sent> {
-  const { actionId, entityId } = action;
+async function sendTimerStep(action: SentChange, guard: TimerGuard, sender: Sender): Promise<Sent> {
+  const { actionId, entityId, onlyIf = always } = action;
   const patch = columnsToSet(action);
   const key = { id: entityId, user_id: sender.businessId, archived: false, ...columnsOfTimer(guard) };
-  const [changed] = await sender.ask(where(updateJobsWith(sender.client, patch), key).select());
+  const [changed] = await sender.ask(onlyIf(where(updateJobsWith(sender.client, patch), key)).select());
+  if (!changed && action.onlyIf) return { result: 'conflict' };
   const row = changed ?? (await readJob(sender, 'id', entityId));
   if (!row) return { result: 'conflict', row };
   if (changed || hasPatchValues(row, patch)) return { result: 'saved', row };
   logger.logEvent('sync_timer_step_dropped', { actionId });
   return { result: 'over', row };
+}
+
+async function sendTap(change: SentChange, sender: Sender): Promise<Sent> {
+  const { entityId, baseUpdatedAt, wins } = change;
+  const patch = columnsToSet(change);
+  let version = baseUpdatedAt;
+  for (;;) {
+    // If the update arrives late, after the app has given up on it, it must not undo the member's next change.
+    const changed = version && (await writeOn(version, change, patch, sender));
+    if (changed) return { result: 'saved', row: changed };
+    if (!wins) return { result: 'conflict' };
+    const row = await readJob(sender, 'id', entityId);
+    // A Done isn't sent again: `recordWork` completes the job as the member saw it.
+    if (!row || row.updated_at === version || (version && marksDone(change)))
+      return { result: 'conflict', row };
+    version = row.updated_at;
+  }
 }
 
 /** Saves the change if the row has the version that the member knew, or what an earlier attempt has made of it. */
@@ -410,13 +472,14 @@ async function sendEdit(action: QueuedAction, sender: Sender): Promise<Sent> {
 /** Returns nothing when the job has another version, or money that forbids the change. */
 async function writeOn(
   version: string,
-  action: QueuedAction,
+  action: SentChange,
   patch: JobPatch,
   sender: Sender,
 ): Promise<JobRow | undefined> {
+  const { entityId, onlyIf = always } = action;
   const columns = { ...patch, ...(await presentLines(version, action, patch, sender)) };
-  const key = { id: action.entityId, user_id: sender.businessId, updated_at: version };
-  let update = where(updateJobsWith(sender.client, columns), key);
+  const key = { id: entityId, user_id: sender.businessId, updated_at: version };
+  let update = onlyIf(where(updateJobsWith(sender.client, columns), key));
   // A Done can't be undone once the job is paid. A skip can.
   if (patch.status === 'pending') {
     update = update.or(`status.neq.completed,payment_status.not.in.(${SETTLED_STATES.join()})`);
@@ -502,7 +565,7 @@ async function moveSeasonVisit(
 }
 
 async function deleteJob({ entityId, payload, seen }: QueuedAction, sender: Sender): Promise<Sent> {
-  await letSeriesFollow([entityId, ...(await replaySteps().visitsToFollowFirst(entityId, ['status']))]);
+  await letSeriesFollow(entityId, ['status']);
   const answer = await sender
     .ask(
       sender.client.rpc('archive_job_with_recurrence_scope', {

@@ -21,7 +21,7 @@ type Change = Pick<QueuedAction, 'entityType' | 'entityId' | 'op' | 'payload'> &
 /** The member who made the change. By now, another one may be signed in. */
 export type Author = Pick<QueuedAction, 'userId' | 'businessId'>;
 
-const toAction = (change: Change): QueuedAction => ({
+export const toAction = (change: Change): QueuedAction => ({
   actionId: generateLocalUuid(),
   createdAt: new Date().toISOString(),
   status: 'queued',

@@ -333,9 +333,15 @@ async function giveUp(
   longToast(tPlural(why, own.length, { clients: names }), 'error');
 }
 
-/** See `ReplaySteps`. */
-export async function visitsToFollowFirst(id: string, columns: string[]): Promise<string[]> {
-  const pending = await exclusively(KEY, readPending).catch(() => []);
+/**
+ * Returns the series' other visits whose changes of these columns it hasn't taken over yet. It has to do that first, as
+ * this visit's change is the later one.
+ */
+async function visitsToFollowFirst(
+  pending: PendingReanchor[],
+  id: string,
+  columns: string[],
+): Promise<string[]> {
   const others = pending.filter(
     ({ jobId, changed = [], keepsRhythm }) =>
       jobId !== id &&
@@ -351,15 +357,20 @@ export async function visitsToFollowFirst(id: string, columns: string[]): Promis
 
 /**
  * Carries out the requests that wait for these visits, before the visits change again: once a visit is done or moved
- * on, its series can no longer follow it. Returns the visits whose requests couldn't be sent.
+ * on, its series can no longer follow it. Requests for other visits of the series go first too, if they would overwrite
+ * one of these columns. Returns the visits for which a request couldn't be sent.
  */
-export async function finishPendingReanchors(jobIds: string[]): Promise<string[]> {
+export async function finishPendingReanchors(jobIds: string[], columns: string[] = []): Promise<string[]> {
   const pending = await exclusively(KEY, readPending).catch(() => []);
-  const unreached = [];
-  for (const intent of pending.filter(({ jobId }) => jobIds.includes(jobId))) {
+  if (!pending.length) return [];
+  const awaited = new Map<string, string[]>();
+  for (const id of jobIds) awaited.set(id, [id, ...(await visitsToFollowFirst(pending, id, columns))]);
+  const first = [...awaited.values()].flat();
+  const unreached: string[] = [];
+  for (const intent of pending.filter(({ jobId }) => first.includes(jobId))) {
     if ((await inTurn(intent, () => carryOut(intent))) === 'unreached') unreached.push(intent.jobId);
   }
-  return unreached;
+  return jobIds.filter((id) => awaited.get(id)!.some((visit) => unreached.includes(visit)));
 }
 
 async function carryOut(intent: PendingReanchor): Promise<'unreached' | void> {

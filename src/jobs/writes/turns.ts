@@ -19,24 +19,27 @@ export function afterEarlierWrites<T>(ids: string[], task: () => Promise<T>): Pr
 }
 
 /**
- * The jobs whose changes can be sent now. Sends their queued changes first: a write that overtook them would turn them
- * into conflicts.
+ * The jobs whose changes of these columns can be sent now. Sends their queued changes first: a write that overtook them
+ * would turn them into conflicts.
  */
-export async function jobsToSendNow(ids: string[]): Promise<string[]> {
+export async function jobsToSendNow(ids: string[], columns: string[]): Promise<string[]> {
   if (!(await isOnline())) return [];
   // A visit that was booked offline may get another id from the backend. Only the queue learns it, so changes wait
   // there.
   const booked = (await waitingChangesOf(ids)).filter(({ op }) => op === 'CREATE');
-  const held = booked.length ? await waitingIds(ids) : await sendWaiting(ids);
+  const held = booked.length ? await waitingIds(ids) : await sendWaiting(ids, columns);
   return ids.filter((id) => !held.includes(id));
 }
 
-/** Sends what waits on the phone for these jobs. Returns those for which something still waits. */
-export async function sendWaiting(ids: string[]): Promise<string[]> {
+/**
+ * Sends what waits on the phone for these jobs, before they change in these columns. Returns those for which something
+ * still waits.
+ */
+export async function sendWaiting(ids: string[], columns?: string[]): Promise<string[]> {
   await sendQueueFor(ids);
   const waiting = await waitingIds(ids);
   const others = ids.filter((id) => !waiting.includes(id));
-  return [...waiting, ...(await finishPendingReanchors(others))];
+  return [...waiting, ...(await finishPendingReanchors(others, columns))];
 }
 
 const waitingIds = async (ids: string[]) => (await waitingChangesOf(ids)).map(({ entityId }) => entityId);

@@ -1,11 +1,12 @@
 import { getClient } from '@/core/backend/state';
 import { where } from '@/core/edits';
 import { dataOf } from '@/core/net';
-import { columnsOfTimer, updateJobsWith } from '@/core/offline/jobsUpdate';
-import type { Sender } from '@/core/offline/sender';
+import { type AddConditions, updateJobsWith } from '@/core/offline/jobsUpdate';
 import { CLOSED_STATUSES } from '@/core/states';
 import type { JobUpdate } from '../job';
 import type { JobChange } from './types';
+
+export type { AddConditions };
 
 const READ_MS = 8000;
 /** So many ids fit into the address of a request. */
@@ -14,21 +15,15 @@ const IDS_PER_READ = 100;
 /** Call it within `writeJobsOnline`, unless the update gives the jobs no new version. */
 export const jobsUpdate = (patch: JobUpdate, client = getClient()) => updateJobsWith(client, patch);
 
-/** Adds conditions to an update: `(update) => update.is('invoice_id', null)`. */
-export type AddConditions = (update: ReturnType<typeof jobsUpdate>) => ReturnType<typeof jobsUpdate>;
-
-/** The update of one job, with the conditions that the change implies. */
-export function guardedUpdate(
-  { client, businessId }: Sender,
-  { id, patch, seen, whilePending, timerGuard }: JobChange,
-) {
-  // A change of a deleted job is refused, so that a member who still sees the job doesn't drive there.
-  const key = { id, user_id: businessId, archived: false };
-  const update = where(jobsUpdate(patch, client), { ...key, ...seen });
-  if (timerGuard) return where(update, columnsOfTimer(timerGuard));
-  if (patch.status === 'completed') return update.notIn('status', CLOSED_STATUSES);
-  return whilePending || patch.status === 'skipped' ? update.eq('status', 'pending') : update;
-}
+/** The conditions that the change implies. */
+export const conditionsOf =
+  ({ patch, seen, whilePending }: JobChange): AddConditions =>
+  (update) => {
+    // A change of a deleted job is refused, so that a member who still sees the job doesn't drive there.
+    const guarded = where(update, { archived: false, ...seen });
+    if (patch.status === 'completed') return guarded.notIn('status', CLOSED_STATUSES);
+    return whilePending || patch.status === 'skipped' ? guarded.eq('status', 'pending') : guarded;
+  };
 
 /** How these jobs stand now. Those that can't be read are left out: the next load brings them. */
 export async function readJobRows(ids: string[]) {

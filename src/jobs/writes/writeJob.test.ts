@@ -252,6 +252,47 @@ describe.each<[string, (job: Job) => Promise<unknown>, number[]]>([
   );
 });
 
+describe.each([
+  ['with a signal', true],
+  ['without a signal', false],
+])('%s', (_where, isOnline) => {
+  test('a Done on a visit that the office has skipped is refused, but brings its hours', async () => {
+    const times = { started_at: '2025-03-01T08:00:00+00:00', completed_at: '2025-03-01T09:00:00+00:00' };
+    const { started_at, completed_at } = times;
+    const { id } = await book({ scheduled_date: '2025-03-01', assigned_to: people.crew.id, started_at });
+    const stored = await phone.read(id);
+    await phone.signIn('crew');
+    await mergeServerJobs([stored]);
+    await phone.elsewhere(id, { status: 'skipped' });
+    setOnline(isOnline);
+    const written = await writeJob({ id, patch: { status: 'completed', completed_at } });
+    expect(written).toBe(isOnline ? 'refused' : 'queued');
+    setOnline(true);
+    await syncOfflineActions();
+    const owner = await backend.clientFor('owner');
+    const stays = owner.from('job_time_logs').select('started_at:arrived_at, completed_at:departed_at');
+    expect((await stays.match({ job_id: id, is_former: true }).throwOnError()).data).toEqual([times]);
+  });
+
+  test('a later visit’s own time stands against what its series still has to follow', async () => {
+    const job = await book({ frequency: 'Weekly' });
+    const [, next] = await visitsOf(backend.regions.AU.db, job.client_id);
+    const later = await phone.read(next!.id);
+    await mergeServerJobs([job, later]);
+    backend.faults.next({ path: /sweep/ }, 'cut', { times: Infinity });
+    await writeJobLock(job, '07:30', 'all_following', job.user_id);
+    backend.faults.reset();
+    setOnline(isOnline);
+    await writeJobLock(later, '09:00', 'this_one', job.user_id);
+    await reconnect();
+    const fixedTimes = async () =>
+      (await visitsOf(backend.regions.AU.db, job.client_id))
+        .slice(0, 3)
+        .map((visit) => visit.fixed_start_time);
+    await expect.poll(fixedTimes, { timeout: 20_000 }).toEqual(['07:30', '09:00', '07:30']);
+  });
+});
+
 test('what is never queued isn’t tried while a change of its job can’t be sent', async () => {
   const job = await book();
   backend.faults.next(WRITE, 'cut', { times: Infinity });

@@ -18,17 +18,17 @@
 import { withTimeout } from '@/core/net';
 import { versionFor } from '@/core/offline/caches';
 import { canWait } from '@/core/offline/canWait';
-import { completeChangedJob } from '@/core/offline/changedJob';
+import { type Sent, sendUpdate } from '@/core/offline/replayJobs';
 import type { Sender } from '@/core/offline/sender';
+import { toAction } from '@/core/offline/writers';
 import { withAuthRetry } from '@/core/session';
-import { tellOfVoidedInvoices } from '@/core/voidedInvoices';
 import { nextVersion } from '../job';
 import { isSignedIn, senderFor } from './member';
 import { cacheRows, patchCachedJobs, readStoredJob } from './phoneCopy';
 import { closesJob, keepForLater, passOnToLaterTaps, type Tap, withTaps } from './tap';
 import { afterEarlierWrites, jobsToSendNow } from './turns';
 import type { JobChange, WriteOutcome } from './types';
-import { guardedUpdate, type AddConditions, readJobRows } from './writeData';
+import { type AddConditions, conditionsOf, readJobRows } from './writeData';
 
 const WRITE_MS = 15_000;
 const TIMER_STEP_MS = 10_000;
@@ -58,69 +58,58 @@ export const writeJob = (change: JobChange, options: WriteOptions = {}): Promise
 
 async function sendOrKeep(tap: Tap, options: WriteOptions): Promise<WriteOutcome> {
   const { change, member } = tap;
-  const { id, known, timerGuard } = change;
-  const isSendable = isSignedIn(member) && (await jobsToSendNow([id])).length > 0;
+  const { id, patch, known, timerGuard } = change;
+  const isSendable = isSignedIn(member) && (await jobsToSendNow([id], Object.keys(patch))).length > 0;
   // Sending the queue takes time, in which the member may have signed out.
   if (!isSendable || !isSignedIn(member)) return keepForLater(tap);
-  let row;
+  let sent;
   try {
-    row = await withAuthRetry(() => send(tap, options));
+    sent = await withAuthRetry(() => send(tap, options));
   } catch (failure) {
     if (options.keepsAnyFailure || canWait(failure) || !isSignedIn(member)) return keepForLater(tap);
     throw failure;
   }
-  if (row) {
-    if (change.patch.status === 'skipped') tellOfVoidedInvoices(Number(row.has_voided_invoice));
+  const row = sent.row && { ...sent.row, id };
+  if (row && sent.result === 'saved') {
     passOnToLaterTaps(tap, row);
     await cacheRows([row], { member, isOwn: true, orElse: known ? { id, updated_at: known } : undefined });
     return 'sent';
   }
   // The step that this timer step builds on may still be on its way.
-  return timerGuard ? keepForLater({ ...tap, wasSent: false }) : findOutWhy(tap);
+  if (timerGuard) return keepForLater({ ...tap, wasSent: false });
+  if (row) await cacheRows([row], { member, isOwn: false });
+  // If somebody else has closed the job in the same way, the tap counts as sent.
+  const isClosedAlike = closesJob(change) && row?.status === patch.status && !row?.archived;
+  return isClosedAlike ? 'sent' : 'refused';
 }
 
-/** Returns the changed row; nothing when the job is gone, or no longer fits the change. */
-async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteOptions) {
+async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteOptions): Promise<Sent> {
   const { change, member } = tap;
-  const isDone = change.patch.status === 'completed';
+  const { id, patch, seen, moveGuard, timerGuard } = change;
   const known = change.known ?? (await tap.job)?.updated_at;
-  let version = known ? versionFor(await readStoredJob(change.id), known) : null;
+  const version = known ? versionFor(await readStoredJob(id), known) : null;
   await check?.(version);
   const sender = await senderFor(member);
-  const limit = ms ?? (change.timerGuard ? TIMER_STEP_MS : WRITE_MS);
+  const limit = ms ?? (timerGuard ? TIMER_STEP_MS : WRITE_MS);
   const ask: Sender['ask'] = (request) => withTimeout(sender.ask(request), limit);
-  let { patch } = change;
-  if (change.moveGuard) {
-    if (!version) return undefined;
+  if (moveGuard) {
+    if (!version) return { result: 'conflict' };
     // If the answer gets lost, the replay recognises the move by this version.
     tap.writtenAt = nextVersion(version);
-    patch = { ...patch, updated_at: tap.writtenAt };
   }
+  const payload = { ...patch, ...(moveGuard && { updated_at: tap.writtenAt }) };
   tap.wasSent = true;
-  for (;;) {
-    let update = onlyIf(guardedUpdate(sender, { ...change, patch }));
-    // If the update arrives late, after the app has given up on it, it must not undo the member's next change.
-    if (version && !change.timerGuard) update = update.eq('updated_at', version);
-    const [row] = await ask(update.select());
-    // A `seen` with a version comes from `writeEdit`, which lets the member choose.
-    if (row || !version || change.moveGuard || change.timerGuard || change.seen?.updated_at) return row;
-    // The patch of a Done holds nothing but its status and times.
-    if (isDone) return withTimeout(completeChangedJob(sender, change.id, version, change.patch), limit);
-    // Others have changed the job. Send the patch again: it overwrites only its own columns.
-    const stored = await ask(
-      sender.client.from('jobs').select('updated_at').eq('id', change.id).maybeSingle(),
-    );
-    if (!stored || stored.updated_at === version) return undefined;
-    version = stored.updated_at;
-  }
-}
-
-/** If somebody else has closed the job in the same way, the tap counts as sent. */
-async function findOutWhy({ change, member }: Tap): Promise<WriteOutcome> {
-  if (!closesJob(change)) return 'refused';
-  const [row] = await readJobRows([change.id]);
-  if (row) await cacheRows([row], { member, isOwn: false });
-  return row && !row.archived && row.status === change.patch.status ? 'sent' : 'refused';
+  return sendUpdate(
+    {
+      ...toAction({ entityType: 'JOB', entityId: id, op: 'UPDATE', payload }),
+      baseUpdatedAt: version,
+      timerGuard,
+      onlyIf: (update) => onlyIf(conditionsOf(change)(update)),
+      // A `seen` with a version comes from `writeEdit`, which lets the member choose.
+      wins: !moveGuard && !seen?.updated_at,
+    },
+    { ...sender, ask },
+  );
 }
 
 /**
@@ -135,7 +124,8 @@ export const writeJobsAtOnce = (
   withTaps(changes, (taps) =>
     afterEarlierWrites(idsOf(taps), async () => {
       const member = taps[0]?.member;
-      const ids = member && isSignedIn(member) ? await jobsToSendNow(idsOf(taps)) : [];
+      const columns = changes.flatMap(({ patch }) => Object.keys(patch));
+      const ids = member && isSignedIn(member) ? await jobsToSendNow(idsOf(taps), columns) : [];
       const sendable = taps.filter(({ change }) => ids.includes(change.id));
       const queued = await keepAll(taps.filter((tap) => !sendable.includes(tap)));
       if (!member || !sendable.length) return queued;
