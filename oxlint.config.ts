@@ -44,7 +44,7 @@ function notBelow(from: string) {
   const closed = FLOORS.slice(0, height + 1)
     .flat()
     .filter((folder) => folder !== own && EXCEPTIONS.get(from) !== folder);
-  // A folder may stand below the one that it is in, as `run/cards` does.
+  // Some folders are on a lower floor than the folder that holds them: `run/cards` is below `run`.
   const open = FOLDERS.filter(
     (folder) => !closed.includes(folder) && closed.some((up) => isWithin(folder, up)),
   );
@@ -61,7 +61,7 @@ function notBelow(from: string) {
   ];
 }
 
-/** Lint can't see where a relative path leads. So this goes by the first name in it. */
+/** Lint can't resolve relative paths. This pattern forbids those whose first name is that of a forbidden folder. */
 function relativeTo(closed: string[], own: string, open: string[]): string {
   const parent = own.split('/').slice(0, -1).join('/');
   const beside = closed.includes(parent)
