@@ -189,7 +189,7 @@ create trigger profiles_drafts_renewed
 create function jobs_to_invoice(p_business_id uuid, p_first_day date, p_last_day date) returns setof jobs
   language sql stable set search_path = '' as $$
   select * from public.jobs job
-  where user_id = p_business_id and scheduled_date between p_first_day and p_last_day and private.is_to_invoice(job)
+  where user_id = p_business_id and worked_on between p_first_day and p_last_day and private.is_to_invoice(job)
 $$;
 
 /** The jobs among `p_job_ids` that are to be invoiced. There can be too many ids for a URL. */

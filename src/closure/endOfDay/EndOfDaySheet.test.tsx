@@ -104,13 +104,21 @@ test('a late visit that is marked done is then to invoice: the day is not square
   await screen.findByText('1 job to invoice · $390');
 });
 
-test('what was done today ahead of its day is to invoice too, and from no earlier day', async () => {
-  const viewingDate = getBusinessToday();
-  await phone.job({ status: 'completed', scheduled_date: getBusinessDateOffset(viewingDate, 1), price: 45 });
-  show({ viewingDate, pastPendingJobs: [] });
-  await screen.findByText('1 job to invoice · $45');
-  expect(screen.queryByText(/earlier day/)).toBeNull();
-});
+test.each([0, -1])(
+  'what was done ahead is to invoice that day (%i), and from no earlier one',
+  async (offset) => {
+    const viewingDate = getBusinessDateOffset(getBusinessToday(), offset);
+    await phone.job({
+      status: 'completed',
+      scheduled_date: getBusinessDateOffset(viewingDate, 1),
+      completed_at: `${viewingDate}T12:00Z`,
+      price: 45,
+    });
+    show({ viewingDate, pastPendingJobs: [] });
+    await screen.findByText('1 job to invoice · $45');
+    expect(screen.queryByText(/earlier day/)).toBeNull();
+  },
+);
 
 test.each([
   [{ actualMin: 95, estimatedMin: 80 }, 'Time on site: 1h 35m  ·  15m over'],
