@@ -145,7 +145,7 @@ test.each<[string, Case]>([
   ],
   [
     'a job that begins more than twelve hours after the clock is paid within its shift alone',
-    { clock: clocked('07:00', '20:00'), jobs: [jobOf(['19:10', '19:50'])], day: { payHours: 13 } },
+    { clock: clocked('07:00', '20:00'), jobs: [jobOf(['19:10', '20:30'])], day: { payHours: 13 } },
   ],
   ['a job that nobody began is no work', { jobs: [jobOf()], day: undefined }],
   [

@@ -79,7 +79,8 @@ function daysOf(member: TimesheetMember, recorded: ReadonlyMap<string, DayRecord
   const days: TimesheetDay[] = [];
   // The last day first: jobs that were left over are done within the shift of a later day.
   for (const date of [...recorded.keys()].sort().reverse()) {
-    const day = dayOf(date, recorded.get(date)!, rateOn(date, member), shifts);
+    const otherShifts = shifts.filter((shift) => shift.date !== date);
+    const day = dayOf(date, recorded.get(date)!, rateOn(date, member), otherShifts);
     if (!day) continue;
     days.unshift(day);
     const derived = day.shiftDerived && spanOf(day.shiftStart, day.shiftEnd);
@@ -160,7 +161,7 @@ function dayOf(
   date: string,
   { own, helped, entry }: DayRecords,
   rate: number | null,
-  shifts: readonly PaidShift[],
+  otherShifts: readonly PaidShift[],
 ): TimesheetDay | null {
   const [ownSpans, helpedSpans] = [spansOf(own), spansOf(helped)];
   const [onSiteMinutes, helperMinutes] = [unionMinutes(ownSpans), unionMinutes(helpedSpans)];
@@ -171,15 +172,16 @@ function dayOf(
   // The shift at the middle of a job pays it, as timer and clock are rarely started together.
   const paidIn = (span: Span) => {
     const middle = (span.start + span.end) / 2;
-    return shifts.find((shift) => shift.date !== date && middle >= shift.start && middle < shift.end);
+    return otherShifts.find(({ start, end }) => middle >= start && middle < end);
   };
   const unpaid = spans.filter((span) => !paidIn(span));
   const clockIn = Date.parse(entry?.clock_in ?? '');
-  const isOnClock = ({ start }: Span) => Math.abs(start - clockIn) <= LONGEST_SHIFT_MS;
+  const clockedMs = Date.parse(entry?.clock_out ?? entry?.clock_in ?? '') - clockIn;
+  const isOnClock = ({ start }: Span) => Math.abs(start - clockIn) <= Math.max(LONGEST_SHIFT_MS, clockedMs);
   const shift = shiftOf(entry, entry ? unpaid.filter(isOnClock) : unpaid);
   // A job that was left over, and done on a day without a clock, comes on top of the clocked hours.
   const offClock = shiftsIn(unpaid.filter((span) => !isOnClock(span)));
-  const minutesOffClock = sumOf(offClock, minutesOutside(shifts));
+  const minutesOffClock = sumOf(offClock, minutesOutside(otherShifts));
   const shiftMinutes = entry ? shift.shiftMinutes && shift.shiftMinutes + minutesOffClock : minutesOffClock;
   const ownPay = paidHoursOf({ ...shift, shiftMinutes }, unionMinutes(unpaid));
   const elsewhere = spans.map(paidIn).find((shift) => shift);
