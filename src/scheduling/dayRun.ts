@@ -99,7 +99,7 @@ export function timeRun<Job extends CrewedStop>(
 }
 
 /** Finished unassigned jobs: the owner did them, and drives on from there. */
-const alsoDone = <Job extends ShownJob>(jobs: readonly Job[], personId: string | null): Job[] =>
+export const alsoDone = <Job extends CrewedStop>(jobs: readonly Job[], personId: string | null): Job[] =>
   personId === getCachedBusinessId() ? jobs.filter((job) => !isToDo(job) && !runLeadOf(job)) : [];
 
 /** A job takes up its helper's time too, but is listed only in its assignee's run. */

@@ -1,9 +1,13 @@
 import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import { getCachedBusinessId, getCachedUserId, isOperator } from '@/core/identity';
 import { withTimeout } from '@/core/net';
+import { ANCHOR_KEY_START } from '@/core/offline/caches';
 import { isToDo } from '@/jobs/status';
-import { timeRun } from '@/scheduling/dayRun';
+import { isBegun } from '@/jobs/times/steps';
+import { storage } from '@/platform/storage';
+import { alsoDone, timeRun } from '@/scheduling/dayRun';
 import { DEFAULT_DAY_START, minutesToTimeStr } from '@/core/clock';
+import { runLeadOf } from '@/scheduling/runLead';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import { lastBegunIn, readStop } from '@/scheduling/runStops';
 import { businessClock } from '../templates/arrivalText';
@@ -19,8 +23,12 @@ const READ_MS = 3000;
 export async function fetchArrivalToTell(visitId: string): Promise<string | null> {
   const businessId = getCachedBusinessId();
   if (!businessId) return null;
-  const reads = Promise.all([fetchRunVisits(businessId, [getBusinessToday()]), fetchProfile(businessId)]);
-  const [visits, profile] = await withTimeout(reads, READ_MS).catch(() => []);
+  const reads = Promise.all([
+    fetchRunVisits(businessId, [getBusinessToday()]),
+    fetchProfile(businessId),
+    storage.get(ANCHOR_KEY_START + getBusinessToday()).catch(() => null),
+  ]);
+  const [visits, profile, anchorTime = null] = await withTimeout(reads, READ_MS).catch(() => []);
   const visit = visits?.find(({ id }) => id === visitId);
   if (!visits || !visit || !profile) return null;
 
@@ -34,16 +42,18 @@ export async function fetchArrivalToTell(visitId: string): Promise<string | null
     date,
     tzid: resolveBusinessTz(tzid),
     startTime,
-    anchorTime: null,
+    anchorTime,
     home: { lat, lng },
     nowMinutes,
   };
   const last = lastBegunIn(run.map((stop) => readStop(stop, clock)));
-  // If the visit is next, the crew is on its way there. Open stops before it were put off, or are done but not ticked
-  // off.
-  const isNext = run.find((stop, place) => place > last && isToDo(stop)) === visit;
-  const left = isNext ? run.filter((stop, place) => place >= last || !isToDo(stop)) : run;
-  const stop = timeRun(left, false, clock).find(({ id }) => id === visitId);
+  // Owners tell the time that their run shows. Crew who text their next client are on their way there: earlier stops
+  // that look open were put off, or not ticked off.
+  const isNext = isOperator() && run.find((stop, place) => place > last && isToDo(stop)) === visit;
+  const left = isNext ? run.filter((stop) => stop === visit || !isToDo(stop) || isBegun(stop)) : run;
+  const lead = runLeadOf(worked);
+  const stops = [...left, ...alsoDone(visits, lead)];
+  const stop = timeRun(stops, lead === getCachedUserId(), clock).find(({ id }) => id === visitId);
   return stop
     ? minutesToTimeStr(Math.floor(Math.max(stop.soonest_min, nowMinutes + stop.travel_time)))
     : null;
