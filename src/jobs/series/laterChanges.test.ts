@@ -7,6 +7,8 @@ import { freshBackend } from '../../../tests/support/backend';
 import { setOnline } from '../../../tests/support/network';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { formatJobFromDB } from '../job';
+import { skipChange } from '../skipChange';
+import { writeEdit } from '../writes/writeEdit';
 import { writeJob } from '../writes/writeJob';
 import { deleteConditions } from './deleteJob';
 import { moveJob } from './moveJob';
@@ -59,6 +61,31 @@ test.each<[string, () => void]>([
     [15, 80],
     // This visit stays on the day that the phone showed.
     [28, 65],
+  ]);
+});
+
+test('with a signal too, later visits change alone before their series has followed a move', async () => {
+  const first = await phone.job({ frequency: 'Weekly', scheduled_date: day(0), price: 60 });
+  const visits = async () =>
+    Promise.all((await visitsOf(backend.regions.AU.db, first.client_id!)).map(({ id }) => phone.read(id)));
+  const [, second, third, fourth] = await visits();
+  await mergeServerJobs(await visits());
+
+  backend.faults.next({ path: /sweep_recurrence_future/ }, 'cut', { times: Infinity });
+  const move = { toDate: day(1), updates: { price: 65 }, businessId: first.user_id };
+  await moveJob({ ...move, job: formatJobFromDB(first), scope: 'all_following' });
+  backend.faults.reset();
+  await moveJob({ job: formatJobFromDB(second!), toDate: day(9), scope: 'this_one' });
+  await writeEdit(third!, { id: third!.id, patch: { price: 80 } });
+  await writeJob(skipChange(fourth!, 'Rain'));
+  for (let round = 0; round < 3; round += 1) await syncOfflineActions();
+
+  const stored = (await visits()).map((job) => [offsetOf(job.scheduled_date!), job.price, job.status]);
+  expect(stored.slice(0, 4)).toEqual([
+    [1, 65, 'pending'],
+    [9, 65, 'pending'],
+    [15, 80, 'pending'],
+    [22, 65, 'skipped'],
   ]);
 });
 

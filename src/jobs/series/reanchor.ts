@@ -355,6 +355,12 @@ async function visitsToFollowFirst(
   return others.map(({ jobId }) => jobId).filter((jobId) => series.includes(jobId));
 }
 
+/** Whether other visits' changes must be copied to the series before these columns of this visit change. */
+export async function isSeriesBehind(id: string, columns: string[]): Promise<boolean> {
+  const pending = await exclusively(KEY, readPending).catch(() => []);
+  return (await visitsToFollowFirst(pending, id, columns)).length > 0;
+}
+
 /**
  * Carries out the requests that wait for these visits, before the visits change again: once a visit is done or moved
  * on, its series can no longer follow it. Requests for other visits of the series go first too, if they would overwrite

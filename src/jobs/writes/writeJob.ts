@@ -23,6 +23,7 @@ import type { Sender } from '@/core/offline/sender';
 import { toAction } from '@/core/offline/writers';
 import { withAuthRetry } from '@/core/session';
 import { nextVersion } from '../job';
+import { isSeriesBehind } from '../series/reanchor';
 import { isSignedIn, senderFor } from './member';
 import { cacheRows, patchCachedJobs, readStoredJob } from './phoneCopy';
 import { closesJob, keepForLater, passOnToLaterTaps, type Tap, withTaps } from './tap';
@@ -58,8 +59,11 @@ export const writeJob = (change: JobChange, options: WriteOptions = {}): Promise
 
 async function sendOrKeep(tap: Tap, options: WriteOptions): Promise<WriteOutcome> {
   const { change, member } = tap;
-  const { id, patch, known, timerGuard } = change;
-  const isSendable = isSignedIn(member) && (await jobsToSendNow([id], Object.keys(patch))).length > 0;
+  const { id, patch, known, seen, moveGuard, timerGuard } = change;
+  const columns = Object.keys(patch);
+  // A waiting change of the series will change this visit first. Only the replay can tell that from a change by others.
+  if ((seen || moveGuard) && (await isSeriesBehind(id, columns))) return keepForLater(tap);
+  const isSendable = isSignedIn(member) && (await jobsToSendNow([id], columns)).length > 0;
   // Sending the queue takes time, in which the member may have signed out.
   if (!isSendable || !isSignedIn(member)) return keepForLater(tap);
   let sent;
