@@ -37,6 +37,23 @@ create function day_told_at(visit jobs) returns timestamptz
 $$;
 
 /**
+ * The arrival time that the client was told for the visit's present day, as "HH:MM" or in the words of a
+ * text. Texts that had to wait, or only remind of the day, don't name a time.
+ */
+create function private.told_arrival(visit public.jobs) returns text
+  language sql stable set search_path = '' as $$
+  select case when day = visit.scheduled_date then arrival end from (
+    select fingerprint::date as day, details ->> 'eta' as arrival, coalesce(sent_at, private.told_at(mail)) as told_at
+      from public.email_queue mail
+      where job_id = visit.id and kind = 'booking' and status not in ('pending', 'bounced', 'failed')
+    union all
+    select visit_date, eta, sent_at from public.sms_messages
+      where job_id = visit.id and kind = 'reminder' and status in ('sent', 'delivered')
+        and (visit_date <> visit.scheduled_date or eta is not null and sent_at < created_at + interval '1 hour')
+  ) notice order by told_at desc limit 1
+$$;
+
+/**
  * The day on which the client expects the visit: the last one that we told them, or else the one by the rhythm of its
  * series. Null when that is not known, as after a move of the whole series. The same notice can go as e-mail and as
  * text, so one that was requested within the same minutes is no earlier news.
@@ -62,7 +79,7 @@ create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[], p_aske
   select coalesce(json_agg(json_build_object(
       'id', job.id, 'client_id', client.id, 'is_for_quote', job.quote_visit_id is not null,
       'scheduled_date', job.scheduled_date, 'known_day', private.known_day(job, p_asked_at),
-      'fixed_start_time', job.fixed_start_time, 'service_type', job.service_type,
+      'fixed_start_time', job.fixed_start_time, 'told_arrival', private.told_arrival(job), 'service_type', job.service_type,
       'address', coalesce(nullif(trim(job.location_address), ''), property.address_text, client.address_text),
       'client_name', client.name, 'recipient', trim(client.email),
       'business', json_build_object(
@@ -93,10 +110,12 @@ create function private.beyond_today(business uuid, with_letters boolean default
 $$;
 
 /**
- * Queues booking notices: [{job_id, day, recipient, subject, body, details, send_after}]. Returns {queued, scheduled,
- * waiting, recent}; `queued` counts the scheduled ones too, and those that wait as a new business can't send more
- * today. `recent` are repeats, which are left out: the visit's last notice named the same day to the same address, and
- * waits for the same time, or was just sent.
+ * Queues booking notices: [{job_id, day, recipient, subject, body, details, send_after}]. Returns the numbers
+ * {queued, scheduled, waiting, recent}. `queued` includes the scheduled notices, and those that wait because
+ * a new business can't send more today.
+ *
+ * `recent` counts repeats, which are left out: the visit's last notice named the same day and agreed time to
+ * the same address, and either waits for the same time or was just sent.
  */
 create function queue_booking_mails(p_mails json) returns json
   language plpgsql set search_path = '' as $$
@@ -126,6 +145,9 @@ begin
       order by private.told_at(notice) desc limit 1;
     if latest.fingerprint = mail.day::text and latest.recipient = mail.recipient
         and latest.status not in ('bounced', 'failed')
+        -- A notice that wasn't tried yet will name the latest agreed time.
+        and (latest.tried_at is null or job.fixed_start_time is null
+          or latest.details ->> 'eta' is not distinct from mail.details ->> 'eta')
         and (latest.status = 'pending' or private.is_recent_mail(coalesce(latest.sent_at, private.told_at(latest)))) then
       recent := recent + 1;
       continue;

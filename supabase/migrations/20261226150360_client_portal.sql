@@ -82,23 +82,6 @@ create function documents_of_clients(p_client_ids uuid[]) returns setof invoices
 $$;
 
 /**
- * The arrival time that the client was told for the visit's present day, as "HH:MM" or in the words of a text. A text
- * that had waited, or only reminds of the day, named none.
- */
-create function private.told_arrival(visit public.jobs) returns text
-  language sql stable set search_path = '' as $$
-  select case when day = visit.scheduled_date then arrival end from (
-    select fingerprint::date as day, details ->> 'eta' as arrival, coalesce(sent_at, private.told_at(mail)) as told_at
-      from public.email_queue mail
-      where job_id = visit.id and kind = 'booking' and status not in ('pending', 'bounced', 'failed')
-    union all
-    select visit_date, eta, sent_at from public.sms_messages
-      where job_id = visit.id and kind = 'reminder' and status in ('sent', 'delivered')
-        and (visit_date <> visit.scheduled_date or eta is not null and sent_at < created_at + interval '1 hour')
-  ) notice order by told_at desc limit 1
-$$;
-
-/**
  * The next visits of each of these clients, with what a booking notice would say. Long texts are cut: with thousands of
  * them, one business could keep its clients from seeing what the others tell them.
  */

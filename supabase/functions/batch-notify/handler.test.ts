@@ -71,6 +71,23 @@ test('the same day is told once, also by two phones at a time, but a new day is 
   expect(await notify({ jobIds, days: { [visit.job.id]: '2026-03-02' } })).toEqual(queued(0));
 });
 
+test('a new time on the same day is told at once, and as one', async () => {
+  const visit = await aMailableVisit(backend, { fixed_start_time: '9:00' });
+  const jobIds = [visit.job.id];
+  const tell = async () => {
+    const answer = await notify({ jobIds });
+    await sendQueuedMails(backend);
+    return answer;
+  };
+  expect([await tell(), await tell()]).toEqual([queued(1), RECENT]);
+  await visit.change(`fixed_start_time = '14:00'`);
+  expect([await tell(), await tell()]).toEqual([queued(1), RECENT]);
+  expect(visit.mails()).toMatchObject([
+    { body: expect.stringMatching(/Your visit has a new time\.\n[^]*\nTime: about 2:00/) },
+    { body: expect.stringMatching(/Your visit is booked\.\n[^]*\nTime: about 9:00/) },
+  ]);
+});
+
 test('clients hear that a whole series has moved, though nobody had told them of its visits', async () => {
   const visit = await aMailableVisit(backend, { frequency: 'weekly' });
   await visit.change(`scheduled_date = '2026-03-04'`);

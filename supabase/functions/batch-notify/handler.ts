@@ -4,7 +4,7 @@ import { serverClient } from '../_shared/clients.ts';
 import { present } from '../_shared/documents/words.ts';
 import { offerWithVisit } from '../_shared/mail/autopayOffer.ts';
 import { limitQueuedMails } from '../_shared/mail/clientMail.ts';
-import { bookingNotice, type Visit, type VisitToTell } from '../_shared/mail/notices.ts';
+import { bookingNotice, lockedTimeOf, type Visit, type VisitToTell } from '../_shared/mail/notices.ts';
 import {
   BAD_SEND_TIME,
   type BatchNotifyAnswer,
@@ -51,7 +51,7 @@ export const handler: Handler = async (request, env) => {
   const visits = found.filter(({ id, scheduled_date }) => (days[id] ?? scheduled_date) === scheduled_date);
   const p_mails = visits.map(({ id, recipient, known_day, ...visit }) => {
     const moved = isReschedule && { isReschedule, previousDay: previousDates[id], knownDay: known_day };
-    const details = { ...moved, eta: etas[id], note: customNote };
+    const details = { ...moved, eta: lockedTimeOf(visit) ?? etas[id], note: customNote };
     const send_after = sendTimeOf(visit, sendAfter[id]);
     const words = bookingNotice(visit, details);
     return { job_id: id, day: visit.scheduled_date, recipient, details, send_after, ...words };

@@ -22,6 +22,8 @@ interface Parties {
 export interface Visit extends Parties {
   scheduled_date: string;
   fixed_start_time: string | null;
+  /** The arrival that the client was last told for this day. */
+  told_arrival: string | null;
   service_type: string | null;
   address: string | null;
   business: Parties['business'] & { phone: string | null; country: string | null; tzid: string | null };
@@ -54,15 +56,17 @@ export function bookingNotice(visit: Visit, { isReschedule, knownDay, eta, note 
   const { day, time } = wordsOf(country);
   const date = `${weekdayOf(visit.scheduled_date)}, ${day(visit.scheduled_date)}`;
   const from = knownDay && knownDay !== visit.scheduled_date ? ` from ${day(knownDay)}` : '';
-  const isTold =
-    eta && (eta === lockedTimeOf(visit) || !isArrivalOver(visit.business, visit.scheduled_date, eta));
+  const agreed = lockedTimeOf(visit);
+  const isTold = eta && (eta === agreed || !isArrivalOver(visit.business, visit.scheduled_date, eta));
   const details = present([
     trimmed(visit.service_type) && `Service: ${trimmed(visit.service_type)}`,
     `Date: ${date}`,
     eta !== null && `Time: ${isTold ? `about ${time(eta)}` : 'to be confirmed'}`,
     trimmed(visit.address) && `Address: ${trimmed(visit.address)}`,
   ]);
-  const opening = isReschedule ? `Your visit has moved${from} to ${date}.` : 'Your visit is booked.';
+  const hasNewTime = agreed && visit.told_arrival && visit.told_arrival !== agreed;
+  const news = hasNewTime ? 'Your visit has a new time.' : 'Your visit is booked.';
+  const opening = isReschedule ? `Your visit has moved${from} to ${date}.` : news;
   return {
     subject: `Your visit from ${name} ${isReschedule ? 'has moved to' : 'on'} ${date}`,
     body: signed(visit, present([opening, details.join('\n'), note]), visit.business.phone),
