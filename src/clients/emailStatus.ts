@@ -13,6 +13,20 @@ export function invoiceEmailStatusFrom(jobStatuses: readonly Status[], own?: Sta
   return jobStatuses.find(isUndeliveredEmailStatus) || jobStatuses.find(Boolean) || own || null;
 }
 
+interface Mailed {
+  email_status?: Status;
+}
+
+/** Whether the e-mail with an invoice or quote got lost. False if the document was texted or shared since. */
+export function hasLostEmail(document: Mailed & { sent_via?: Status; jobs?: readonly Mailed[] }): boolean {
+  const { sent_via: via, jobs = [] } = document;
+  // Unless the invoice was e-mailed, a job's status is that of its booking notice.
+  if (!via) return isUndeliveredEmailStatus(document.email_status);
+  return (
+    via.includes('email') && [document, ...jobs].some((one) => isUndeliveredEmailStatus(one.email_status))
+  );
+}
+
 /** The last invoice that was e-mailed to a client. */
 export interface LastInvoiceEmail {
   status: string | null;

@@ -1,7 +1,7 @@
 import type { BackendClient } from '@/core/backend/state';
 import { countedOf, type DataError, dataOf } from '@/core/net';
 import { OWED_INVOICE_STATUSES, type InvoiceStatus } from '@/core/states';
-import { UNDELIVERED_INVOICE_EMAIL_STATUSES as UNDELIVERED } from '@/clients/emailStatus';
+import { hasLostEmail, UNDELIVERED_INVOICE_EMAIL_STATUSES as UNDELIVERED } from '@/clients/emailStatus';
 
 /** How many invoices and finished jobs are owed, and how many unpaid invoices had their payment declined. */
 export async function fetchInvoiceAttentionCounts(client: BackendClient, businessId: string) {
@@ -42,16 +42,16 @@ export async function countUndeliveredInvoices(client: BackendClient, businessId
       .limit(MOST_ROWS);
   const [byInvoice, byJob] = await Promise.all([
     readUnlessMissing(client, () =>
-      dataOf(sent('id').in('email_status', UNDELIVERED).or('sent_via.is.null,sent_via.like.%email%')),
+      dataOf(sent('id, sent_via, email_status').in('email_status', UNDELIVERED)),
     ),
-    // A job's status may be that of its booking notice, so it counts only where the invoice was e-mailed.
     dataOf(
-      sent('id, jobs!jobs_invoice_id_fkey!inner(id)')
-        .like('sent_via', '%email%')
-        .in('jobs.email_status', UNDELIVERED),
+      sent('id, sent_via, jobs!jobs_invoice_id_fkey!inner(email_status)').in(
+        'jobs.email_status',
+        UNDELIVERED,
+      ),
     ),
   ]);
-  return new Set([...byInvoice, ...byJob].map(({ id }) => id)).size;
+  return new Set([...byInvoice, ...byJob].filter(hasLostEmail).map(({ id }) => id)).size;
 }
 
 const ASK_AGAIN_MS = 5 * 60 * 1000;

@@ -3,6 +3,8 @@ import { round2Money } from '@/core/money';
 import { isOneOf, OWED_INVOICE_STATUSES, SETTLED_STATES } from '@/core/states';
 import { dayAndMonth } from '@/i18n/dates';
 import { normaliseEmail } from '../emailStatus';
+import { addresseeEmail } from '../properties/addressee';
+import type { SavedClient } from '../types';
 import { amountOf } from '../../../supabase/functions/_shared/invoices/amountAsked';
 
 type Job = Row<'jobs'>;
@@ -13,19 +15,26 @@ export interface EmailBounces {
   lastDate: string | null;
 }
 
-type MailedJob = Pick<Job, 'email_status' | 'scheduled_date'> & {
+type MailedJob = Pick<Job, 'email_status' | 'resend_message_id' | 'scheduled_date'> & {
   invoice: Pick<Row<'invoices'>, 'last_delivered_email'> | null;
+  notices: Pick<Row<'email_queue'>, 'recipient' | 'provider_message_id'>[];
 };
 
-/** `address` is where the client's invoices go now. E-mails that bounced at a former address don't count. */
+/** E-mails that bounced at a former address of the client don't count. */
 export function emailBouncesOf(
   jobs: readonly MailedJob[],
-  address: string | null,
+  client: Pick<SavedClient, 'email' | 'invoice_email'>,
   locale: string,
 ): EmailBounces | null {
-  const isFormer = (sentTo?: string | null) => !!sentTo && normaliseEmail(sentTo) !== normaliseEmail(address);
+  const wentToFormer = ({ resend_message_id: id, notices, invoice }: MailedJob) => {
+    const notice = id && notices.find(({ provider_message_id }) => provider_message_id === id);
+    const [sentTo, address] = notice
+      ? [notice.recipient, client.email]
+      : [invoice?.last_delivered_email, addresseeEmail(client, null)];
+    return !!sentTo && normaliseEmail(sentTo) !== normaliseEmail(address);
+  };
   const days = jobs
-    .filter((job) => job.email_status === 'bounced' && !isFormer(job.invoice?.last_delivered_email))
+    .filter((job) => job.email_status === 'bounced' && !wentToFormer(job))
     .map((job) => job.scheduled_date ?? '')
     .sort();
   return days.length ? { count: days.length, lastDate: dayAndMonth(days.at(-1)!, locale) || null } : null;

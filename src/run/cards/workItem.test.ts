@@ -74,13 +74,17 @@ test.each<[Partial<InvoiceRow>, object]>([
 });
 
 test.each([
-  ['invoiced', 'sent', true],
-  ['prepaid', 'sent', false],
-  ['invoiced', 'void', false],
+  ['invoiced', 'sent', 'email', true],
+  ['invoiced', 'sent', 'sms', false],
+  ['prepaid', 'sent', 'email', false],
+  ['invoiced', 'void', 'email', false],
 ] as const)(
-  'a bounced e-mail of a job that is %s, its invoice %s, still matters: %s',
-  (payment_status, status, matters) => {
-    const item = fromInvoiceRow(row({ payment_status, invoice: { status, email_status: 'bounced' } }));
+  'a bounced e-mail of a job that is %s, its invoice %s and last sent by %s, still matters: %s',
+  (payment_status, status, sent_via, matters) => {
+    const bounced = { email_status: 'bounced' };
+    const item = fromInvoiceRow(
+      row({ payment_status, ...bounced, invoice: { status, sent_via, ...bounced } }),
+    );
     expect(item.flags.emailFailed).toBe(matters);
   },
 );

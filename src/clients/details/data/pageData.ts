@@ -11,7 +11,8 @@ const READ_MS = 8000;
 const JOB_SELECT = `*, clients(*), invoice:invoices!jobs_invoice_id_fkey(share_token, short_view_url,
   invoice_number, last_sent_at, sent_via, last_reminded_at, reminders_sent_count, due_date, stripe_pay_url, status,
   stripe_payment_intent_id, stripe_fee, checkout_session_id, checkout_expires_at, replaced_payment_intent_id,
-  total_amount, net_amount, fees_passed, above_autopay_limit, last_delivered_email)`;
+  total_amount, net_amount, fees_passed, above_autopay_limit, last_delivered_email),
+  notices:email_queue(recipient, provider_message_id)`;
 
 const QUOTE_SELECT = `id, invoice_number, total_amount, net_amount, status, created_at, share_token, items, accepted_at,
   quote_meta, invoice_note, valid_until, work_at, sent_via, email_status,

@@ -5,7 +5,6 @@ import { getPhoneLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { isRunning } from '@/seasonal/screen/ui/stages';
 import { normalizeBusinessCountry } from '../../../../supabase/functions/_shared/country';
-import { addresseeEmail } from '../../properties/addressee';
 import { ClientHeaderCard } from '../ClientHeaderCard';
 import { needsNewSetup } from '../autopay/authority';
 import { emailBouncesOf } from '../figures';
@@ -62,7 +61,7 @@ export function Header({ page, client }: PageProps) {
       needsNewSetup={needsNewSetup(authority, client) || hasDearSeason || isDeclined}
       client={client}
       userProfile={profile}
-      emailBounces={emailBouncesOf(details.jobs, addresseeEmail(client, null), getPhoneLocale())}
+      emailBounces={emailBouncesOf(details.jobs, client, getPhoneLocale())}
       nextVisit={page.nextVisit}
       setupLoading={setup.sendingLink}
       linkSentRecently={setup.linkSentRecently}
