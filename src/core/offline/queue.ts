@@ -57,6 +57,8 @@ export interface QueuedAction {
   timerGuard?: TimerGuard;
   /** The note that a job was booked from, to be deleted once the job is saved. */
   bushNoteId?: string;
+  /** For a booking: the client's visits that this member has booked on this phone before. */
+  bookedHere?: string[];
   lastError?: string;
   /** When it was first sent. The backend may have it since then, so its payload must not change any more. */
   sentAt?: string;

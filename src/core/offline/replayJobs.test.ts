@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
@@ -701,12 +701,24 @@ describe('a visit that somebody else has booked too while the booking waited', (
     expect((await visitsAfter({}, false, own)).rows).toHaveLength(2);
   });
 
-  test('is booked twice when one phone did so', async () => {
-    const { client_id } = await phone.job();
-    for (let i = 0; i < 2; i += 1) await createJobOffline({ client_id, ...booking });
-    expect(await syncOfflineActions()).toBe(2);
-    const visits = (await getCachedJobs()).filter(({ service_type }) => service_type === 'Hedging');
-    expect(visits).toHaveLength(2);
+  test.each([
+    ['', () => {}],
+    [', and sending stopped between them', () => backend.faults.next({ method: 'PATCH' }, 'cut')],
+    [', and its clock is ahead', () => vi.setSystemTime(Date.now() + 60_000)],
+  ])('is booked twice when one phone did so%s', async (_case, disturb) => {
+    const { id, client_id, updated_at } = await phone.job();
+    await createJobOffline({ client_id, ...booking });
+    await updateJobOffline(id, { notes: 'Gate is open' }, updated_at);
+    await createJobOffline({ client_id, ...booking });
+    await pause(20);
+    onTestFinished(() => void vi.useRealTimers());
+    disturb();
+    for (let run = 0; run < 2; run += 1) await syncOfflineActions();
+    const { rows } = await backend.regions.AU.db.query(
+      `select id from jobs where client_id = $1 and service_type = 'Hedging'`,
+      [client_id],
+    );
+    expect(rows).toHaveLength(2);
   });
 });
 

@@ -191,7 +191,7 @@ const BEGUN = ['started_at', 'assigned_to', 'helper_id'] as const;
  */
 async function findTwin(
   job: ReturnType<typeof toServerJobInsert>,
-  { payload, sentAt }: QueuedAction,
+  { payload, sentAt, bookedHere }: QueuedAction,
   sender: Sender,
 ): Promise<JobRow | undefined> {
   const { client_id, scheduled_date, status, payment_status = 'unpaid' } = job;
@@ -203,14 +203,16 @@ async function findTwin(
       .select('*')
       .match({ user_id: sender.businessId, client_id, scheduled_date, archived: false })
       .in('status', ['pending', 'completed'])
-      // Only bookings from elsewhere are created between these times. Two equal ones on this phone are meant.
       .gt('created_at', payload.created_at as string)
       .lt('created_at', sentAt),
   );
   const isDoneHere = status === 'completed';
   const columns = [...BOOKED, ...(isDoneHere ? [] : BEGUN.filter((column) => job[column]))];
-  const twin = others.find((other) =>
-    columns.every((column) => isSameColumnValue(column, other[column], job[column])),
+  const twin = others.find(
+    (other) =>
+      // Two equal bookings on one phone are intended.
+      !bookedHere?.includes(other.id) &&
+      columns.every((column) => isSameColumnValue(column, other[column], job[column])),
   );
   return twin && isDoneHere ? completeChangedJob(sender, twin.id, null, job) : twin;
 }

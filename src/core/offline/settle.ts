@@ -58,7 +58,13 @@ export function rebaseWaiting(actions: QueuedAction[], outcome: Outcome): void {
     for (const later of changesBeside(actions, action, entityId).after) later.startedAt = payload.started_at;
   }
   if (!row?.id) return;
-  for (const other of actions) if (other.actionId !== actionId) rename(other, entityId, row.id);
+  for (const other of actions) {
+    if (other.actionId === actionId) continue;
+    rename(other, entityId, row.id);
+    const areBookings = op === 'CREATE' && other.op === 'CREATE';
+    if (areBookings && other.userId === action.userId && other.payload.client_id === payload.client_id)
+      other.bookedHere = [...new Set(other.bookedHere).add(row.id)];
+  }
 
   if (result !== 'saved') return;
 
