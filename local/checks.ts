@@ -29,7 +29,7 @@ export function showProgress(text: string): void {
 /** The checks that take less than a minute. */
 export const checkCode = (): Promise<Tally>[] => [
   check('Formatting', runTool('oxfmt', ['--check'])),
-  check('Lint', runTool('oxlint', ['--type-aware', '--format=unix'])),
+  check('Lint', runTool('oxlint', ['--type-aware'])),
   check('Types', runTool('tsc', ['--noEmit'])),
 ];
 
