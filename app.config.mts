@@ -8,8 +8,8 @@ const projectId = process.env.EXPO_PUBLIC_PUSH_PROJECT_ID;
 const NO_CARD_ISSUING = '-dontwarn com.stripe.android.pushProvisioning.**';
 
 /**
- * Android's release builds remove unused code, and fail when a class is missing that a package names. The card
- * processor's package names some of a library that only apps need which issue cards.
+ * The card processor's package names classes of a library for issuing cards, which this app lacks. Without this rule,
+ * Android's release builds would fail.
  */
 const withoutCardIssuing: ConfigPlugin = (config) =>
   withDangerousMod(config, [
@@ -52,13 +52,13 @@ extension AppDelegate {
 }
 `;
 
-/** All that `withBackgroundStart` has written, now or as an older version: `prebuild --no-clean` keeps the file. */
+/** Finds what this or an older `withBackgroundStart` has written: `prebuild --no-clean` keeps the file. */
 const OWN_PARTS =
   /^internal import EXUpdates\n|^[^\n]*self\.startWithoutScene\(\)[^\n]*\n|\nextension AppDelegate {\n.*?\n}\n/gms;
 
 /**
- * An iPhone also starts the app when its user crosses a fence or drives. It may then connect no scene, and Expo runs the
- * app's code only for one. Nothing else tells such a start from one by the user, whose scene comes at once.
+ * An iPhone also starts the app when its user crosses a fence or drives. Such a start may have no scene, without which
+ * Expo doesn't run the app's code. So this runs the code if no scene connects within half a second.
  */
 const withBackgroundStart: ConfigPlugin = (config) =>
   withAppDelegate(config, (project) => {
@@ -78,7 +78,7 @@ const collected = (types: string[], ...purposes: string[]) =>
     NSPrivacyCollectedDataTypePurposes: purposes.map((each) => `NSPrivacyCollectedDataTypePurpose${each}`),
   }));
 
-/** What `docs/building.md` says for the App Store, in Apple's names. */
+/** The data that the app collects, as `docs/building.md` lists it for the App Store. */
 const COLLECTED = [
   ...collected(
     [
@@ -113,18 +113,19 @@ const COLLECTED = [
 export default ({ config }: ConfigContext) => ({
   ...config,
   extra: {
-    // Of a router that this app doesn't have. Else Expo says at each start that it looks for its pages in `src/app`.
+    // The app has no router. Without this, Expo says at each start that it looks for a router's pages in `src/app`.
     router: { root: 'app' },
     ...(projectId && { eas: { projectId } }),
   },
   ...(projectId && {
     updates: {
       url: `https://u.expo.dev/${projectId}`,
-      // The app checks by itself, unless it doesn't come up.
+      // The app looks for updates by itself. Expo does so only if the app fails to start.
       checkAutomatically: 'ON_ERROR_RECOVERY',
     },
   }),
-  // Newer code may need what an older build lacks. Not the bare version: "2.2.0" stands for builds of long ago.
+  // Builds take only updates of their own version, as newer code may need what they lack. Builds of long ago have the
+  // bare version, such as "2.2.0".
   runtimeVersion: `tavrel-${config.version}`,
   ios: { ...config.ios, privacyManifests: { NSPrivacyCollectedDataTypes: COLLECTED } },
   android: { ...config.android, googleServicesFile: process.env.GOOGLE_SERVICES_FILE },
@@ -142,14 +143,15 @@ export default ({ config }: ConfigContext) => ({
       {
         merchantIdentifier: process.env.EXPO_PUBLIC_WALLET_MERCHANT_ID ?? [],
         enableGooglePay: true,
-        // Through Swift's package manager it needs dynamic frameworks, and this app links its pods statically.
+        // Through Swift's package manager, this package needs dynamic frameworks. But the app links its pods
+        // statically.
         disableSPM: true,
       },
     ],
     withoutCardIssuing,
     withBackgroundStart,
-    // Uploads the source maps of each build, so that crashes name lines of our code. Without its token the upload
-    // would end the build.
+    // Uploads the source maps of each build, so that crashes name lines of our code. Without a token, the upload would
+    // make the build fail.
     ...(process.env.SENTRY_AUTH_TOKEN
       ? [
           [

@@ -1,5 +1,5 @@
-import '@/i18n/intlParts'; // first: it repairs what all other code may use
+import '@/i18n/intlParts'; // first: it repairs `Intl`, which all other code may use
 import '@/platform/linkKeys';
 import '@/platform/webCrypto';
-import 'expo'; // Its start brings what `import()` needs.
+import 'expo'; // sets up what `import()` needs
 import '@/root/entry';

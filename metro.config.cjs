@@ -9,16 +9,16 @@ config.transformer.getTransformOptions = async () => ({
 });
 
 config.resolver.resolveRequest = (context, name, platform) => {
-  // Zod's messages in fifty languages, which no user reads
+  // Leaves out Zod's messages in fifty languages, which no user reads.
   if (name === '../locales/index.js' && context.originModulePath.includes('/node_modules/zod/')) {
     return { type: 'empty' };
   }
-  // A package of gestures asks for sources, beside the compiled code that a browser runs already.
+  // The gestures' package imports Reanimated's sources, though the compiled code is in the bundle already.
   const path = platform === 'web' ? name.replace('reanimated/src/', 'reanimated/lib/module/') : name;
   return context.resolveRequest(context, path, platform);
 };
 
-/** These leave out the text of their licence. Another package of the same makers has it. */
+/** These packages lack the text of their licence. Another package by the same makers has it. */
 const SAME_LICENCE = [
   [/^(@react-native\/|metro-runtime$)/, 'react-native'],
   [/^expo-updates$/, 'expo'],
@@ -26,7 +26,7 @@ const SAME_LICENCE = [
 
 const nameOf = (folder) => folder.split('/node_modules/').at(-1);
 
-/** Phones break the lines by themselves. */
+/** Joins the lines of a paragraph: phones wrap them by themselves. */
 const licenceIn = (folder) =>
   readdirSync(folder)
     .filter((file) => /^(licen[cs]e|notice)/i.test(file))
@@ -49,14 +49,14 @@ function licencesOf(files) {
   return [...packages].map(([text, names]) => ({ packages: [...names].join(', '), text }));
 }
 
-// The app shows the licences of what its bundle holds, which is known only here.
+// The app shows the licences of the packages in its bundle. Only this step knows them.
 const { customSerializer } = config.serializer;
 config.serializer.customSerializer = (entry, preModules, graph, options) => {
   const list = graph.dependencies.get(`${__dirname}/src/settings/legal/licences.ts`);
   if (list) {
     const files = [...preModules.map(({ path }) => path), ...graph.dependencies.keys()];
     const { data } = list.output[0];
-    // Once filled, it has no such place: a build can come here again for its source map.
+    // Replaces the empty list once, though a build can come here again for its source map.
     data.code = data.code.replace(/(?<==\s*)\[\]/, () => JSON.stringify(licencesOf(files)));
   }
   return customSerializer(entry, preModules, graph, options);

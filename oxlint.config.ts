@@ -1,6 +1,6 @@
 import { defineConfig } from 'oxlint';
 
-/** The floors of `src/`, from the top. But for types, a folder imports only from the floors below its own. */
+/** The floors of `src/`, from the top. A folder imports only from the floors below its own, except types. */
 const FLOORS = [
   'root',
   'clients/list',

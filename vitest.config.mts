@@ -5,12 +5,12 @@ import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
-// No test may depend on the machine. The zone is far from those of our businesses and off the full hour,
-// so that a phone's time taken for the business's shows; `setClock` moves the phone.
+// No test may depend on the machine. This zone is far from our businesses' zones, and off the full hour. So a test
+// fails if code takes the phone's time for the business's.
 process.env.TZ = 'America/St_Johns';
 process.env.LC_ALL = 'en_US.UTF-8';
 delete process.env.PORT;
-// Each test file starts a process: so it finds its packages compiled.
+// Each test file starts a process, which finds its packages compiled here.
 process.env.NODE_COMPILE_CACHE = at('./node_modules/.cache/node');
 
 const browserFiles = readdirSync(at('./src'), { recursive: true, encoding: 'utf8' })
@@ -18,7 +18,7 @@ const browserFiles = readdirSync(at('./src'), { recursive: true, encoding: 'utf8
   .sort()
   .join();
 
-/** The browser's side of React Native. */
+/** Runs the app's code as in a browser. */
 const app = {
   extends: true as const,
   define: { __DEV__: 'false', 'process.env.EXPO_OS': '"web"' },
@@ -38,8 +38,8 @@ const app = {
           : null,
     },
     {
-      // A cached module keeps the files that its imports led to. With a new `index.web.ts` beside an `index.ts`
-      // it would go on importing the old one, while `vi.mock` replaces the new one.
+      // A cached module remembers the files that it imports. When an `index.web.ts` is added beside an `index.ts`, it
+      // would still import the old file, while `vi.mock` replaces the new one.
       name: 'a new file for the browser renews the module cache',
       configureVitest: ({ defineCacheKeyGenerator }) => defineCacheKeyGenerator(() => browserFiles),
     },
@@ -59,15 +59,15 @@ const inline = [/react-native/, /@react-navigation/, /expo/, /abort-controller/]
 
 export default defineConfig({
   logLevel: 'error', // else hundreds of source-map warnings
-  // Tests find all texts, as the app does.
+  // Gives tests all texts of the app, not only those of the clients' pages.
   resolve: { alias: { './catalog/ofSite': at('./src/i18n/catalog/ofApp.ts') } },
   test: {
     globalSetup: './tests/support/globalSetup.ts',
-    // Each sign-in replaces the app's client, and the backend under test has clients of its own.
+    // Several clients are normal here: each sign-in makes a new one, and so does the backend under test.
     onConsoleLog: (text) => !text.includes('Multiple GoTrueClient instances'),
     fsModuleCache: true,
     globals: true,
-    // For what hangs. A slow or busy machine shall fail no test.
+    // Only ends tests that hang: a slow or busy machine must not fail any.
     testTimeout: 60_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 10_000 } },
@@ -97,7 +97,7 @@ export default defineConfig({
         test: {
           name: 'backend',
           include: ['local/**/*.test.ts', 'supabase/**/*.test.ts'],
-          // Its modules keep no state, so files share them: each starts three times faster.
+          // The backend's modules keep no state. So the test files share them, and start three times faster.
           isolate: false,
         },
       },
@@ -107,7 +107,8 @@ export default defineConfig({
           name: 'journeys',
           include: ['e2e/**/*.test.ts'],
           globalSetup: './e2e/support/globalSetup.ts',
-          // Each drives a browser, which needs a core too: a starved one misreads swipes and taps.
+          // Each journey drives a browser, which needs a core of its own. Without it, the browser misreads swipes and
+          // taps.
           sequence: { groupOrder: 1 },
           maxWorkers: '50%',
           testTimeout: 240_000,

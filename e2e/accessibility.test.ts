@@ -1,18 +1,18 @@
 import axe from 'axe-core';
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { beasBusiness } from './support/beasBusiness.ts';
+import { rainyWeekBusiness } from './support/rainyWeekBusiness.ts';
 import { addBookingClients } from './support/bookingClients.ts';
 import { addClient, fromMenu, openClient, rows, showSeasons } from './support/clientList.ts';
-import { danasBusiness } from './support/danasBusiness.ts';
+import { seasonalBusiness } from './support/seasonalBusiness.ts';
 import { freshDemo } from './support/demo.ts';
-import { faysBusiness } from './support/faysBusiness.ts';
-import { button, sees, sheet, sheetsSettled } from './support/fingers.ts';
+import { paymentsBusiness } from './support/paymentsBusiness.ts';
+import { button, sees, sheet, untilSheetsSettled } from './support/fingers.ts';
 import { card, jobAction, planTheDay } from './support/home.ts';
 import { finish, invoiceWizard, sendButton } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
-import { samsBusiness } from './support/samsBusiness.ts';
-import { pickClient, pickCrew, pickDay, plus, tap, wizard } from './support/wizard.ts';
+import { usualBusiness } from './support/usualBusiness.ts';
+import { pickClient, pickCrew, pickDay, tapNewJob, tap, wizard } from './support/wizard.ts';
 
 const demo = freshDemo();
 
@@ -25,13 +25,13 @@ const RULES = [
   'nested-interactive',
 ];
 
-/** What a user of a screen reader or of voice control, or in the sun, would stumble over on this screen. */
+/** Checks the screen for users of screen readers and voice control, and for use in the sun. */
 async function expectAccessible(
   phone: Phone,
   screen: string,
   part: { include?: string; exclude?: string } = { include: 'html' },
 ): Promise<void> {
-  await sheetsSettled(phone);
+  await untilSheetsSettled(phone);
   await phone.evaluate(axe.source);
   const faults = await phone.evaluate(
     async ({ runOnly, context }) => {
@@ -43,8 +43,8 @@ async function expectAccessible(
         },
       );
       const wordsOf = (text: string | null): string[] => text?.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
-      // The rule glues a button's lines together ("Abe21 Bay St"), so its finds are judged again word by word.
-      // A word may be shown short: "Dec".
+      // This rule joins a button's lines without a space ("Abe21 Bay St"). So its findings are checked again, word by
+      // word. A short form such as "Dec" is enough.
       const saysAll = ({ innerText, ariaLabel }: HTMLElement) =>
         wordsOf(innerText).every((word) => wordsOf(ariaLabel).some((said) => said.startsWith(word)));
       return violations.flatMap(({ id, nodes }) =>
@@ -59,7 +59,7 @@ async function expectAccessible(
   expect.soft(faults, screen).toEqual([]);
 }
 
-/** The texts that end in "…" for want of room. */
+/** The texts that are cut off with "…". */
 const cutTexts = (phone: Phone, text: RegExp) =>
   phone
     .getByText(text)
@@ -69,13 +69,13 @@ const cutTexts = (phone: Phone, text: RegExp) =>
     );
 
 test('the main screens and the wizard can be used without seeing them', async () => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   await addBookingClients(sam);
   const phone = await sam.phoneOf('Sam');
   await card(phone, 'Nora').waitFor();
   await expectAccessible(phone, 'home');
 
-  await plus(phone);
+  await tapNewJob(phone);
   await button(wizard(phone), /^Abe,/).waitFor();
   await expectAccessible(phone, 'client step');
   await pickClient(phone, 'Uma');
@@ -169,7 +169,7 @@ test('the main screens and the wizard can be used without seeing them', async ()
 });
 
 test('a day can be closed without seeing it', async () => {
-  const phone = await (await danasBusiness(demo)).phoneOf('Dana');
+  const phone = await (await seasonalBusiness(demo)).phoneOf('Dana');
   await button(phone, 'CLOSE DAY').tap();
   await phone.getByTestId('eod-row-pending').tap();
   await sees(phone, 'Margin: $115');
@@ -184,7 +184,7 @@ test('a day can be closed without seeing it', async () => {
 });
 
 test('a contract can be written without seeing it', async () => {
-  const phone = await (await danasBusiness(demo)).phoneOf('Dana');
+  const phone = await (await seasonalBusiness(demo)).phoneOf('Dana');
   await openClient(phone, 'Gil');
   await button(phone, 'New contract').tap();
   await expectAccessible(phone, 'ways to write a contract', { include: '[role=dialog]' });
@@ -200,7 +200,7 @@ test('a contract can be written without seeing it', async () => {
 });
 
 test('an invoice can be written and sent without seeing it', async () => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   const phone = await sam.phoneOf('Sam');
   await button(card(phone, 'Lee'), 'Invoice').tap();
   await phone.getByRole('radio', { name: /^No, I don’t charge/ }).tap();
@@ -221,7 +221,7 @@ test('an invoice can be written and sent without seeing it', async () => {
 });
 
 test('a day’s jobs can be moved and assigned without seeing them', async () => {
-  const bea = await beasBusiness(demo);
+  const bea = await rainyWeekBusiness(demo);
   const phone = await bea.phone();
   await card(phone, 'Ada').waitFor();
   const next = () => button(sheet(phone), 'Next').tap();
@@ -256,7 +256,7 @@ test('a day’s jobs can be moved and assigned without seeing them', async () =>
 });
 
 test('the received payments can be read and paid out without seeing them', async () => {
-  const phone = await (await faysBusiness(demo)).phoneOf('Fay');
+  const phone = await (await paymentsBusiness(demo)).phoneOf('Fay');
   await fromMenu(phone, /^Invoices/);
   await phone.getByRole('tab', { name: /^Payments/ }).tap();
   await button(phone, 'Pay out now').waitFor();
@@ -268,7 +268,7 @@ test('the received payments can be read and paid out without seeing them', async
 });
 
 test('the bank feed’s sample can be tried without seeing it', async () => {
-  const phone = await (await samsBusiness(demo)).phoneOf('Sam');
+  const phone = await (await usualBusiness(demo)).phoneOf('Sam');
   await fromMenu(phone, /^Invoices/);
   await phone.getByRole('tab', { name: /^Payments/ }).tap();
   await button(phone, 'Try a sample bank match').tap();
@@ -283,7 +283,7 @@ test('the bank feed’s sample can be tried without seeing it', async () => {
 });
 
 test('a crew member’s run and its clock can be used without seeing them', async () => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   await sam.query(
     "update business_members set clock_pin_hash = 'any' where business_id = $1 and user_id = $2",
     sam.ids.Tom,
@@ -307,11 +307,11 @@ test('a crew member’s run and its clock can be used without seeing them', asyn
 });
 
 test('the owner’s settings can be searched and changed without seeing them', async () => {
-  const phone = await (await samsBusiness(demo)).phoneOf('Sam');
+  const phone = await (await usualBusiness(demo)).phoneOf('Sam');
   await button(phone, 'Settings').tap();
   await sees(phone, 'Sign out');
   await expectAccessible(phone, 'settings');
-  // Their label says what is set too. The bank feed has a screen of its own, and the AI is a switch.
+  // The settings whose label also says what is set. The bank feed has a screen of its own, and the AI is a switch.
   const rows = await phone.getByRole('button', { name: /^(?!Bank Feeds|Outside AI)[^.]+\. / }).all();
   expect(rows).toHaveLength(12);
   const names = await Promise.all(rows.map((row) => row.getAttribute('aria-label')));
@@ -324,17 +324,17 @@ test('the owner’s settings can be searched and changed without seeing them', a
 });
 
 test('the run can be worked by keys alone', async () => {
-  const phone = await (await samsBusiness(demo)).phoneOf('Sam');
+  const phone = await (await usualBusiness(demo)).phoneOf('Sam');
   await card(phone, 'Nora').waitFor();
   const focused = phone.locator(':focus');
   const press = async (target: Locator, key = 'Enter') => {
     await target.waitFor();
-    await sheetsSettled(phone);
+    await untilSheetsSettled(phone);
     await target.focus();
     await phone.keyboard.press(key);
   };
 
-  // Under the card's edges lie two buttons more.
+  // Two more buttons are hidden under the card's edges.
   await button(card(phone, 'Nora'), 'Nora').focus();
   await phone.keyboard.press('Shift+Tab');
   expect(await focused.textContent()).toBe('Skipped (1)');

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { addressOf } from '../local/addresses.ts';
-import { sendRequests, tellSecrets } from '../local/scheduler.ts';
+import { sendRequests, storeSecrets } from '../local/scheduler.ts';
 import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
-import { josBusiness } from './support/josBusiness.ts';
+import { comingVisitsBusiness } from './support/comingVisitsBusiness.ts';
 import { openSetting } from './support/settings.ts';
 import { askForSiteLink } from './support/siteLink.ts';
 import { amountOf, openTax, savedBy } from './support/taxScreen.ts';
@@ -12,7 +12,7 @@ import { amountOf, openTax, savedBy } from './support/taxScreen.ts';
 const demo = freshDemo();
 
 test('an owner invites her accountant, exports her books and sees what the app can do', async () => {
-  const jo = await josBusiness(demo);
+  const jo = await comingVisitsBusiness(demo);
   const phone = await jo.phoneOf('Jo');
   await openSetting(phone, 'Accountant access');
   async function invite(): Promise<void> {
@@ -45,7 +45,7 @@ test('an owner invites her accountant, exports her books and sees what the app c
 
 test('an accountant reads the books that an owner shares, and lodges the year, until the owner ends that', async () => {
   const region = demo.backend.regions.AU;
-  await tellSecrets(region);
+  await storeSecrets(region);
   await region.db.query('update expenses set needs_review = false where receipt_url is not null');
   await region.db.query('delete from accountant_links');
   const owner = await demo.phoneOf('owner');

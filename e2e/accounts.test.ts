@@ -11,7 +11,6 @@ const demo = freshDemo();
 
 const home = (phone: Phone) => phone.getByRole('img', { name: 'Tavrel', exact: true });
 
-/** By the newest mail of a region. */
 async function openMailedLink(phone: Phone, region: Region) {
   const [mail] = demo.backend.regions[region].outbox.list();
   await phone.goto(/http\S+/.exec(mail!.body)![0]);
@@ -40,13 +39,13 @@ test('a new owner confirms the address and sets up the business', async () => {
 
   await followMailedLink(phone, 'UK');
   await phone.getByText('You’re signed in as nia@gmail.com.').waitFor();
-  // The day's work comes between, and then the network drops.
+  // The owner is interrupted, and then the network drops.
   const name = phone.getByLabel('Business name');
   await name.fill('Nia’s Hedges');
   await button(phone, 'Business Country: United Kingdom').tap();
   await phone.reload();
   expect(await name.inputValue()).toBe('Nia’s Hedges');
-  // Nothing was asked about the business that isn't there yet.
+  // The business doesn't exist yet, and no request has failed because of that.
   expect(demo.backend.faults.requests({ at: 'UK' }).filter(({ status }) => status === 400)).toEqual([]);
   demo.backend.faults.next({ path: '/rest/v1/rpc/complete_quick_onboarding' }, 'cut');
   await button(phone, 'Show me around').tap();

@@ -5,9 +5,9 @@ import { answerBank } from './support/bankFeed.ts';
 import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
-import { runShown } from './support/home.ts';
+import { untilRunShown } from './support/home.ts';
 import type { Phone } from './support/phone.ts';
-import { ritasBusiness } from './support/ritasBusiness.ts';
+import { bookkeepingBusiness } from './support/bookkeepingBusiness.ts';
 
 const demo = freshDemo();
 
@@ -27,7 +27,7 @@ const keep = (phone: Phone, key: string, text: string) =>
   );
 
 test('an Australian owner tries the bank feed, which touches none of their invoices', async () => {
-  const rita = await ritasBusiness(demo);
+  const rita = await bookkeepingBusiness(demo);
   const invoices = () =>
     rita.query('select id, status, updated_at from invoices where user_id = $1 order by id');
   const before = await invoices();
@@ -54,7 +54,7 @@ test('an American owner is shown around the sample, until a linked bank takes it
   const { db } = demo.backend.regions.US;
   const owner = await findUser(db, 'email', `owner.us@${DEMO_DOMAIN}`);
   const phone = await demo.phoneOf('owner.us');
-  await runShown(phone);
+  await untilRunShown(phone);
   await keep(phone, `tavrel.firstRun.v1.US.${owner!.id}.bankOffer`, 'on');
   await phone.reload();
   await button(phone.getByTestId('home-connect-bank-card'), 'Bank Feeds').tap();

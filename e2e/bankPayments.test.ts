@@ -3,10 +3,10 @@ import { linkBank, openBankSheet, refreshBanks } from './support/bankFeed.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
-import { ritasBusiness, type RitasBusiness } from './support/ritasBusiness.ts';
+import { bookkeepingBusiness, type BookkeepingBusiness } from './support/bookkeepingBusiness.ts';
 
 const demo = freshDemo();
-let rita: RitasBusiness;
+let rita: BookkeepingBusiness;
 let phone: Phone;
 
 const banks = () => demo.backend.regions.AU.banks;
@@ -20,7 +20,7 @@ const statusOf = async (number: number) =>
   )[0]!.status;
 
 beforeEach(async () => {
-  rita = await ritasBusiness(demo);
+  rita = await bookkeepingBusiness(demo);
   phone = await rita.phoneOf('Rita');
   banks().nextHistory([]);
   await openBankSheet(phone);

@@ -2,34 +2,34 @@ import { beforeEach, expect, test } from 'vitest';
 import { addBookingClients } from './support/bookingClients.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
-import { card, jobAction, listed, stepDays } from './support/home.ts';
+import { card, jobAction, expectListed, stepDays } from './support/home.ts';
 import type { Phone } from './support/phone.ts';
-import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness, type UsualBusiness } from './support/usualBusiness.ts';
 import {
   confirm,
   field,
-  isChosen,
-  isClosed,
+  untilChosen,
+  untilClosed,
   lockAt,
   pickClient,
   pickCrew,
   pickDay,
   pickSamOn,
-  plus,
+  tapNewJob,
   tap,
   typeService,
   wizard,
 } from './support/wizard.ts';
 
 const demo = freshDemo();
-let sam: SamsBusiness;
+let sam: UsualBusiness;
 let phone: Phone;
 
 /** For the app's start on a busy machine. */
 const START_MS = 40_000;
 
 beforeEach(async () => {
-  sam = await samsBusiness(demo);
+  sam = await usualBusiness(demo);
   await addBookingClients(sam);
   phone = await atHome('Sam');
 });
@@ -48,7 +48,7 @@ async function restart(): Promise<void> {
 const day = (fromToday: number) => sam.days.date(fromToday);
 
 interface Visit {
-  /** From today. */
+  /** In days from today. */
   day: number;
   service_type: string;
   price: number;
@@ -71,7 +71,7 @@ const daysOf = (client: string) =>
   expect.poll(async () => (await visitsOf(client)).slice(0, 4).map((visit) => visit.day));
 
 async function hedgingAtTimeStep(on: Phone, client: string, fromToday: number): Promise<void> {
-  await plus(on);
+  await tapNewJob(on);
   await pickClient(on, client);
   await tap(on, 'Hedging');
   await tap(on, 'Next');
@@ -86,18 +86,18 @@ async function rescheduleTo(on: Phone, client: string, fromToday: number): Promi
 
 /** The clients and services are on the phone once the wizard has shown them. */
 async function goOffline(): Promise<void> {
-  await plus(phone);
+  await tapNewJob(phone);
   await pickClient(phone, 'Uma');
   await button(wizard(phone), 'Mowing').waitFor();
   await tap(phone, 'Close');
-  await isClosed(phone);
+  await untilClosed(phone);
   await phone.setOnline(false);
 }
 
 test('a regular is booked with what they always have', async () => {
-  await plus(phone);
+  await tapNewJob(phone);
   await pickClient(phone, 'Wes');
-  await isChosen(phone, 'Mowing');
+  await untilChosen(phone, 'Mowing');
   expect(await field(phone, 'Price').inputValue()).toBe('55');
   expect(await field(phone, 'Duration').inputValue()).toBe('40');
   await tap(phone, 'Next');
@@ -110,16 +110,16 @@ test('a regular is booked with what they always have', async () => {
   await confirm(phone);
 
   await sees(phone, /^Booked for /);
-  await listed(phone).toBe('Wes');
+  await expectListed(phone).toBe('Wes');
   expect(await visitsOf('Wes')).toMatchObject([{ day: 2, service_type: 'Mowing', price: 55 }]);
 });
 
 test('a series has the rhythm of its service, and stops after so many visits', async () => {
-  await plus(phone);
+  await tapNewJob(phone);
   await pickClient(phone, 'Uma');
   await tap(phone, 'Mowing');
   await tap(phone, 'Next');
-  await isChosen(phone, 'Fortnightly');
+  await untilChosen(phone, 'Fortnightly');
   await tap(phone, /When should it stop/);
   await field(phone, 'After X visits').fill('4');
   await tap(phone, 'Find slot');
@@ -127,23 +127,23 @@ test('a series has the rhythm of its service, and stops after so many visits', a
   await tap(phone, /^End of Day/);
   await confirm(phone);
 
-  await isClosed(phone);
+  await untilClosed(phone);
   const visits = await visitsOf('Uma');
   expect(visits.map((visit) => visit.day)).toEqual([1, 15, 29, 43]);
   expect(visits[0]).toMatchObject({ sort_order: 4 });
 });
 
 test('an interrupted booking is resumed with its second address', async () => {
-  await plus(phone);
+  await tapNewJob(phone);
   await pickClient(phone, 'Rae');
   await tap(phone, 'Hedging');
   await tap(phone, 'Shop');
-  await isChosen(phone, 'Shop');
+  await untilChosen(phone, 'Shop');
   await restart();
 
-  await plus(phone);
+  await tapNewJob(phone);
   await button(phone, 'Resume').tap();
-  await isChosen(phone, 'Shop');
+  await untilChosen(phone, 'Shop');
   await tap(phone, 'Next');
   await pickSamOn(phone, day(2));
   await confirm(phone);
@@ -152,7 +152,7 @@ test('an interrupted booking is resumed with its second address', async () => {
 });
 
 test('a series that the client has is moved in place of booking a second', async () => {
-  await plus(phone);
+  await tapNewJob(phone);
   await pickClient(phone, 'Nora');
   await tap(phone, 'Mowing');
   await tap(phone, 'Next');
@@ -160,14 +160,14 @@ test('a series that the client has is moved in place of booking a second', async
   await tap(phone, 'Find slot');
   await pickSamOn(phone, day(2));
   await sees(wizard(phone), /^Nora already has weekly Mowing on /);
-  await isChosen(phone, /^Start of Day/);
+  await untilChosen(phone, /^Start of Day/);
   expect(await button(wizard(phone), 'Confirm Booking').isDisabled()).toBe(true);
 
-  // The choice gives its words to the confirm button.
+  // The choice also becomes the confirm button's text.
   const move = button(wizard(phone), 'Move that series to this day');
   await move.tap();
   await move.nth(1).tap();
-  await listed(phone).toBe('Nora');
+  await expectListed(phone).toBe('Nora');
   await daysOf('Nora').toEqual([2, 9, 16, 23]);
 });
 
@@ -178,13 +178,13 @@ test('of two phones that book one day, the later is shown the changed day first'
   await hedgingAtTimeStep(other, 'Wes', 1);
   await tap(other, /^End of Day/);
   await confirm(other);
-  await isClosed(other);
+  await untilClosed(other);
 
   await confirm(phone);
   await sees(wizard(phone), /^The day has changed/);
   expect(await visitsOf('Uma')).toEqual([]);
   await confirm(phone);
-  await isClosed(phone);
+  await untilClosed(phone);
   const run = await sam.query<{ stop: string }>(
     `select j.sort_order || ' ' || c.name as stop from jobs j join clients c on c.id = j.client_id
      where j.user_id = $1 and j.scheduled_date = $2 order by j.sort_order`,
@@ -201,17 +201,17 @@ test('a booking whose place was cut off is finished after a restart, not repeate
   await sees(wizard(phone), unfinished);
 
   await restart();
-  await plus(phone);
+  await tapNewJob(phone);
   await sees(wizard(phone), unfinished);
   cut.release();
   await tap(phone, 'Retry saved booking');
-  await listed(phone).toBe('Wes');
+  await expectListed(phone).toBe('Wes');
   await daysOf('Wes').toEqual([3]);
 });
 
 test('a job that is booked offline arrives once, at the end of its day', async () => {
   await goOffline();
-  await plus(phone);
+  await tapNewJob(phone);
   await sees(wizard(phone), 'Offline — showing saved clients');
   await pickClient(phone, 'Wes');
   await typeService(phone, 'Gutters', 90, 60);
@@ -236,7 +236,7 @@ test('a job that is booked offline arrives once, at the end of its day', async (
 
 test('a series that is booked offline has to be asked for, and grows once it arrives', async () => {
   await goOffline();
-  await plus(phone);
+  await tapNewJob(phone);
   await pickClient(phone, 'Wes');
   await typeService(phone, 'Mowing', 55, 40);
   await tap(phone, 'Next');
@@ -247,7 +247,7 @@ test('a series that is booked offline has to be asked for, and grows once it arr
   await sees(wizard(phone), /^Couldn't check existing visits/);
   await tap(phone, 'Add another series');
   await confirm(phone);
-  await isClosed(phone);
+  await untilClosed(phone);
 
   await phone.setOnline(true);
   await daysOf('Wes').toEqual([3, 10, 17, 24]);
@@ -291,7 +291,7 @@ test('a visit is moved to another day, and locked at a time', async () => {
   await rescheduleTo(phone, 'Omar', 2);
   await lockAt(phone, '14:30');
   await confirm(phone);
-  await listed(phone).toBe('Nora Lee Ivy Gus Pia Bo Zoe');
+  await expectListed(phone).toBe('Nora Lee Ivy Gus Pia Bo Zoe');
   await stepDays(phone, 2);
   await sees(card(phone, 'Omar'), /2:30|14:30/);
   expect(await visitsOf('Omar')).toMatchObject([{ day: 2, fixed_start_time: '14:30' }]);
@@ -303,7 +303,7 @@ test('a series follows its moved visit, and an older screen cannot move it again
   await rescheduleTo(phone, 'Nora', 3);
   await confirm(phone);
   await button(phone, 'All Following').tap();
-  await isClosed(phone);
+  await untilClosed(phone);
   await daysOf('Nora').toEqual([3, 10, 17, 24]);
 
   await confirm(other);
@@ -314,14 +314,14 @@ test('a series follows its moved visit, and an older screen cannot move it again
 
 test('the office books but adds no service, and crew have no wizard', async () => {
   const anas = await atHome('Ana');
-  await plus(anas);
+  await tapNewJob(anas);
   await pickClient(anas, 'Uma');
   await tap(anas, 'Hedging');
   expect(await button(wizard(anas), 'Add service').count()).toBe(0);
   await tap(anas, 'Next');
   await pickSamOn(anas, day(2));
   await confirm(anas);
-  await listed(anas).toBe('Uma');
+  await expectListed(anas).toBe('Uma');
   await daysOf('Uma').toEqual([2]);
 
   const toms = await sam.phoneOf('Tom');

@@ -7,11 +7,11 @@ import { button, enter, sees, sheet } from './support/fingers.ts';
 import { card } from './support/home.ts';
 import { invoiceWizard, sendButton, takeCards } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
-import { samsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness } from './support/usualBusiness.ts';
 
 const demo = freshDemo();
 
-/** One step more leads out of the app: nothing that has closed has left a step behind. */
+/** Expects that one more step back leaves the app, as closed sheets leave no steps behind. */
 async function leavesSite(phone: Phone): Promise<void> {
   await expect.poll(() => phone.getByRole('dialog').count()).toBe(0);
   await phone.goBack();
@@ -19,7 +19,7 @@ async function leavesSite(phone: Phone): Promise<void> {
 }
 
 test('Back closes the sheet on top, and unsaved changes ask first', async () => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   await takeCards(sam);
   const phone = await sam.phoneOf('Sam');
   const wizard = invoiceWizard(phone);

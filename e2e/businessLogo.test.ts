@@ -6,7 +6,7 @@ import type { Phone } from './support/phone.ts';
 
 const demo = freshDemo();
 
-/** Green on nothing, twice as wide as high, with a bar at either end. */
+/** Green on a transparent ground, twice as wide as high, with a bar at either end. */
 async function drawLogo(phone: Phone): Promise<Buffer> {
   const paper = await phone.context().newPage();
   await paper.setContent(

@@ -58,7 +58,7 @@ test('the owner rearranges the next days, and they stay so', async () => {
   await leftEdgeOf(phone, 0).toBe(0);
   await clientsOn(phone, 2).toBe('Frank Chloe Arthur');
 
-  // A tap on a card is a way out of a move, and opens nothing.
+  // A tap on a card cancels the move, and opens nothing.
   await pickUp(phone, card(column(phone, 2), 'Chloe'));
   await card(column(phone, 3), 'Samuel').tap();
   await phone.getByText('Tap a slot').waitFor({ state: 'hidden' });

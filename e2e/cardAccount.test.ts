@@ -27,7 +27,7 @@ async function onChecklist(): Promise<Phone> {
   return phone;
 }
 
-/** Answers the processor's page, to which `way` leads, with `choice`. The app closes that page. */
+/** Taps the button `way`, and then `choice` on the processor's page that it opens. The app closes that page. */
 async function throughPage(phone: Phone, way: string, choice: string): Promise<void> {
   const [page] = await Promise.all([phone.waitForEvent('popup'), button(phone, way).tap()]);
   const closed = page.waitForEvent('close');

@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
-import { runJobs, sendRequests, tellSecrets } from '../local/scheduler.ts';
+import { runJobs, sendRequests, storeSecrets } from '../local/scheduler.ts';
 import { aClient } from './support/business.ts';
 import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, sees, sheet, sheetsSettled } from './support/fingers.ts';
-import { planTheDay, runShown } from './support/home.ts';
-import { samsBusiness } from './support/samsBusiness.ts';
+import { button, sees, sheet, untilSheetsSettled } from './support/fingers.ts';
+import { planTheDay, untilRunShown } from './support/home.ts';
+import { usualBusiness } from './support/usualBusiness.ts';
 
 const demo = freshDemo();
 
 /** Jim, Kay and Lou are fortnightly and were done three days ago, so they are next due in eleven days. */
 async function withFortnightlyClients() {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   const clients = ['Jim', 'Kay', 'Lou'].map((name, i) => aClient(sam.ids.Sam, name, 20 + i));
   await sam.add('clients', clients);
   await sam.add(
@@ -45,7 +45,7 @@ test('a change carries on after its sheet is closed, and can be put back', async
   const { sam, dueIn } = await withFortnightlyClients();
   expect(await dueIn(11)).toBe('Jim Kay Lou');
   const phone = await sam.phoneOf('Sam');
-  await runShown(phone);
+  await untilRunShown(phone);
 
   await planTheDay(phone, /^Change frequency/);
   await button(phone, 'Every 2 weeks · 3').tap();
@@ -58,13 +58,13 @@ test('a change carries on after its sheet is closed, and can be put back', async
   const waiting = demo.backend.faults.next(start, 'stall');
   await button(phone, 'Change 3 repeating jobs').tap();
   await button(sheet(phone), 'Close').tap();
-  await sheetsSettled(phone);
+  await untilSheetsSettled(phone);
   expect(await phone.getByText('Draft saved').count()).toBe(0);
   waiting.release();
   await expect.poll(() => demo.backend.faults.requests(start)[0]?.status).toBe(200);
 
   const server = demo.backend.regions.AU;
-  await tellSecrets(server);
+  await storeSecrets(server);
   await runJobs(server, new Date());
   await sendRequests(server);
   await expect.poll(() => dueIn(11)).toBe('');
@@ -74,13 +74,13 @@ test('a change carries on after its sheet is closed, and can be put back', async
   await sees(phone, '3 repeating jobs changed');
   await button(phone, 'Put back').tap();
   await sees(phone, 'Put these jobs back?');
-  await sheetsSettled(phone);
+  await untilSheetsSettled(phone);
   await button(sheet(phone), 'Put back').tap();
   await sees(phone, '3 jobs put back');
   expect(await dueIn(11)).toBe('Jim Kay Lou');
 
   await button(sheet(phone), 'Done').tap();
-  await sheetsSettled(phone);
+  await untilSheetsSettled(phone);
   await button(phone, 'Change frequency').tap();
   await sheet(phone).getByText('See / Put back').tap();
   await sees(phone, '3 jobs put back');

@@ -10,7 +10,7 @@ import {
   type InvoicingBusiness,
 } from './support/invoicingBusiness.ts';
 import type { Phone } from './support/phone.ts';
-import { confirm, field, isClosed, pickSamOn, tap } from './support/wizard.ts';
+import { confirm, field, untilClosed, pickSamOn, tap } from './support/wizard.ts';
 
 const demo = freshDemo();
 let sam: InvoicingBusiness;
@@ -50,7 +50,7 @@ test('a mailed link sets up AutoPay, which the page notices by itself and can pa
   cards().events.hold();
   await button(kit, 'Save').tap();
   await sees(kit, 'Your AutoPay details are saved');
-  // The processor's report comes only after the page has reloaded for the return.
+  // The processor's report comes only after the page has reloaded.
   const reloaded = phone.waitForResponse(/payment_authorities/);
   await leaveAndReturn(phone);
   await reloaded;
@@ -73,7 +73,7 @@ test('an expired quote is renewed, repriced, accepted and booked, whatever reloa
     await sam.query('select valid_until::text from invoices where user_id = $1 and id = $2', sam.kitsQuoteId),
   ).toEqual([{ valid_until: sam.days.date(21) }]);
 
-  // A changed client makes the page hand the wizard a new record of the same quote.
+  // After a change of the client, the page gives the wizard the same quote as a new record.
   async function returnToRenamed(name: string) {
     await sam.query('update clients set name = $3 where user_id = $1 and id = $2', sam.Kit, name);
     await leaveAndReturn(phone);
@@ -109,7 +109,7 @@ test('an expired quote is renewed, repriced, accepted and booked, whatever reloa
   await tap(phone, 'Find slot');
   await pickSamOn(phone, sam.days.date(2));
   await confirm(phone);
-  await isClosed(phone);
+  await untilClosed(phone);
   await sees(phone, 'Booked for ');
 });
 
@@ -151,7 +151,7 @@ test('the office invoices for the business, and sees its money only with the fin
   const phone = await sam.phoneOf('Ana');
   await openHistory(phone, 'Vic Ward');
   expect(await tab(phone, 'Invoices').or(phone.getByText('Auto-Pay Active')).count()).toBe(0);
-  // Vic has AutoPay, so the page looks for a card account first. Her own profile has none.
+  // Vic has AutoPay, so the page looks for the business's card account. Ana's own profile has none.
   await visit(phone, 'Mowing', 'To Invoice').tap();
   await button(invoiceWizard(phone), 'SEND INVOICE · $95.00').waitFor();
   await button(invoiceWizard(phone), 'Close').tap();

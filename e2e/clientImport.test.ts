@@ -4,7 +4,7 @@ import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
 import { addListedClients } from './support/listedClients.ts';
 import type { Phone } from './support/phone.ts';
-import { samsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness } from './support/usualBusiness.ts';
 
 const demo = freshDemo();
 
@@ -39,7 +39,7 @@ async function pick(phone: Phone, label: string, file: { name: string; mimeType:
 }
 
 test('the owner brings clients along from a text, a spreadsheet and a photo, and takes it back', async () => {
-  const sams = await samsBusiness(demo);
+  const sams = await usualBusiness(demo);
   await addListedClients(sams);
   const clients = () =>
     sams.query(
@@ -68,7 +68,7 @@ test('the owner brings clients along from a text, a spreadsheet and a photo, and
   await sees(phone, 'Might be your client Zed Young');
   await button(phone, 'Skip').tap();
 
-  // The import lands, but the phone never hears of it.
+  // The import succeeds, but its answer is lost.
   demo.backend.faults.next({ path: '/functions/v1/import-clients', body: 'confirm' }, 'lost-answer');
   await button(phone, 'Import 5 clients').tap();
   await sees(phone, 'The connection dropped mid-import');

@@ -4,13 +4,13 @@ import { openClient } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
 import { jobAction } from './support/home.ts';
-import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness, type UsualBusiness } from './support/usualBusiness.ts';
 
 const demo = freshDemo();
-let sam: SamsBusiness;
+let sam: UsualBusiness;
 
 beforeEach(async () => {
-  sam = await samsBusiness(demo);
+  sam = await usualBusiness(demo);
   await sam.add('sms_senders', [sharedSender(sam.ids.Sam, 'AU')]);
 });
 
@@ -57,7 +57,7 @@ test("a client's reply rings the bell, which leads to the conversation and then 
   await button(sheet(phone), '1 text reply').tap();
   await button(phone, /^Omar .* Gate is open$/).tap();
   await sees(phone, 'Client replied');
-  // It counts as read by now, so it has to be on the screen.
+  // The reply counts as read by now, so it has to be on the screen.
   const reply = phone.getByText('Gate is open').filter({ visible: true });
   await expect.poll(() => reply.evaluate((text) => text.getBoundingClientRect().bottom)).toBeLessThan(844);
   await button(phone, 'Back').tap();

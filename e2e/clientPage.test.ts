@@ -92,7 +92,7 @@ test('a quote from another region opens where a member is signed in, and only wh
   await button(phone, 'Accept').tap();
   await phone.getByText(/^Accepted on/).waitFor();
   expect(await phone.getByRole('alert').count()).toBe(0);
-  // The log is sent by the clock.
+  // The app sends its log at any time.
   const reads = asked.filter((path) => !path.endsWith('/log-events'));
   expect(new Set(reads)).toEqual(new Set(['/functions/v1/invoice-page']));
 });

@@ -8,14 +8,14 @@ import { invoiceWizard } from './support/invoiceWizard.ts';
 import { invoicingBusiness } from './support/invoicingBusiness.ts';
 import type { Phone } from './support/phone.ts';
 import { askForSiteLink } from './support/siteLink.ts';
-import { letClientsHear } from '../tests/support/site.ts';
+import { markAddressTold } from '../tests/support/site.ts';
 
 const demo = freshDemo();
 
 const link = (phone: Phone, name: string | RegExp) => phone.getByRole('link', { name });
 
 async function askForLink(phone: Phone, email: string): Promise<string> {
-  await letClientsHear(demo.backend, email);
+  await markAddressTold(demo.backend, email);
   return askForSiteLink(demo, phone, 'portal', email);
 }
 
@@ -94,14 +94,14 @@ test('one sign-in holds in all tabs of a browser, and its link lets nobody in ag
   await business(opened).waitFor();
   await leaveAndReturn(asking);
   await business(asking).waitFor();
-  // Many come back by the same mail.
+  // Many clients use the link in their mail again.
   await follow(opened);
   await business(opened).waitFor();
   await opened.reload();
   await business(opened).waitFor();
 
   await opened.getByRole('button', { name: 'Sign out' }).tap();
-  // The page shows it before the browser has forgotten the session.
+  // The page shows the sign-out before the browser has forgotten the session.
   const isSignedOut = async () => {
     await leaveAndReturn(asking);
     return asking.getByRole('textbox', { name: 'Email address' }).isVisible();

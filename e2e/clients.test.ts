@@ -1,18 +1,18 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { addClient, fromMenu, row, rows, search } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
+import { button, enter, sees, sheet, untilSheetsSettled } from './support/fingers.ts';
 import { addListedClients, maxsBusiness, type ListedClients } from './support/listedClients.ts';
 import type { Phone } from './support/phone.ts';
-import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness, type UsualBusiness } from './support/usualBusiness.ts';
 
 const demo = freshDemo();
-let sam: SamsBusiness;
+let sam: UsualBusiness;
 let ids: ListedClients;
 let phone: Phone;
 
 beforeEach(async () => {
-  sam = await samsBusiness(demo);
+  sam = await usualBusiness(demo);
   ids = await addListedClients(sam);
 });
 
@@ -36,13 +36,13 @@ async function edit(client: string): Promise<void> {
 async function save(title: string): Promise<void> {
   await button(dialog(title), 'Save').tap();
   await dialog(title).waitFor({ state: 'detached' });
-  await sheetsSettled(phone);
+  await untilSheetsSettled(phone);
 }
 
 /** Types as a user does, into whatever has the focus, and takes the first place. */
 async function pickAddress(text: string): Promise<void> {
   await field('Enter address...').waitFor();
-  await sheetsSettled(phone);
+  await untilSheetsSettled(phone);
   await field('Enter address...').and(phone.locator(':focus')).waitFor();
   await phone.keyboard.type(text);
   await sees(phone, /^Nearby first/);
@@ -50,10 +50,10 @@ async function pickAddress(text: string): Promise<void> {
     .first()
     .tap();
   await field('Enter address...').waitFor({ state: 'detached' });
-  await sheetsSettled(phone);
+  await untilSheetsSettled(phone);
 }
 
-/** The list grows as it is scrolled, so the way to its end, where the client stands, leads through all rows. */
+/** The list grows as it is scrolled. The client is at its end, so this scrolls through all rows. */
 async function scrollTo(client: string, timeout?: number): Promise<void> {
   await phone.waitForFunction(
     (name) => {
@@ -63,11 +63,11 @@ async function scrollTo(client: string, timeout?: number): Promise<void> {
       const looks = isThere ? Number(list.dataset.looks ?? 0) + 1 : 0;
       list.dataset.looks = String(looks);
       list.scrollTop = list.scrollHeight;
-      // It guesses its length until it has drawn the rows near the end, and can then go on.
+      // The list guesses its length until it has drawn the rows near the end. Then it may be longer.
       return looks > 5;
     },
     client,
-    // Who scrolls on in each frame leaves it no time to draw them.
+    // Scrolling in each frame would leave the list no time to draw rows.
     { timeout, polling: 100 },
   );
 }
@@ -89,7 +89,7 @@ describe('the owner', () => {
 
   test('sees who owes, who has AutoPay and who has no e-mail, and finds a client by number', async () => {
     await sees(row(phone, 'Hal Cook'), '2 properties');
-    await scrollTo('Zoe'); // while the menu's badge rocks
+    await scrollTo('Zoe'); // while the menu's badge still moves
     await button(phone, 'No email').tap();
     await listed().toEqual(['Una Reid', 'Vic Ward']);
     await row(phone, 'Vic Ward').getByRole('img', { name: 'AutoPay' }).waitFor();
@@ -230,7 +230,7 @@ test('2,000 clients can be scrolled, searched and mapped, also offline', async (
   const last = row(phone, 'Client 2000');
   await last.getByText('Client 2000').tap();
   await button(phone, 'Add property').waitFor();
-  // It is hidden in its place, so it needn't be found again.
+  // Under the client's page, the row keeps its place in the list.
   await last.waitFor({ state: 'hidden' });
   expect(await last.boundingBox()).not.toBeNull();
   await button(phone, 'Back').tap();

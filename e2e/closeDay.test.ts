@@ -1,16 +1,16 @@
 import { beforeEach, expect, test } from 'vitest';
-import { danasBusiness, type DanasBusiness } from './support/danasBusiness.ts';
+import { seasonalBusiness, type SeasonalBusiness } from './support/seasonalBusiness.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, drag, sees, sheet } from './support/fingers.ts';
-import { listed, tab } from './support/home.ts';
+import { expectListed, tab } from './support/home.ts';
 import type { Phone } from './support/phone.ts';
 
 const demo = freshDemo();
-let dana: DanasBusiness;
+let dana: SeasonalBusiness;
 let phone: Phone;
 
 beforeEach(async () => {
-  dana = await danasBusiness(demo);
+  dana = await seasonalBusiness(demo);
   phone = await dana.phoneOf('Dana');
   await button(phone, 'CLOSE DAY').tap();
 });
@@ -32,7 +32,7 @@ test('the end of the day adds up, and never says that all is done when it could 
     expect(day).toContain(text);
 
   await button(sheet(phone), 'Close').tap();
-  // The phone has a signal all the time. Its return would make the app look again by itself.
+  // The phone stays online. If its signal returned, the app would load the day by itself.
   const outage = demo.backend.faults.next({ path: /rest\/v1/ }, 'cut', { times: Infinity });
   await button(phone, 'CLOSE DAY').tap();
   await sees(sheet(phone), 'Check your connection and try again.');
@@ -80,7 +80,7 @@ test('the team’s day is reviewed within the sheet, and opens on a screen of it
   await expect
     .poll(() => dana.query('select status from invoices where user_id = $1 and invoice_number = 3001'))
     .toEqual([{ status: 'paid' }]);
-  // The sheet hears the key once the question has handed the focus back to it.
+  // The sheet reacts to the key only once the question has given the focus back.
   await button(phone, 'Confirm').waitFor({ state: 'detached' });
   await sheet(phone).locator(':focus').waitFor();
   await phone.keyboard.press('Escape');
@@ -96,7 +96,7 @@ test('the team’s day is reviewed within the sheet, and opens on a screen of it
 
 test('the sheet leads to the skipped jobs, and to telling the clients of the next run', async () => {
   await row('skipped').tap();
-  await listed(phone).toBe('Fay');
+  await expectListed(phone).toBe('Fay');
   await tab(phone, /^Pending/).tap();
   await button(phone, 'CLOSE DAY').tap();
   await button(sheet(phone), /Notify/).tap();

@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest';
 import { backgroundWork } from '../local/functions.ts';
 import { sharedSender } from '../local/outside/sms.ts';
-import { runJobs, sendRequests, tellSecrets } from '../local/scheduler.ts';
+import { runJobs, sendRequests, storeSecrets } from '../local/scheduler.ts';
 import { fromMenu, openClient } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
 import { jobAction } from './support/home.ts';
 import { catchText } from './support/invoiceWizard.ts';
-import { samsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness } from './support/usualBusiness.ts';
 
 const demo = freshDemo();
 
 test("a booking text is scheduled from the client's page, and goes once when it is due", async () => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   await sam.add('sms_senders', [sharedSender(sam.ids.Sam, 'AU')]);
   const visit = { service_type: 'Mowing', scheduled_date: sam.days.date(3), fixed_start_time: '10:00' };
   await sam.add('jobs', [{ ...visit, user_id: sam.ids.Sam, client_id: sam.clientId('Fay') }]);
@@ -34,7 +34,7 @@ test("a booking text is scheduled from the client's page, and goes once when it 
   const texts = () => region.outbox.list().filter(({ kind }) => kind === 'sms');
   expect(texts()).toEqual([]);
   await sam.query('update sms_messages set send_after = now() where user_id = $1');
-  await tellSecrets(region);
+  await storeSecrets(region);
   await runJobs(region, new Date());
   await runJobs(region, new Date());
   await sendRequests(region);
@@ -43,7 +43,7 @@ test("a booking text is scheduled from the client's page, and goes once when it 
 });
 
 test('from a job card, a text goes to the phone and an e-mail to the queue', async () => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   const phone = await sam.phoneOf('Sam');
   const handedOver = await catchText(phone);
   await jobAction(phone, 'Omar', 'Email Client');
@@ -60,16 +60,16 @@ test('from a job card, a text goes to the phone and an e-mail to the queue', asy
 });
 
 test('on a run that is behind, the server tells a client the time that the card shows', async () => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   await sam.add('sms_senders', [sharedSender(sam.ids.Sam, 'AU')]);
   const phone = await sam.phoneOf('Sam');
   await jobAction(phone, 'Lee', 'Message Client');
-  // The day was planned from 07:30, which brings Lee to 08:11. It is nine, and nothing is begun.
+  // The plan starts at 07:30, and has Lee at 08:11. But it is nine, and Sam hasn't started yet.
   await sees(sheet(phone), /ETA ~ 9:4\d am/);
 });
 
 test("a phone that is added from within a message shows on the client's page", async () => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   await sam.query(`update clients set phone = null where user_id = $1 and name = 'Fay'`);
   const phone = await sam.phoneOf('Sam');
   await fromMenu(phone, 'Clients');
@@ -85,7 +85,7 @@ test("a phone that is added from within a message shows on the client's page", a
 });
 
 test("an e-mail that is added from within a message shows on the run's card", async () => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   await sam.query(`update clients set email = null where user_id = $1 and name = 'Pia'`);
   const phone = await sam.phoneOf('Sam');
   await jobAction(phone, 'Pia', 'Message Client');

@@ -2,20 +2,20 @@ import { beforeEach, expect, test } from 'vitest';
 import { en } from '../src/i18n/catalog/en.ts';
 import { es } from '../src/i18n/catalog/es.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
+import { button, enter, sees, sheet, untilSheetsSettled } from './support/fingers.ts';
 import { card, jobAction } from './support/home.ts';
-import { joysBusiness, type JoysBusiness } from './support/joysBusiness.ts';
+import { firstCrewBusiness, type FirstCrewBusiness } from './support/firstCrewBusiness.ts';
 import type { Phone } from './support/phone.ts';
-import { signedOut } from './support/signIn.ts';
+import { untilSignedOut } from './support/signIn.ts';
 
 const demo = freshDemo();
 
-let joy: JoysBusiness;
+let joy: FirstCrewBusiness;
 let kit: string;
 let phone: Phone;
 
 beforeEach(async () => {
-  joy = await joysBusiness(demo);
+  joy = await firstCrewBusiness(demo);
   kit = await joy.hireKit();
   phone = await demo.phoneOfUser(kit, joy.tzid);
   await card(phone, 'Dot').waitFor();
@@ -69,7 +69,7 @@ test('a crew member changes the clock PIN, and deletes the account without touch
   expect(await remove.isDisabled()).toBe(true);
   await word.fill('DELETE');
   await remove.tap();
-  await signedOut(phone);
+  await untilSignedOut(phone);
   expect(
     await joy.query(
       `select (select count(*)::int from clients where user_id = $1) as clients,
@@ -97,7 +97,7 @@ test('the run speaks Spanish, but for the reasons to skip all that is left', asy
     .filter((text) => !spanish.has(text))
     .map((text) => RegExp(`^${text.replace(/[.*+?^$()|[\]\\]/g, '\\$&').replace(/\{\w+\}/g, '.+')}$`));
   async function englishTexts() {
-    await sheetsSettled(phone);
+    await untilSheetsSettled(phone);
     const shown = await phone.evaluate(() => [
       ...document.body.innerText.split('\n'),
       ...[...document.querySelectorAll('[aria-label]')].map((one) => one.ariaLabel!),

@@ -2,21 +2,21 @@ import { createHash } from 'node:crypto';
 import { beforeEach, expect, test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
 import { button, doubleTap, drag, sees, sheet } from './support/fingers.ts';
-import { card, listed } from './support/home.ts';
-import { joysBusiness, type JoysBusiness } from './support/joysBusiness.ts';
+import { card, expectListed } from './support/home.ts';
+import { firstCrewBusiness, type FirstCrewBusiness } from './support/firstCrewBusiness.ts';
 import type { Phone } from './support/phone.ts';
 import { signInToTeam } from './support/signIn.ts';
 
 const demo = freshDemo();
 
-let joy: JoysBusiness;
+let joy: FirstCrewBusiness;
 let kit: string;
 let phone: Phone;
 
 beforeEach(async () => {
-  joy = await joysBusiness(demo);
+  joy = await firstCrewBusiness(demo);
   kit = await joy.hireKit();
-  // Stored PINs outlive each version of the app, so this must stay what they are made of.
+  // PINs stay stored when the app is updated, so they must always be hashed like this.
   const pin = createHash('sha256').update(`tavrel-clock-pin:${kit}:0482`).digest('hex');
   await joy.query(
     'update business_members set clock_pin_hash = $2 where business_id = $1 and user_id = $3',
@@ -60,9 +60,9 @@ test('a crew member clocks in by PIN and puts the run into their own order', asy
   await handles.first().tap({ trial: true });
   await drag(phone, handles.first(), 0, 70);
   await phone.getByTestId('reorder-save').tap();
-  await listed(phone).toBe(`${second} ${first} Cal Dot`);
+  await expectListed(phone).toBe(`${second} ${first} Cal Dot`);
   await phone.reload();
-  await listed(phone).toBe(`${second} ${first} Cal Dot`);
+  await expectListed(phone).toBe(`${second} ${first} Cal Dot`);
   await button(phone, /Tap to clock out/).waitFor();
 });
 
@@ -71,13 +71,13 @@ test('a double tap on Done finishes that job alone, the last one too', async () 
   await button(phone, 'Got it').tap();
   for (const [place, client] of ['Abe', 'Bea', 'Cal', 'Dot'].entries()) {
     await doubleTap(phone, button(card(phone, client), 'DONE'));
-    // The next trial tap waits until the cards take taps again.
+    // Waits until the cards can be tapped again.
     await button(card(phone, client), 'UNDO').tap({ trial: true });
     await sees(phone, `${place + 1}/4 done`);
   }
 });
 
-/** Notes each figure that "3/4 done" has shown since. */
+/** Notes each progress that the screen shows from now on, such as "3/4 done". */
 async function watchProgress() {
   await phone.evaluate(() => {
     const seen = new Set<string>();

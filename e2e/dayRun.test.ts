@@ -1,23 +1,23 @@
 import { beforeEach, expect, test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
 import { button, doubleTap, drag, leaveAndReturn, sees, sheet } from './support/fingers.ts';
-import { card, clientsListed, jobAction, listed, planTheDay, stepDays, tab } from './support/home.ts';
+import { card, clientsListed, jobAction, expectListed, planTheDay, stepDays, tab } from './support/home.ts';
 import { confirmTax, finish, invoiceWizard, sendButton, sendBy } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
-import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness, type UsualBusiness } from './support/usualBusiness.ts';
 import { signIn, signOut } from './support/signIn.ts';
 
 const demo = freshDemo();
-let sam: SamsBusiness;
+let sam: UsualBusiness;
 let phone: Phone;
 
 const MORNING = 'Nora Lee Ivy Gus Omar Pia Bo Zoe';
 
 beforeEach(async () => {
-  sam = await samsBusiness(demo);
+  sam = await usualBusiness(demo);
   phone = await sam.phoneOf('Sam');
-  await listed(phone).toBe(MORNING);
-  // Fresh rows have come once the team is known.
+  await expectListed(phone).toBe(MORNING);
+  // Once the team is shown, the jobs are up to date.
   await button(phone, 'Tom (2)').waitFor();
 });
 
@@ -55,7 +55,7 @@ test('the morning shows who does what, and where', async () => {
   expect(y + height).toBeLessThan(844);
 
   await button(phone, 'Tom (2)').tap();
-  await listed(phone).toBe('Bo');
+  await expectListed(phone).toBe('Bo');
   await button(phone, 'All (9)').tap();
 
   await button(phone, 'Show map').tap();
@@ -63,7 +63,7 @@ test('the morning shows who does what, and where', async () => {
   await phone.reload();
   await sees(phone, "Everyone's runs");
   await button(phone, 'Kim. Completed stop').waitFor();
-  // Each has a pin beside the name on the card.
+  // Two, as each client also has a pin on the map.
   for (const client of MORNING.split(' ')) expect(await button(phone, client).count()).toBe(2);
   await phone.getByTestId('home-panel-bar').tap();
 
@@ -72,7 +72,7 @@ test('the morning shows who does what, and where', async () => {
   const toms = phone.getByTestId(`crew-card-${sam.ids.Tom}`);
   await sees(toms, 'Margin: $50');
   await toms.tap();
-  await listed(phone).toBe('Bo');
+  await expectListed(phone).toBe('Bo');
 });
 
 test('a job that is started, noted and then finished without a network arrives whole', async () => {
@@ -89,7 +89,7 @@ test('a job that is started, noted and then finished without a network arrives w
   await expect.poll(async () => (await todaysJob('Nora')).notes).toBe('Gate code 5528');
 
   await phone.setOnline(false);
-  // The day is loaded anew then. That shows the offline mark, which moves the cards.
+  // The return loads the day anew. That shows the offline mark, which moves the cards.
   await leaveAndReturn(phone);
   await sees(phone, 'OFFLINE NOTES');
   await done('Nora');
@@ -97,7 +97,7 @@ test('a job that is started, noted and then finished without a network arrives w
   await phone.clock.fastForward(15_000);
   await sees(phone, 'OFFLINE NOTES • 1 PENDING');
   await stepDays(phone, 7);
-  await listed(phone).toMatch(/^(Nora Gus|Gus Nora)$/);
+  await expectListed(phone).toMatch(/^(Nora Gus|Gus Nora)$/);
   await planTheDay(phone, 'Go to Today');
 
   await phone.setOnline(true);
@@ -112,7 +112,7 @@ test('a double tap on Done leaves the job that moves up under the finger open', 
   await doubleTap(phone, button(card(phone, 'Omar'), 'Done'));
   await statusOf('Omar').toBe('completed');
   await done('Zoe');
-  await listed(phone).toBe('Nora Lee Ivy Gus Pia Bo');
+  await expectListed(phone).toBe('Nora Lee Ivy Gus Pia Bo');
 });
 
 test.each([
@@ -143,7 +143,7 @@ test('a double tap on SAVE of a note presses nothing on the card beneath', async
   await card(phone, 'Nora').getByText('Gate code 4417').tap();
   await doubleTap(phone, button(phone, 'SAVE'));
   await done('Zoe');
-  await listed(phone).toBe('Nora Lee Ivy Gus Omar Pia Bo');
+  await expectListed(phone).toBe('Nora Lee Ivy Gus Omar Pia Bo');
 });
 
 test('a card counts a photo from the editor, and one that had to wait for the signal', async () => {
@@ -204,7 +204,7 @@ test('a skipped visit comes back, and one that was skipped elsewhere is not bill
   );
   await button(card(phone, 'Lee'), 'Invoice').tap();
   await sees(phone, 'This visit changed on another device');
-  await listed(phone).not.toContain('Lee');
+  await expectListed(phone).not.toContain('Lee');
   expect(await phone.getByRole('dialog').count()).toBe(0);
 });
 
@@ -225,11 +225,11 @@ test('the run is rearranged and optimised around a locked time', async () => {
   await phone.getByTestId('reorder-save').tap();
   await sees(phone, 'Run reordered');
   await phone.reload();
-  await listed(phone).toBe('Nora Pia Lee Ivy Gus Omar Bo Zoe');
+  await expectListed(phone).toBe('Nora Pia Lee Ivy Gus Omar Bo Zoe');
 
   const before = await clientsListed(phone);
   await planTheDay(phone, /^Optimi/);
-  await listed(phone).not.toBe(before);
+  await expectListed(phone).not.toBe(before);
   expect((await clientsListed(phone)).split(' ').sort()).toEqual(before.split(' ').sort());
   await sees(card(phone, 'Omar'), /14:30|2:30/);
 });
@@ -278,7 +278,7 @@ test('route stops are finished and undone all at once', async () => {
     .tap();
   await sees(phone.getByTestId('run-date'), /\b15\b/);
   await planTheDay(phone, 'Go to Today');
-  await listed(phone).toBe(MORNING);
+  await expectListed(phone).toBe(MORNING);
 });
 
 test('closing the day leads to what was left over yesterday', async () => {
@@ -291,11 +291,11 @@ test('closing the day leads to what was left over yesterday', async () => {
   await button(sheet(phone), /^(Close|Cancel)$/)
     .last()
     .tap();
-  await listed(phone).toBe('Yan');
+  await expectListed(phone).toBe('Yan');
 });
 
 test('the office works the cards without seeing the day’s money', async () => {
-  // On the owner's phone, which has his figures in its copy.
+  // Ana uses the owner's phone, which still holds his figures.
   await signOut(phone);
   await signIn(phone, 'ana@sams.example');
   await done('Lee');

@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest';
 import { addressOf } from '../local/addresses.ts';
 import { DEMO_PASSWORD } from '../local/demo/businesses.ts';
-import { sendRequests, tellSecrets } from '../local/scheduler.ts';
+import { sendRequests, storeSecrets } from '../local/scheduler.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
-import { leesBusiness } from './support/leesBusiness.ts';
+import { cardFeesBusiness } from './support/cardFeesBusiness.ts';
 import type { Phone } from './support/phone.ts';
-import { samsBusiness } from './support/samsBusiness.ts';
-import { signedOut, signIn, signInToTeam } from './support/signIn.ts';
+import { usualBusiness } from './support/usualBusiness.ts';
+import { untilSignedOut, signIn, signInToTeam } from './support/signIn.ts';
 
 const demo = freshDemo();
 
 test('an owner deletes the business, though the first answer is lost, and can’t sign in again', async () => {
-  const lee = await leesBusiness(demo);
+  const lee = await cardFeesBusiness(demo);
   const phone = await lee.phone();
   await button(phone, 'Settings').tap();
   await button(phone, 'Delete account').tap();
@@ -38,11 +38,11 @@ test('an owner deletes the business, though the first answer is lost, and can’
 
   await signIn(phone, lee.email);
   await sees(phone, /^We couldn't match that email and password/);
-  await signedOut(phone);
+  await untilSignedOut(phone);
   expect(await lee.find('select count(*)::int as left from clients where user_id = $1')).toEqual({ left: 0 });
 });
 
-/** From the page to which the app stores lead, as who has removed the app. */
+/** Starts at the page to which the app stores lead users who have removed the app. */
 async function comeToDelete(phone: Phone) {
   await phone.goto(`${addressOf('app')}/delete-account`);
   await button(phone, 'Sign in to delete').tap();
@@ -58,9 +58,9 @@ async function sayWhy(phone: Phone) {
 }
 
 test('without the app, crew and then the owner delete their accounts on our site, and the owner’s ends at Apple', async () => {
-  await samsBusiness(demo);
+  await usualBusiness(demo);
   const region = demo.backend.regions.AU;
-  await tellSecrets(region);
+  await storeSecrets(region);
   const logins = async () => {
     const team = `select split_part(email, '@', 1) as name from auth.users where email like '%@sams.example' order by 1`;
     return (await region.db.query(team)).rows.map(({ name }) => name);
@@ -72,7 +72,7 @@ test('without the app, crew and then the owner delete their accounts on our site
   const left = await sayWhy(toms);
   await enter(left.getByPlaceholder('DELETE'), 'DELETE');
   await button(left, 'DELETE MY ACCOUNT').tap();
-  await signedOut(toms);
+  await untilSignedOut(toms);
   expect(await logins()).toEqual(['ana', 'sam']);
   await signInToTeam(toms, 'sam@sams.example', 'Ana', DEMO_PASSWORD);
   await button(toms, /^Menu/).waitFor();
@@ -92,7 +92,7 @@ test('without the app, crew and then the owner delete their accounts on our site
   await button(card, 'SKIP, DELETE ANYWAY').tap();
   await enter(card.getByPlaceholder('DELETE'), 'DELETE');
   await button(card, 'DELETE MY ACCOUNT').tap();
-  await signedOut(phone);
+  await untilSignedOut(phone);
   expect(await logins()).toEqual([]);
   await sendRequests(region);
   await expect.poll(() => region.apple.connected()).toEqual([]);

@@ -5,7 +5,7 @@ import { button, sees, sheet } from './support/fingers.ts';
 import { card } from './support/home.ts';
 import { EMAIL, finish, sendButton, sendBy, takeCards } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
-import { samsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness } from './support/usualBusiness.ts';
 import { openSetting } from './support/settings.ts';
 
 const demo = freshDemo();
@@ -37,7 +37,7 @@ async function mailInvoice(phone: Phone, client: string) {
 }
 
 test('invoices leave from the mailbox that the owner connects, until it is disconnected', async () => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   await takeCards(sam);
   const phone = await sam.phoneOf('Sam');
   await openSetting(phone, 'Invoices and quotes');

@@ -5,7 +5,7 @@ import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, drag, enter, sees, sheet } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
-import { samsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness } from './support/usualBusiness.ts';
 import { savedBy } from './support/taxScreen.ts';
 
 const demo = freshDemo();
@@ -14,7 +14,7 @@ const RECEIPTS = ['Blade set 88.00', 'Blade set 88.00, as attached'];
 
 /** Fuel and a phone plan of today, and an e-mail whose text and attachment are the same purchase. */
 async function withExpenses() {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   const { Sam } = sam.ids;
   await sam.query("update profiles set is_gst_registered = true, routing_key = 'k7m2' where id = $1");
   const { url, keys } = demo.backend.regions.AU;

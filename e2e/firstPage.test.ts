@@ -24,7 +24,7 @@ async function invoiceOfDemo(): Promise<string> {
   return `/invoice?t=${rows[0].share_token}`;
 }
 
-/** Who taps a link in a text may be on a slow line: 300 KB take it a second and a half. */
+/** Clients who tap a link in a text may be on a slow line, where 300 KB take a second and a half. */
 const MOST_BYTES = 300_000;
 
 test.each([
@@ -50,7 +50,7 @@ test.each([
   expect(files.reduce((bytes, file) => bytes + gzipSync(file).length, 0)).toBeLessThan(MOST_BYTES);
 
   const keys = files.join().matchAll(/["']([a-z]\w*(?:\.\w+)+)["']/gi);
-  // These have words for the database's failures, which clients never meet, and for the log.
+  // These files have texts for the log, and for database errors that clients never meet.
   const unread = ['dbErrors.ts', 'logging/logger.ts'].map((file) =>
     readFileSync(join(ROOT, 'src/core', file)),
   );
@@ -60,7 +60,7 @@ test.each([
   expect(missing).toEqual([]);
 });
 
-/** A browser without the clock of `newPhone`, which also hides how a page was opened. */
+/** A browser without the faked clock of `newPhone`, which hides how a page was opened. */
 async function openTab(locale: string): Promise<Page> {
   const phone = await demo.newPhone();
   const context = await phone.context().browser()!.newContext({ locale });
@@ -73,7 +73,7 @@ test('a page that a browser has kept from before a new version loads that versio
   const page = readFileSync(join(WEB_APP, 'index.html'), 'utf8');
   const keptPage = page.replace(/[^"/]*\/index-[^"]*/, 'web/index-old.js');
   await tab.route(`${addressOf('app')}/`, (route) => route.fulfill({ body: keptPage }), { times: 1 });
-  // Some hosts answer with the page where a file is missing.
+  // If a file is missing, some hosts answer with the page.
   await tab.route('**/index-old.js', (route) => route.fulfill({ body: page, contentType: 'text/html' }));
   await tab.goto(addressOf('app'));
   await sees(tab, 'LOG IN');
@@ -86,7 +86,7 @@ test.each([
   const tab = await openTab(locale);
   await tab.route('**/App-*', (route) => route.abort());
   await tab.goto(addressOf('app'));
-  // Once it tries again by itself.
+  // The page tries again once by itself.
   await tab.waitForFunction(() => {
     const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
     return load?.type === 'reload';

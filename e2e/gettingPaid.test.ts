@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
-import { josBusiness } from './support/josBusiness.ts';
-import { leesBusiness } from './support/leesBusiness.ts';
+import { comingVisitsBusiness } from './support/comingVisitsBusiness.ts';
+import { cardFeesBusiness } from './support/cardFeesBusiness.ts';
 import type { Phone } from './support/phone.ts';
 import { openSetting } from './support/settings.ts';
 
@@ -11,7 +11,7 @@ const demo = freshDemo();
 const online = (phone: Phone) => phone.getByRole('switch', { name: 'Accept online payments' });
 
 test('an Australian owner turns online payments off once invoices name her bank account', async () => {
-  const jo = await josBusiness(demo);
+  const jo = await comingVisitsBusiness(demo);
   const phone = await jo.phoneOf('Jo');
   await openSetting(phone, 'Getting paid');
   await sees(phone, "Card surcharges aren't allowed in Australia. You cover the card fee.");
@@ -39,7 +39,7 @@ test('an Australian owner turns online payments off once invoices name her bank 
 });
 
 test('an American owner takes over the card fee, also of visits that are booked', async () => {
-  const lee = await leesBusiness(demo);
+  const lee = await cardFeesBusiness(demo);
   const fees = () =>
     lee.find(
       `select default_pass_fees, pass_fees, pass_fees_to_client from profiles
@@ -65,7 +65,7 @@ test('an American owner takes over the card fee, also of visits that are booked'
 });
 
 test('an American owner turns online payments off once clients know how else to pay', async () => {
-  const lee = await leesBusiness(demo);
+  const lee = await cardFeesBusiness(demo);
   const phone = await lee.phone();
   await openSetting(phone, 'Getting paid');
   await online(phone).tap();

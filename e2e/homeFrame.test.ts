@@ -5,13 +5,13 @@ import { freshDemo } from './support/demo.ts';
 import { button, sheet } from './support/fingers.ts';
 import { card } from './support/home.ts';
 import type { Phone } from './support/phone.ts';
-import { samsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness } from './support/usualBusiness.ts';
 
 const demo = freshDemo();
 let phone: Phone;
 
 beforeEach(async () => {
-  phone = await (await samsBusiness(demo)).phoneOf('Sam');
+  phone = await (await usualBusiness(demo)).phoneOf('Sam');
   await button(phone, 'Tom (2)').waitFor();
 });
 

@@ -1,25 +1,25 @@
 import { beforeEach, expect, test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
-import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
+import { button, enter, sees, sheet, untilSheetsSettled } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
-import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
-import { addTomsWeek, openTomsWeek } from './support/tomsWeek.ts';
+import { usualBusiness, type UsualBusiness } from './support/usualBusiness.ts';
+import { addCrewWeek, openCrewWeek } from './support/crewWeek.ts';
 
 const demo = freshDemo();
 
-let sam: SamsBusiness;
+let sam: UsualBusiness;
 let toms: Phone;
 let sams: Phone;
 
 beforeEach(async () => {
-  sam = await samsBusiness(demo);
-  await addTomsWeek(sam);
+  sam = await usualBusiness(demo);
+  await addCrewWeek(sam);
   toms = await sam.phoneOf('Tom');
-  await openTomsWeek(toms, 'My hours');
+  await openCrewWeek(toms, 'My hours');
 });
 
 async function openDay(day: RegExp): Promise<void> {
-  // The days of the week before stay on show until those of this one are there.
+  // The last week's days are shown until this week's are loaded.
   await toms.getByText('Showing the last loaded period.').waitFor({ state: 'hidden' });
   await button(toms, day).tap();
 }
@@ -31,7 +31,7 @@ async function correct(line: string, field: string, value: string, reason: strin
   await sheet(toms).getByLabel('Why?').fill(reason);
   await button(sheet(toms), 'Done').tap();
   await sees(toms, 'Draft · not sent');
-  await sheetsSettled(toms); // it gives the focus back to the line, which scrolls there
+  await untilSheetsSettled(toms); // it gives the focus back to the line, which scrolls there
 }
 
 async function openRequest(reason: string): Promise<void> {
@@ -45,7 +45,7 @@ async function approve(reason: string): Promise<void> {
   await button(sheet(sams), 'Approve correction').tap();
   await sees(sheet(sams), 'Approved');
   await button(sheet(sams), 'Close').tap();
-  await sheetsSettled(sams);
+  await untilSheetsSettled(sams);
   await sams.getByRole('tab', { name: 'Hours' }).tap();
 }
 
@@ -53,7 +53,7 @@ test('a drafted correction outlives a restart and a lost answer, and counts once
   await openDay(/^Mon/);
   await correct('Shift', 'Start', '06:30', 'Loaded the truck');
   await toms.reload();
-  await openTomsWeek(toms, 'My hours');
+  await openCrewWeek(toms, 'My hours');
   await openDay(/^Mon/);
   await sees(toms, 'Draft · not sent');
 
@@ -64,7 +64,7 @@ test('a drafted correction outlives a restart and a lost answer, and counts once
   await sees(toms, 'Awaiting owner');
 
   sams = await sam.phoneOf('Sam');
-  await openTomsWeek(sams, /^Timesheets.*1$/);
+  await openCrewWeek(sams, /^Timesheets.*1$/);
   const hours = sams.getByRole('group', { name: 'Tom' });
   await sees(hours, '$420.00');
   await approve('Loaded the truck');
@@ -91,7 +91,7 @@ test('a break shortens the work and not the pay, and a shift that has changed si
   await sees(toms, 'Awaiting owner');
 
   sams = await sam.phoneOf('Sam');
-  await openTomsWeek(sams, /^Timesheets/);
+  await openCrewWeek(sams, /^Timesheets/);
   const hours = sams.getByRole('group', { name: 'Tom' });
   await sees(hours, '5h 30m');
   await approve('Lunch');

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { beforeEach, expect, test } from 'vitest';
 import type { Row } from '../local/rows.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
+import { button, enter, sees, sheet, untilSheetsSettled } from './support/fingers.ts';
 import { card, tab } from './support/home.ts';
 import {
   catchText,
@@ -15,13 +15,13 @@ import {
   takeCards,
 } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
-import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness, type UsualBusiness } from './support/usualBusiness.ts';
 
 const demo = freshDemo();
-let sam: SamsBusiness;
+let sam: UsualBusiness;
 
 beforeEach(async () => {
-  sam = await samsBusiness(demo);
+  sam = await usualBusiness(demo);
 });
 
 const documentsOf = (client: string) =>
@@ -123,7 +123,7 @@ test('an invoice that is edited or closed while its send waits on a weak signal 
     await phone.clock.resume();
   }
   await button(wizard, 'Change how this is sent').tap();
-  await sheetsSettled(phone);
+  await untilSheetsSettled(phone);
   await sheet(phone).getByRole('checkbox').tap();
   await phone.keyboard.press('Escape');
   await phone.getByRole('checkbox').waitFor({ state: 'detached' });

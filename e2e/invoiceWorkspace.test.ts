@@ -4,17 +4,17 @@ import { beforeEach, expect, test } from 'vitest';
 import { fromMenu, openClient } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, drag, enter, sees, sheet, touch } from './support/fingers.ts';
-import { card, runShown, stepDays, tab } from './support/home.ts';
+import { card, untilRunShown, stepDays, tab } from './support/home.ts';
 import { EMAIL, finish, invoiceWizard, sendBy, sendButton, takeCards } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
-import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness, type UsualBusiness } from './support/usualBusiness.ts';
 
 const demo = freshDemo();
-let sam: SamsBusiness;
+let sam: UsualBusiness;
 
 // To invoice: Kim's 70 of today and Abe's 50 of last week. Owed: Fay's two invoices without a visit, 80 and 100.
 beforeEach(async () => {
-  sam = await samsBusiness(demo);
+  sam = await usualBusiness(demo);
   await takeCards(sam);
   await sam.add('jobs', [
     {
@@ -159,7 +159,7 @@ test('tomorrow’s visit is invoiced today, is owed from then on, and is done to
   await row(phone, /^Omar/).waitFor();
 
   await phone.goBack();
-  await runShown(phone);
+  await untilRunShown(phone);
   await stepDays(phone, 1);
   await card(phone, 'Omar').waitFor();
   await button(card(phone, 'Omar'), 'DONE').tap();
@@ -211,7 +211,7 @@ test('the run’s "Mark Unpaid", the bell and a client’s invoice lead to what 
     invoice_id,
   );
   const phone = await sam.phoneOf('Sam');
-  await runShown(phone);
+  await untilRunShown(phone);
   await tab(phone, /^Completed/).tap();
   await card(phone, 'Pia').getByText('Paid').last().tap();
   await button(phone, 'Mark Unpaid').tap();

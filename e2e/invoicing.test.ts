@@ -7,7 +7,7 @@ import { card, tab } from './support/home.ts';
 import { catchText, EMAIL, finish, invoiceWizard, sendButton, sendBy } from './support/invoiceWizard.ts';
 import { type InvoicingBusiness, invoicingBusiness } from './support/invoicingBusiness.ts';
 import type { Phone } from './support/phone.ts';
-import { confirm, isClosed, pickSamOn, tap, typeService } from './support/wizard.ts';
+import { confirm, untilClosed, pickSamOn, tap, typeService } from './support/wizard.ts';
 
 const demo = freshDemo();
 let sam: InvoicingBusiness;
@@ -21,7 +21,7 @@ const CHARGE = { method: 'POST', path: '/functions/v1/stripe-charge-client' };
 const mails = () => demo.backend.regions.AU.outbox.list();
 const cards = () => demo.backend.regions.AU.cards;
 
-/** Those that the journey has made, oldest first. */
+/** The invoices that the journey has made, oldest first. */
 const newInvoices = () =>
   sam.query<Row<'invoices'>>(
     `select * from invoices where user_id = $1 and invoice_number > 1202 and status <> 'void' order by invoice_number`,
@@ -84,7 +84,7 @@ test('an invoice is sent, edited, paid, owed again, and takes further work', asy
   await sees(hals, '$60.00');
   await owes(phone, '$240');
 
-  // The remembered channel is offered, and the row tells that the mail went although its answer is lost.
+  // The remembered channel is offered. The row says that the mail was sent, although its answer is lost.
   await tapVisit(phone, /Mowing/);
   await button(phone, 'Edit & Resend').tap();
   await button(wizard, 'Add a line').tap();
@@ -110,7 +110,7 @@ test('an invoice is sent, edited, paid, owed again, and takes further work', asy
   await tap(phone, 'Next');
   await pickSamOn(phone, sam.days.date(0));
   await confirm(phone);
-  await isClosed(phone);
+  await untilClosed(phone);
   await button(phone, /^(Go )?back$/i).tap();
   await fromMenu(phone, /^Home/);
   await sees(phone, 'End of Day'); // for the visit left over from yesterday

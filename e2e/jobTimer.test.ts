@@ -4,21 +4,20 @@ import { freshDemo } from './support/demo.ts';
 import { untilUnlocked } from './support/drive.ts';
 import { button, leaveAndReturn, sees, sheet } from './support/fingers.ts';
 import { card, jobAction, tab } from './support/home.ts';
-import { joysBusiness, type JoysBusiness } from './support/joysBusiness.ts';
+import { firstCrewBusiness, type FirstCrewBusiness } from './support/firstCrewBusiness.ts';
 import type { Phone } from './support/phone.ts';
 import { openSetting } from './support/settings.ts';
 
 const demo = freshDemo();
 
-/** In the settings. */
 async function turnOnTimers(phone: Phone, jobs: number): Promise<void> {
   await phone.getByRole('switch', { name: 'Automatic job timers' }).tap();
   await button(phone, 'Turn On').tap();
   await sees(phone, `Ready for ${jobs} jobs today and tomorrow.`);
 }
 
-/** Of today, on the clock of the business. */
-const at = ({ today, tzid }: JoysBusiness, time: string) =>
+/** A time of today, on the business's clock. */
+const at = ({ today, tzid }: FirstCrewBusiness, time: string) =>
   new Date(today.toZonedDateTime({ timeZone: tzid, plainTime: time }).epochMilliseconds);
 
 interface Timed {
@@ -27,7 +26,7 @@ interface Timed {
   completed_at: Date | null;
 }
 
-const stateOf = async (joy: JoysBusiness, client: string) =>
+const stateOf = async (joy: FirstCrewBusiness, client: string) =>
   (
     await joy.query<Timed>(
       'select j.* from jobs j join clients c on c.id = client_id where j.user_id = $1 and c.name = $2',
@@ -43,7 +42,7 @@ const minutesPast = (from: Date, to: Date | null) =>
   to && Math.floor((to.getTime() - from.getTime()) / 60_000);
 
 test('a crew member’s phone times and completes the jobs that it comes to, and clocks them on', async () => {
-  const joy = await joysBusiness(demo);
+  const joy = await firstCrewBusiness(demo);
   const kit = await joy.hireKit();
   const phone = await demo.phoneOfUser(kit, joy.tzid, 'AU', { time: '07:00', place: HOME });
   await button(phone, 'Got it').tap();
@@ -67,15 +66,15 @@ test('a crew member’s phone times and completes the jobs that it comes to, and
   await expect.poll(async () => (await stateOf(joy, 'Bea')).status).toBe('completed');
   const { started_at, completed_at } = await stateOf(joy, 'Bea');
   expect(minutesPast(start, started_at)).toBe(0);
-  // A departure that is proven is dated back by the way driven since, by five minutes at most.
+  // The app works out a proven departure from the distance driven since. It goes back five minutes at most.
   expect(minutesPast(start, completed_at)).toBeGreaterThanOrEqual(20);
   expect(minutesPast(start, completed_at)).toBeLessThanOrEqual(25);
   await sees(phone, '1/4 done');
-  await button(phone, /Tap to clock out/).waitFor(); // by the same visit
+  await button(phone, /Tap to clock out/).waitFor(); // the same visit has clocked the worker in
 });
 
 test('an owner’s stay between two neighbours is shared out once both are done', async () => {
-  const joy = await joysBusiness(demo);
+  const joy = await firstCrewBusiness(demo);
   const phone = await demo.phoneOfUser(joy.Joy, joy.tzid, 'AU', { time: '07:00', place: HOME });
   await card(phone, 'Eve').waitFor();
   await openSetting(phone, 'Job timers and mileage');

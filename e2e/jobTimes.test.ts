@@ -1,16 +1,16 @@
 import { beforeEach, expect, test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
-import { jobAction, runShown, tab } from './support/home.ts';
-import { joysBusiness, type JoysBusiness } from './support/joysBusiness.ts';
+import { jobAction, untilRunShown, tab } from './support/home.ts';
+import { firstCrewBusiness, type FirstCrewBusiness } from './support/firstCrewBusiness.ts';
 
 const demo = freshDemo();
 
-let joy: JoysBusiness;
+let joy: FirstCrewBusiness;
 let kit: string;
 
 beforeEach(async () => {
-  joy = await joysBusiness(demo);
+  joy = await firstCrewBusiness(demo);
   kit = await joy.hireKit();
 });
 
@@ -29,7 +29,7 @@ test('the owner corrects when a crew member left, who sees it but can change not
   );
 
   const joys = await demo.phoneOfUser(joy.Joy, joy.tzid);
-  await runShown(joys);
+  await untilRunShown(joys);
   await tab(joys, /^Completed/).tap();
   await jobAction(joys, 'Bea', 'Job times');
   await sees(sheet(joys), 'Timer · automatic');
@@ -39,7 +39,7 @@ test('the owner corrects when a crew member left, who sees it but can change not
   await sees(joys, /took\s55m/);
 
   const kits = await demo.phoneOfUser(kit, joy.tzid);
-  await runShown(kits);
+  await untilRunShown(kits);
   await jobAction(kits, 'Bea', 'Job times');
   await sees(sheet(kits), 'Timer · started automatically, stopped by hand');
   expect(await button(sheet(kits), /^Left 7:55/).isDisabled()).toBe(true);

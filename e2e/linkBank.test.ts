@@ -3,13 +3,13 @@ import { linkBank, openBankSheet, refreshBanks } from './support/bankFeed.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
-import { ritasBusiness } from './support/ritasBusiness.ts';
+import { bookkeepingBusiness } from './support/bookkeepingBusiness.ts';
 
 const demo = freshDemo();
 let phone: Phone;
 
 test('an owner links a bank, links it again when it breaks, and disconnects it', async () => {
-  const rita = await ritasBusiness(demo);
+  const rita = await bookkeepingBusiness(demo);
   const statusOf = async (number: number) => {
     const sql = 'select status from invoices where user_id = $1 and invoice_number = $2';
     return (await rita.query<{ status: string }>(sql, number))[0]!.status;
@@ -21,7 +21,7 @@ test('an owner links a bank, links it again when it breaks, and disconnects it',
   await linkBank(phone, 'Link your bank', 'Cancel');
   await linkBank(phone);
   await sees(phone, '1 transaction pulled in.');
-  // From before the bank was linked, so it marks nothing paid.
+  // The payment is from before the bank was linked, so it marks nothing paid.
   await button(sheet(phone), 'Show 1 earlier payment').waitFor();
   expect(await statusOf(607)).toBe('sent');
 

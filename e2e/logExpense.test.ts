@@ -5,7 +5,7 @@ import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
 import { photoOf } from './support/photo.ts';
-import { samsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness } from './support/usualBusiness.ts';
 
 const demo = freshDemo();
 
@@ -24,7 +24,7 @@ async function widthOf(phone: Phone, name: string): Promise<number> {
 }
 
 test('an owner logs a purchase from its receipt, and the store’s category is known next time', async () => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   await sam.query('update profiles set is_gst_registered = true where id = $1');
   const phone = await sam.phoneOf('Sam');
   await fromMenu(phone, 'Expenses');

@@ -6,7 +6,7 @@ import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
 import { photoOf } from './support/photo.ts';
-import { ritasBusiness } from './support/ritasBusiness.ts';
+import { bookkeepingBusiness } from './support/bookkeepingBusiness.ts';
 
 const demo = freshDemo();
 
@@ -30,7 +30,7 @@ async function openPayments(phone: Phone): Promise<void> {
 }
 
 test('a deposit in an uploaded statement is recorded once, whatever becomes of the answer', async () => {
-  const rita = await ritasBusiness(demo);
+  const rita = await bookkeepingBusiness(demo);
   const phone = await rita.phoneOf('Rita');
   const transfer = { description: 'TRANSFER T CARR INV 607', day: rita.days.date(-10) };
   const csv = `Date,Details,Amount
@@ -63,7 +63,7 @@ ${transfer.day},FUEL STOP,-33.00`;
 });
 
 test('a photo of a remittance advice pays the invoices that it lists', async () => {
-  const rita = await ritasBusiness(demo);
+  const rita = await bookkeepingBusiness(demo);
   const phone = await rita.phoneOf('Rita');
   await openPayments(phone);
   const lines = ['REMITTANCE ADVICE', 'Payer: Oak Strata', 'INV 605 70.00', 'INV 606 50.00', 'Total 120.00'];

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { fromMenu } from './support/clientList.ts';
-import { deesBusiness } from './support/deesBusiness.ts';
+import { drivingBusiness } from './support/drivingBusiness.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, drag, enter, sees, sheet } from './support/fingers.ts';
 import { pickFromMonth } from './support/home.ts';
@@ -11,7 +11,7 @@ import { photoOf } from './support/photo.ts';
 const demo = freshDemo();
 
 test('the owner adds a drive, and takes the tax year to the accountant', async () => {
-  const dee = await deesBusiness(demo);
+  const dee = await drivingBusiness(demo);
   // In early July, the drives of ten days ago are in the last tax year.
   const isAllThisYear = dee.today.month !== 7 || dee.today.day > 10;
   const deduction = `Mileage deduction: ${isAllThisYear ? '45.0 km × 88¢/km = $39.60' : '13.0 km × 88¢/km = $11.44'}`;
@@ -82,7 +82,7 @@ test('the owner adds a drive, and takes the tax year to the accountant', async (
 });
 
 test('each member sees their part of the log', async () => {
-  const dee = await deesBusiness(demo);
+  const dee = await drivingBusiness(demo);
   await dee.query(
     "update jobs set status = 'completed' where user_id = $1 and scheduled_date = $2",
     dee.days.date(0),
@@ -96,7 +96,7 @@ test('each member sees their part of the log', async () => {
   await button(sheet(lou), 'Vehicles').waitFor();
   expect(await button(sheet(lou), 'Report and export').count()).toBe(0);
 
-  // It fills in the last two weeks once today is shown.
+  // The app fills in the last two weeks once today is shown.
   const kitsTrips = async () =>
     (await dee.query('select 1 from mileage_trips where user_id = $1 and driver_id = $2', dee.ids.Kit))
       .length;

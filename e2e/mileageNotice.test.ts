@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
 import { fromMenu } from './support/clientList.ts';
-import { deesBusiness } from './support/deesBusiness.ts';
+import { drivingBusiness } from './support/drivingBusiness.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, leaveAndReturn, sees } from './support/fingers.ts';
 import { allowLocation, turnOnRecording } from './support/mileage.ts';
-import { signedOut, signIn, signOut } from './support/signIn.ts';
+import { untilSignedOut, signIn, signOut } from './support/signIn.ts';
 
 const demo = freshDemo();
 
 test('a phone that may no longer record says so once, and goes on as soon as it may', async () => {
-  const dee = await deesBusiness(demo);
+  const dee = await drivingBusiness(demo);
   const phone = await dee.deesPhone(true);
   const warnings = async () => (await phone.notices()).filter(({ id }) => id === 'mileage-stopped');
   const isReady = () =>
@@ -18,7 +18,7 @@ test('a phone that may no longer record says so once, and goes on as soon as it 
   await expect.poll(isReady).toBe(true);
 
   await signOut(phone);
-  await signedOut(phone);
+  await untilSignedOut(phone);
   await expect.poll(isReady).toBe(false);
   await signIn(phone, 'dee@dees.example');
   await expect.poll(isReady).toBe(true);

@@ -1,17 +1,17 @@
 import type { Locator } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
-import { beasBusiness } from './support/beasBusiness.ts';
+import { rainyWeekBusiness } from './support/rainyWeekBusiness.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
 import { card, pickFromMonth, planTheDay, stepDays } from './support/home.ts';
 import type { Phone } from './support/phone.ts';
 
 const demo = freshDemo();
-let bea: Awaited<ReturnType<typeof beasBusiness>>;
+let bea: Awaited<ReturnType<typeof rainyWeekBusiness>>;
 let phone: Phone;
 
 beforeEach(async () => {
-  bea = await beasBusiness(demo);
+  bea = await rainyWeekBusiness(demo);
   phone = await bea.phone();
   await card(phone, 'Ada').waitFor();
 });
@@ -28,7 +28,7 @@ const shortDay = (days: number) =>
     .toLocaleString('en-AU', { weekday: 'short', day: 'numeric', month: 'short' })
     .replace(',', '');
 
-/** Opens the sheet and goes on to the ways of moving, with these clients ticked, or else all. */
+/** Opens the sheet, ticks only these clients, or leaves all ticked, and taps "Next". */
 async function move(...clients: string[]) {
   await planTheDay(phone, /^Bulk reschedule/);
   if (clients.length) await tap('Deselect all');
@@ -37,7 +37,7 @@ async function move(...clients: string[]) {
   await sees(phone, /^Where should/);
 }
 
-/** How much of it is in view: 1 is all. */
+/** How much of the element is in view: 1 is all. */
 const shownShare = (part: Locator) =>
   part.evaluate(
     (element) =>
@@ -128,7 +128,7 @@ test('who comes to the day of their next visit is there twice, unless that moves
   const every = phone.getByRole('radio', { name: /^Move every visit from now on/ });
   await expect.poll(() => shownShare(every)).toBe(1);
 
-  // Months of four to six weeks: the arrow stays under the thumb.
+  // The arrow stays in place, whether a month has four, five or six weeks.
   const later = button(sheet(phone), 'Next month');
   await later.tap();
   const place = await later.boundingBox();

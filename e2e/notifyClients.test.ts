@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { sharedSender } from '../local/outside/sms.ts';
 import { insertRows } from '../local/rows.ts';
-import { runJobs, sendRequests, tellSecrets } from '../local/scheduler.ts';
-import { beasBusiness } from './support/beasBusiness.ts';
+import { runJobs, sendRequests, storeSecrets } from '../local/scheduler.ts';
+import { rainyWeekBusiness } from './support/rainyWeekBusiness.ts';
 import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
@@ -10,11 +10,11 @@ import { card, pickFromMonth, planTheDay } from './support/home.ts';
 import type { Phone } from './support/phone.ts';
 
 const demo = freshDemo();
-let bea: Awaited<ReturnType<typeof beasBusiness>>;
+let bea: Awaited<ReturnType<typeof rainyWeekBusiness>>;
 let phone: Phone;
 
 beforeEach(async () => {
-  bea = await beasBusiness(demo);
+  bea = await rainyWeekBusiness(demo);
   await insertRows(demo.backend.regions.AU.db, 'sms_senders', [sharedSender(bea.id, 'AU')]);
   phone = await bea.phone();
   await card(phone, 'Ada').waitFor();
@@ -71,7 +71,7 @@ test('three of two thousand clients get the owner’s own words by e-mail, until
   await sees(phone, '2 emails sent.');
 
   const region = demo.backend.regions.AU;
-  await tellSecrets(region);
+  await storeSecrets(region);
   await runJobs(region, new Date());
   await sendRequests(region);
   const mails = () =>

@@ -4,7 +4,7 @@ import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
 import { photoOf } from './support/photo.ts';
-import { samsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness } from './support/usualBusiness.ts';
 
 const demo = freshDemo();
 
@@ -17,7 +17,7 @@ async function photograph(phone: Phone, buffer: Buffer): Promise<void> {
 }
 
 test('who keeps receipts from an outside AI types them, is asked once, and can change their mind', async () => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   const phone = await sam.phoneOf('Sam');
   const receipt = await photoOf(phone, ['Greenline Mowers', 'Line trimmer 110.00', 'Total 110.00']);
   const asked = () => demo.backend.faults.requests({ path: '/model/chat/completions' }).length;

@@ -5,14 +5,14 @@ import { addClient, fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
-import { samsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness } from './support/usualBusiness.ts';
 import { signIn } from './support/signIn.ts';
 
 const demo = freshDemo();
 const pathOf = (page: { url(): string }) => new URL(page.url()).pathname;
 
 test('office staff are led from "Import many" to the import, and it ends in the client list', async () => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   const ana = await sam.phoneOf('Ana');
   await fromMenu(ana, 'Clients');
   const [page] = await Promise.all([ana.waitForEvent('popup'), addClient(ana, 'Import a list')]);
@@ -31,7 +31,7 @@ test('office staff are led from "Import many" to the import, and it ends in the 
 });
 
 test('who forgot the password still comes to the import, and crew read that it is not for them', async () => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   const phone = await demo.newPhone();
   await phone.goto(`${addressOf('app')}/import`);
   await signIn(phone, 'ana@sams.example', 'forgotten');
@@ -56,7 +56,7 @@ test('who forgot the password still comes to the import, and crew read that it i
 });
 
 test('an owner signs in on the page for texts, leaves without paying, and then buys two packs', async () => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   await sam.add('sms_senders', [sharedSender(sam.ids.Sam, 'AU')]);
   const { cards } = demo.backend.regions.AU;
   const phone = await demo.newPhone();
@@ -79,7 +79,7 @@ test('an owner signs in on the page for texts, leaves without paying, and then b
   await phone.goBack();
   await nothingBought.waitFor();
 
-  cards.events.hold(); // they come after the buyer
+  cards.events.hold(); // so that the buyer returns before them
   await phone.goForward();
   await button(phone, /^Pay/).tap();
   await sees(phone, 'Your credits have arrived');

@@ -1,17 +1,17 @@
 import { beforeEach, expect, test } from 'vitest';
 import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { faysBusiness, type FaysBusiness } from './support/faysBusiness.ts';
+import { paymentsBusiness, type PaymentsBusiness } from './support/paymentsBusiness.ts';
 import { button, drag, enter, sees, sheet } from './support/fingers.ts';
 import { EMAIL, finish, invoiceWizard, sendBy } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
 
 const demo = freshDemo();
-let fay: FaysBusiness;
+let fay: PaymentsBusiness;
 let phone: Phone;
 
 beforeEach(async () => {
-  fay = await faysBusiness(demo);
+  fay = await paymentsBusiness(demo);
   phone = await fay.phoneOf('Fay');
 });
 

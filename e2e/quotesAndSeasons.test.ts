@@ -3,32 +3,32 @@ import { beforeEach, expect, test } from 'vitest';
 import { addBookingClients, type BookingClients, SEASON_START } from './support/bookingClients.ts';
 import { fromMenu, openClient, showSeasons } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
-import { card, runShown, stepDays } from './support/home.ts';
+import { button, enter, sees, sheet, untilSheetsSettled } from './support/fingers.ts';
+import { card, untilRunShown, stepDays } from './support/home.ts';
 import { confirmTax, finish, sendBy, takeCards } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
-import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness, type UsualBusiness } from './support/usualBusiness.ts';
 import {
   confirm,
   field,
-  isClosed,
+  untilClosed,
   lockAt,
   pickClient,
   pickCrew,
   pickSamOn,
-  plus,
+  tapNewJob,
   tap,
   typeService,
   wizard,
 } from './support/wizard.ts';
 
 const demo = freshDemo();
-let sam: SamsBusiness;
+let sam: UsualBusiness;
 let clients: BookingClients;
 let phone: Phone;
 
 beforeEach(async () => {
-  sam = await samsBusiness(demo);
+  sam = await usualBusiness(demo);
   clients = await addBookingClients(sam);
   phone = await sam.phoneOf('Sam');
 });
@@ -58,21 +58,21 @@ const mailsTo = (name: string) =>
 const weeklyFrom = (day: number, visits: number) =>
   Array.from({ length: visits }, (_, week) => sam.days.date(day + week * 7));
 
-/** Up to the question whether a site visit comes first. */
+/** Stops at the question whether a site visit comes first. */
 async function quoteDeckWash() {
-  await plus(phone);
+  await tapNewJob(phone);
   await pickClient(phone, 'Uma');
   await typeService(phone, 'Deck wash', 400);
   await wizard(phone).getByRole('switch', { name: 'Quote only?' }).tap();
   await tap(phone, 'Next');
 }
 
-/** Up to the review. */
+/** Stops at the review. */
 async function planUmasSeason() {
   await openClient(phone, 'Uma');
   await button(phone, 'Start a seasonal for this client').tap();
   await field(phone, 'Duration').waitFor();
-  await sheetsSettled(phone);
+  await untilSheetsSettled(phone);
   await typeService(phone, 'Mowing', 45, 45);
   await tap(phone, 'Next');
   await tap(phone, 'Find slot');
@@ -85,7 +85,7 @@ async function planUmasSeason() {
 test('an accepted quote is booked once, though two phones take it', async () => {
   const other = await sam.phoneOf('Sam');
   async function takeQuote(on: Phone, day: number) {
-    await plus(on);
+    await tapNewJob(on);
     await pickClient(on, 'Rae');
     await tap(on, /^Quote #1201/);
     expect(await wizard(on).innerText()).not.toContain('#1202');
@@ -98,7 +98,7 @@ test('an accepted quote is booked once, though two phones take it', async () => 
   await takeQuote(other, 3);
 
   await confirm(phone);
-  await isClosed(phone);
+  await untilClosed(phone);
   await confirm(other);
   await sees(wizard(other), /^This quote is already booked for /);
   expect(await jobsOf(clients.Rae)).toMatchObject([
@@ -123,7 +123,7 @@ test('a quote is booked from its client’s page, also when a reload of that pag
   await tap(phone, 'Find slot');
   await pickSamOn(phone, sam.days.date(2));
   await confirm(phone);
-  await isClosed(phone);
+  await untilClosed(phone);
   await sees(phone, /Booked for \d+ \w+/);
   expect(await jobsOf(clients.Rae)).toMatchObject([{ price: 150, origin_quote_id: clients.quoteId }]);
 });
@@ -137,10 +137,10 @@ test('a site visit comes first, and its quote waits as a draft', async () => {
   await confirm(phone);
   await sees(wizard(phone), /^Site visit booked$/);
   await tap(phone, 'Done');
-  await isClosed(phone);
+  await untilClosed(phone);
 
   await phone.reload();
-  await runShown(phone);
+  await untilRunShown(phone);
   await stepDays(phone, 3);
   await card(phone, 'Uma').getByTestId('site-visit-tag').waitFor();
   const quotes = await umasQuotes();
@@ -159,7 +159,7 @@ test('quotes take the next numbers, and stay drafts until they have gone out; th
   await button(phone, 'Save and continue').tap();
   await sees(wizard(phone), 'Quote saved!');
   await tap(phone, 'Done');
-  await isClosed(phone);
+  await untilClosed(phone);
 
   await quoteDeckWash();
   await tap(phone, /^Send it now/);
@@ -250,7 +250,7 @@ test('from the list, an expired quote is sent again, a draft voided with its sit
   await tap(phone, 'Find slot');
   await pickSamOn(phone, sam.days.date(2));
   await confirm(phone);
-  await isClosed(phone);
+  await untilClosed(phone);
   await button(phone, 'Back').tap();
   await button(phone, /Fence wash.*Booked for /).waitFor();
   expect(await button(phone, 'Schedule').count()).toBe(0);
@@ -311,7 +311,7 @@ test('an accepted season begins on the agreed day, and at another time only when
   await lockAt(phone, '09:00');
   await otherTime.waitFor({ state: 'detached' });
   await confirm(phone);
-  await isClosed(phone);
+  await untilClosed(phone);
   await sees(phone, 'Active (2)');
   // Nothing needs the owner any more, and no badge says otherwise.
   await button(phone, 'Seasonal').waitFor();
@@ -345,12 +345,12 @@ test('more work for a sent invoice is done once, and billed to it', async () => 
   await button(phone, 'HISTORY (1)').tap();
   await button(phone, /Weeding/).tap();
   await button(phone, 'Add More Work').tap();
-  // Otherwise Mowing is done fortnightly.
+  // Mowing is usually repeated each fortnight, but this visit stays single.
   await tap(phone, 'Mowing');
   await tap(phone, 'Next');
   await pickSamOn(phone, sam.days.date(2));
   await confirm(phone);
-  await isClosed(phone);
+  await untilClosed(phone);
 
   await sees(phone, 'Next visit');
   expect(await jobsOf(sam.clientId('Fay'))).toMatchObject([

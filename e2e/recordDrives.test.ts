@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { HOME } from './support/business.ts';
-import { deesBusiness, placeOf } from './support/deesBusiness.ts';
+import { drivingBusiness, placeOf } from './support/drivingBusiness.ts';
 import { freshDemo } from './support/demo.ts';
 import { driveTo, stay } from './support/drive.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
@@ -18,7 +18,7 @@ test(
   'a phone records the day’s drives by itself, and a stop on the way becomes a trip',
   patient,
   async () => {
-    const dee = await deesBusiness(demo);
+    const dee = await drivingBusiness(demo);
     const phone = await dee.deesPhone(true);
     await phone.setLocation({ isForegroundOnly: true });
     await button(phone, 'Turn on').tap();

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { showSeasons } from './support/clientList.ts';
-import { danasBusiness } from './support/danasBusiness.ts';
+import { seasonalBusiness } from './support/seasonalBusiness.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
 import { field } from './support/wizard.ts';
@@ -8,7 +8,7 @@ import { field } from './support/wizard.ts';
 const demo = freshDemo();
 
 test('an expired offer is sent again and accepted, and its first visit can be booked', async () => {
-  const dana = await danasBusiness(demo);
+  const dana = await seasonalBusiness(demo);
   const phone = await dana.phoneOf('Dana');
   await showSeasons(phone);
   for (const figure of [/^Running\s*1$/, /^Each month\s*\$150$/, /^Season\s*\$450$/])

@@ -6,13 +6,13 @@ import { button, sees, sheet } from './support/fingers.ts';
 import { card, jobAction } from './support/home.ts';
 import { catchText, confirmTax, finish, invoiceWizard, sendButton, sendBy } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
-import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness, type UsualBusiness } from './support/usualBusiness.ts';
 
 const demo = freshDemo();
-let sam: SamsBusiness;
+let sam: UsualBusiness;
 
 beforeEach(async () => {
-  sam = await samsBusiness(demo);
+  sam = await usualBusiness(demo);
   await sam.add('sms_senders', [sharedSender(sam.ids.Sam, 'AU')]);
 });
 

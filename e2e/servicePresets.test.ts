@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
-import { josBusiness } from './support/josBusiness.ts';
+import { comingVisitsBusiness } from './support/comingVisitsBusiness.ts';
 import { openSetting } from './support/settings.ts';
 
 const demo = freshDemo();
 
 test('an owner raises a price, also for the visits of a series, and adds a service once', async () => {
-  const jo = await josBusiness(demo);
+  const jo = await comingVisitsBusiness(demo);
   const phone = await jo.phoneOf('Jo');
   await openSetting(phone, 'Services');
   await button(phone, /^Mowing/).tap();

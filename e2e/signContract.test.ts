@@ -5,7 +5,7 @@ import type { Json } from '../src/core/database.ts';
 import { someTerms } from '../tests/support/contracts.ts';
 import { aContract } from '../tests/support/records.ts';
 import { showSeasons } from './support/clientList.ts';
-import { danasBusiness, type DanasBusiness } from './support/danasBusiness.ts';
+import { seasonalBusiness, type SeasonalBusiness } from './support/seasonalBusiness.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
@@ -13,7 +13,7 @@ import type { Phone } from './support/phone.ts';
 const demo = freshDemo();
 
 /** Dana's draft for Gil's season. */
-async function draftForGil(dana: DanasBusiness): Promise<void> {
+async function draftForGil(dana: SeasonalBusiness): Promise<void> {
   const [found] = await dana.query<{ plan: Row<'seasonal_plans'> }>(
     'select to_jsonb(p) as plan from seasonal_plans p where user_id = $1 and id = $2',
     dana.gilsPlanId,
@@ -30,7 +30,7 @@ async function draftForGil(dana: DanasBusiness): Promise<void> {
   await insertRows(demo.backend.regions.US.db, 'contracts', [draft]);
 }
 
-/** From a season's sheet to the list as it now is. */
+/** Closes a season's sheet, and loads the list anew. */
 async function reloadSeasons(phone: Phone): Promise<void> {
   await button(sheet(phone), 'Close').tap();
   await button(phone, /^All/).tap();
@@ -38,7 +38,7 @@ async function reloadSeasons(phone: Phone): Promise<void> {
 }
 
 test('a client signs the mailed contract, and ends the season by cancelling in time', async () => {
-  const dana = await danasBusiness(demo);
+  const dana = await seasonalBusiness(demo);
   await draftForGil(dana);
   const phone = await dana.phoneOf('Dana');
   await showSeasons(phone);

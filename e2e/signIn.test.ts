@@ -3,7 +3,7 @@ import { businesses, DEMO_DOMAIN } from '../local/demo/businesses.ts';
 import { freshDemo } from './support/demo.ts';
 import type { Phone } from './support/phone.ts';
 import { openSetting } from './support/settings.ts';
-import { signedOut, signIn, signOut } from './support/signIn.ts';
+import { untilSignedOut, signIn, signOut } from './support/signIn.ts';
 
 const demo = freshDemo();
 
@@ -35,7 +35,7 @@ test('each member who signs in on a phone lands where they work', async () => {
   await signIn(phone, 'former');
   await phone.getByRole('heading', { name: 'Account Deactivated' }).waitFor();
   await phone.getByRole('button', { name: 'Sign out' }).tap();
-  await signedOut(phone);
+  await untilSignedOut(phone);
 });
 
 test('on a slow line the app shows that it opens, from the sign-in until it has', async () => {
@@ -67,7 +67,7 @@ test('a sign-out by hand leaves nothing of the business on the device', async ()
     expect(found.length, 'with a client').toBeGreaterThan(2);
   });
   await signOut(phone);
-  await signedOut(phone);
+  await untilSignedOut(phone);
   expect(await held()).toEqual([]);
 });
 
@@ -82,9 +82,9 @@ test('after a night without a network the member can work, or sign out for good'
   expect((await crewsHome(phone).boundingBox())!.y).toBeGreaterThan(notice.y + notice.height);
 
   await signOut(phone);
-  await signedOut(phone);
+  await untilSignedOut(phone);
   await phone.reload();
-  await signedOut(phone);
+  await untilSignedOut(phone);
   await phone.setOnline(true);
   await signIn(phone, 'owner');
   await ownersHome(phone).waitFor();
@@ -96,7 +96,7 @@ test('a session that the backend ended leads to the sign-in, which says why', as
   await demo.backend.regions.AU.db.query('delete from auth.sessions');
   await phone.context().clock.fastForward('24:00:00');
   await phone.getByText('Session Expired Please sign in again.').waitFor();
-  await signedOut(phone);
+  await untilSignedOut(phone);
 });
 
 test('an account that lives in another region is asked to sign in there', async () => {
@@ -104,7 +104,7 @@ test('an account that lives in another region is asked to sign in there', async 
   const uk = { region: 'UK', url, anonKey: keys.anonKey };
   demo.backend.faults.next({ path: '/functions/v1/region-resolver/resolve' }, { status: 200, body: uk });
   const phone = await demo.phoneOf('owner');
-  await signedOut(phone);
+  await untilSignedOut(phone);
   const email = phone.getByLabel('Email address');
   await vi.waitFor(async () => expect(await email.inputValue()).toBe(`owner@${DEMO_DOMAIN}`));
   await signIn(phone, 'owner.uk');

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { fromMenu, openClient, showSeasons } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
+import { button, enter, sees, sheet, untilSheetsSettled } from './support/fingers.ts';
 import { card } from './support/home.ts';
 import {
   billDay,
@@ -19,11 +19,11 @@ import {
   takeCards,
 } from './support/newBusiness.ts';
 import type { Phone } from './support/phone.ts';
-import { saved } from './support/settings.ts';
+import { untilSaved } from './support/settings.ts';
 import { signInToTeam } from './support/signIn.ts';
-import { otherWords } from './support/spanish.ts';
+import { textsNotInSpanish } from './support/spanish.ts';
 import { amountOf, exported, totalsOf } from './support/taxScreen.ts';
-import { confirm, field, isClosed, pickCrew, tap, typeService, wizard } from './support/wizard.ts';
+import { confirm, field, untilClosed, pickCrew, tap, typeService, wizard } from './support/wizard.ts';
 
 const demo = freshDemo();
 
@@ -62,7 +62,7 @@ const ADDRESSES = {
 const HOME = '1175 S Gilpin St';
 const EMAIL = 'luz@luzs.example';
 
-/** Names of the trade and of papers for clients, and what people have typed. */
+/** Texts that may stay English: names of the trade and of papers for clients, and what people have typed. */
 const NAMES = [
   'Sample Labs',
   'Tax ID (EIN)',
@@ -87,9 +87,9 @@ const NAMES = [
 ];
 
 async function readsSpanish(phone: Phone): Promise<void> {
-  await sheetsSettled(phone);
-  // A note from before the language was chosen goes by itself.
-  await expect.poll(() => otherWords(phone, NAMES)).toEqual([]);
+  await untilSheetsSettled(phone);
+  // A note from before the language was chosen disappears by itself.
+  await expect.poll(() => textsNotInSpanish(phone, NAMES)).toEqual([]);
 }
 
 test(
@@ -151,7 +151,7 @@ async function setUpMoney(luz: NewBusiness): Promise<void> {
   await button(phone, /^Pagos/).tap();
   await phone.getByRole('switch', { name: 'Zelle' }).tap();
   await enter(phone.getByRole('textbox', { name: /Zelle/ }), EMAIL);
-  await saved(phone);
+  await untilSaved(phone);
   await readsSpanish(phone);
   await button(phone, 'Atrás').tap();
   await takeCards(phone);
@@ -174,7 +174,7 @@ async function offerSeason({ phone, linkFor }: NewBusiness, client: Phone, first
   await tap(phone, /^Correo,/);
   await sees(wizard(phone), 'Enviada para aprobar');
   await tap(phone, 'Listo');
-  await isClosed(phone);
+  await untilClosed(phone);
   await button(phone, 'Atrás').tap();
 
   await client.goto(linkFor('gil'));
@@ -183,7 +183,7 @@ async function offerSeason({ phone, linkFor }: NewBusiness, client: Phone, first
   return (await amountOf(client, 'Total'))!;
 }
 
-/** Its first visit is booked, and Gil signs what was agreed. He has spoken English with her. */
+/** Books the season's first visit. Gil, who speaks English, signs the contract. */
 async function signContract({ phone, linkFor }: NewBusiness, client: Phone, price: string): Promise<void> {
   await showSeasons(phone);
   await readsSpanish(phone);
@@ -194,7 +194,7 @@ async function signContract({ phone, linkFor }: NewBusiness, client: Phone, pric
   await tap(phone, 'Siguiente');
   await sees(wizard(phone), 'Elige un horario');
   await confirm(phone);
-  await isClosed(phone);
+  await untilClosed(phone);
   await sees(phone, 'Activas (1)'); // his card has moved there
 
   await button(phone, /^Gil Park/).tap();
@@ -316,7 +316,7 @@ async function compareFiles(phone: Phone): Promise<void> {
   // Before tax, tax, with tax, fee, and what is left of it without the tax
   expect(totalsOf(await exported(phone, 'Ingresos'), 5)).toEqual([24_471, 1956, 26_427, 1165, 23_306]);
   expect(await exported(phone, 'Gastos')).toContain(',Gasolina,40.00,0.00,40.00,');
-  // Each as it was paid, also Dee's. Here the tax is part of what was received.
+  // Each invoice as it was paid, also Dee's. Here the tax is part of what was received.
   const invoices = await exported(phone, 'Todas las facturas para mi contador');
   for (const invoice of [
     '"Abe Hill","Mowing","PAID",51.19,3.71,47.48,2.48,48.71,',

@@ -6,7 +6,7 @@ import { beforeAll, test } from 'vitest';
 import { addressOf } from '../local/addresses.ts';
 import { findUser } from '../local/auth/users.ts';
 import { businesses, DEMO_DOMAIN } from '../local/demo/businesses.ts';
-import { newPhone, signedIn } from '../local/phone.ts';
+import { newPhone, signedInStorage } from '../local/phone.ts';
 import { WEB_APP, webAppService } from '../local/webApp.ts';
 import { freshDemo } from './support/demo.ts';
 import buildWebApp from './support/globalSetup.ts';
@@ -22,7 +22,7 @@ const ROUNDS = 5;
 
 type Figures = Record<string, number>;
 
-/** Has a phone that knows nothing yet measure something, some times over, and prints the median of each figure. */
+/** Measures something on several new phones, and prints the median of each figure. */
 async function report(
   what: string,
   stored: Record<string, object>,
@@ -71,7 +71,7 @@ test('a client opens an invoice', async () => {
 test('an owner starts the app', async () => {
   const region = demo.backend.regions.AU;
   const owner = await findUser(region.db, 'email', `owner@${DEMO_DOMAIN}`);
-  await report('Until the run is there', await signedIn(region, owner!.id), async (page, devtools) => {
+  await report('Until the run is there', await signedInStorage(region, owner!.id), async (page, devtools) => {
     await devtools.send('Performance.enable');
     const read = async (name: string) =>
       (await devtools.send('Performance.getMetrics')).metrics.find((metric) => metric.name === name)!.value;

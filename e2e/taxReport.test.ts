@@ -2,15 +2,15 @@ import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { addressOf } from '../local/addresses.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
+import { button, enter, sees, sheet, untilSheetsSettled } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
-import { ritasBusiness, type RitasBusiness } from './support/ritasBusiness.ts';
+import { bookkeepingBusiness, type BookkeepingBusiness } from './support/bookkeepingBusiness.ts';
 import { amountOf, openTax } from './support/taxScreen.ts';
 
 const demo = freshDemo();
 
 /** Opens the tax screen on the last ten days. */
-async function openTenDays(phone: Phone, { days }: RitasBusiness): Promise<void> {
+async function openTenDays(phone: Phone, { days }: BookkeepingBusiness): Promise<void> {
   await openTax(phone);
   await button(phone, /^Period: This year/).tap();
   await sheet(phone).getByRole('radio', { name: 'Custom dates' }).tap();
@@ -21,7 +21,7 @@ async function openTenDays(phone: Phone, { days }: RitasBusiness): Promise<void>
 }
 
 test('an owner reads the last ten days, and hands their profit and loss on', async () => {
-  const rita = await ritasBusiness(demo);
+  const rita = await bookkeepingBusiness(demo);
   const phone = await rita.phoneOf('Rita');
   await openTenDays(phone, rita);
   const figures = {
@@ -49,9 +49,9 @@ test('an owner reads the last ten days, and hands their profit and loss on', asy
 });
 
 test('the PDF for the accountant has the statement alone', async () => {
-  const rita = await ritasBusiness(demo);
+  const rita = await bookkeepingBusiness(demo);
   const phone = await rita.phoneOf('Rita');
-  // Instead of the browser's dialog. Each frame prints its own page.
+  // Replaces the browser's dialog. Each frame prints its own page.
   await phone.addInitScript(() => (window.print = () => console.log(document.body.innerText)));
   await phone.goto(`${addressOf('app')}/?gallery`);
   await button(phone, 'Tax snapshot').tap();
@@ -64,7 +64,7 @@ test('the PDF for the accountant has the statement alone', async () => {
 });
 
 test('an office member without the right to see pay gets no profit, and can’t invite an accountant', async () => {
-  const rita = await ritasBusiness(demo);
+  const rita = await bookkeepingBusiness(demo);
   const phone = await rita.phoneOf('Olu');
   await openTenDays(phone, rita);
   expect(await amountOf(phone, 'Expenses')).toBe('$-42.00');
@@ -73,13 +73,13 @@ test('an office member without the right to see pay gets no profit, and can’t 
   await button(phone, 'Export').tap();
   await button(sheet(phone), 'Profit and loss').tap();
   await sees(phone, "Couldn't export the complete report. Try again.");
-  await sheetsSettled(phone);
+  await untilSheetsSettled(phone);
   await button(phone, 'Invite accountant').tap();
   await sees(sheet(phone), 'The business owner can invite an accountant.');
 });
 
 test('a lodged activity statement tells what changed since', async () => {
-  const rita = await ritasBusiness(demo);
+  const rita = await bookkeepingBusiness(demo);
   const phone = await rita.phoneOf('Rita');
   await openTenDays(phone, rita);
   const figures = {
@@ -110,7 +110,7 @@ test('a lodged activity statement tells what changed since', async () => {
 });
 
 test('a share to set aside that could not be sent reaches the other phone later', async () => {
-  const rita = await ritasBusiness(demo);
+  const rita = await bookkeepingBusiness(demo);
   const phone = await rita.phoneOf('Rita');
   await openTax(phone);
   const settings = { method: 'POST', path: '/rest/v1/tax_set_aside_settings' };

@@ -2,13 +2,13 @@ import { expect, test } from 'vitest';
 import { addressOf } from '../local/addresses.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
-import { samsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness } from './support/usualBusiness.ts';
 import { savedBy } from './support/taxScreen.ts';
 
 const demo = freshDemo();
 
 test('the quarter counts accepted expenses, and its income goes to the accountant', async () => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   const { Sam } = sam.ids;
   await sam.query('update profiles set is_gst_registered = true where id = $1');
   const expense = (amount: number, more = {}) => ({
@@ -36,7 +36,7 @@ test('the quarter counts accepted expenses, and its income goes to the accountan
   await sees(snapshot, '$29.00');
 
   const lines = (await savedBy(phone, button(snapshot, 'Export income CSV'))).trim().split('\n');
-  // The last one names the business and the days.
+  // The last line names the business and the days.
   expect(lines).toHaveLength(3);
   expect(lines[1]).toContain(',Kim,Mowing,');
 

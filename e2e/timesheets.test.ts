@@ -2,9 +2,9 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
-import { samsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness } from './support/usualBusiness.ts';
 import type { Phone } from './support/phone.ts';
-import { addTomsWeek, openTomsWeek } from './support/tomsWeek.ts';
+import { addCrewWeek, openCrewWeek } from './support/crewWeek.ts';
 import { savedBy } from './support/taxScreen.ts';
 
 const demo = freshDemo();
@@ -16,10 +16,10 @@ async function exportedColumns(phone: Phone): Promise<string[]> {
 }
 
 test('an owner corrects a shift, adds and deletes one, and exports the hours', async () => {
-  const sam = await samsBusiness(demo);
-  await addTomsWeek(sam);
+  const sam = await usualBusiness(demo);
+  await addCrewWeek(sam);
   const phone = await sam.phoneOf('Sam');
-  await openTomsWeek(phone, 'Timesheets');
+  await openCrewWeek(phone, 'Timesheets');
   const tom = phone.getByRole('group', { name: 'Tom' });
   const field = (name: RegExp): Locator => sheet(phone).getByRole('textbox', { name });
 
@@ -55,7 +55,7 @@ test('an owner corrects a shift, adds and deletes one, and exports the hours', a
   expect(columns).toHaveLength(11);
 
   const ana = await sam.phoneOf('Ana');
-  await openTomsWeek(ana, 'Timesheets');
+  await openCrewWeek(ana, 'Timesheets');
   await sees(ana, '19h 0m');
   const isSecret = (column: string) => ['working_min', 'hourly_rate', 'pay'].includes(column);
   expect(await exportedColumns(ana)).toEqual(columns.filter((column) => !isSecret(column)));

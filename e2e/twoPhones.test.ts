@@ -1,15 +1,15 @@
 import { beforeEach, expect, test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
-import { josBusiness, type JosBusiness } from './support/josBusiness.ts';
-import { openSetting, saved } from './support/settings.ts';
-import { signedOut, signIn } from './support/signIn.ts';
+import { comingVisitsBusiness, type ComingVisitsBusiness } from './support/comingVisitsBusiness.ts';
+import { openSetting, untilSaved } from './support/settings.ts';
+import { untilSignedOut, signIn } from './support/signIn.ts';
 
 const demo = freshDemo();
-let jo: JosBusiness;
+let jo: ComingVisitsBusiness;
 
 beforeEach(async () => {
-  jo = await josBusiness(demo);
+  jo = await comingVisitsBusiness(demo);
 });
 
 test('what an owner changes on two phones at a time both stays', async () => {
@@ -18,9 +18,9 @@ test('what an owner changes on two phones at a time both stays', async () => {
   await button(second, 'Settings').tap();
   await button(second, /^Jo’s Mowing/).tap();
   await enter(second.getByRole('textbox', { name: 'Phone' }), '0412 555 399');
-  await saved(second);
+  await untilSaved(second);
   await enter(first.getByRole('textbox', { name: /Revenue Goal/i }), '1,500');
-  await saved(first);
+  await untilSaved(first);
   expect(await jo.profileOf('Jo')).toMatchObject({ phone: '0412 555 399', daily_goal: 1500 });
 });
 
@@ -34,7 +34,7 @@ test('what an owner couldn’t save on a phone reaches no one who signs in there
   await button(phone, 'Back').tap();
   await button(phone, 'Sign out').tap();
   await button(sheet(phone), 'Sign out').tap();
-  await signedOut(phone);
+  await untilSignedOut(phone);
   await phone.setOnline(true);
 
   await signIn(phone, 'kim@jos.example');

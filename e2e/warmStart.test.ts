@@ -7,22 +7,22 @@ import type { Phone } from './support/phone.ts';
 
 const demo = freshDemo();
 
-// Of members who have written to support, each start asks for replies.
+// For members who have written to support, each start also asks for replies.
 beforeEach(() =>
   demo.backend.regions.AU.db.query(
     'insert into support_threads (business_id, user_id) select business_id, user_id from business_members',
   ),
 );
 
-/** On a slow line the first tap waits behind them all: a feature that has to ask more at the start saves elsewhere. */
+/** On a slow line, the first tap waits for all these requests. If a feature needs more at the start, save others. */
 const MOST_REQUESTS = 45;
-/** Longer than a screen waits before it catches up with a wake. */
+/** Screens that open just after the app's start may load again 2 seconds later. This is longer. */
 const QUIET_MS = 3000;
 
-/** Diagnostics go in batches by the clock: two on a start as a rule, more on a busy machine. They count as two. */
+/** The log is sent in batches: usually two at a start, more on a busy machine. They count as two. */
 const LOG_BATCHES = 2;
 
-/** By the page's own timers, which a busy machine holds up as it does the app's. */
+/** Waits by the page's own timers, which a busy machine delays like the app's. */
 const quiet = (phone: Phone) =>
   phone.evaluate((ms) => new Promise((resolve) => setTimeout(resolve, ms)), QUIET_MS);
 
@@ -57,7 +57,7 @@ async function logCaughtUp(phone: Phone): Promise<void> {
   await expect
     .poll(() => demo.backend.faults.requests({ path: '/rest/v1/mileage_rates' }).length, { timeout: 30_000 })
     .toBeGreaterThan(0);
-  // Cut short, it would ask again at one of the next starts.
+  // If this were cut short, the phone would ask again at a later start.
   await quiet(phone);
 }
 

@@ -2,15 +2,15 @@ import { describe, beforeEach, expect, test } from 'vitest';
 import { sharedSender } from '../local/outside/sms.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
-import { card, clientsListed, jobAction, listed, stepDays, tab } from './support/home.ts';
+import { card, clientsListed, jobAction, expectListed, stepDays, tab } from './support/home.ts';
 import type { Phone } from './support/phone.ts';
-import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
+import { usualBusiness, type UsualBusiness } from './support/usualBusiness.ts';
 import { signIn, signOut } from './support/signIn.ts';
-import { confirm, isClosed, pickClient, pickSamOn, plus, tap } from './support/wizard.ts';
+import { confirm, untilClosed, pickClient, pickSamOn, tapNewJob, tap } from './support/wizard.ts';
 
 const demo = freshDemo();
 
-/** Less than any of the limits on the backend's answers. */
+/** Shorter than any of the app's time limits for the backend's answers. */
 const PATIENCE_MS = 4000;
 
 /**
@@ -36,7 +36,7 @@ test.each([
   ['is still good', 0],
   ['has to be renewed', 3],
 ])('on a stalled line the run is there at once, with a session that %s', async (_case, hoursLater) => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   const phone = await sam.phoneOf('Sam');
   await button(phone, 'Tom (2)').waitFor();
   await sam.query(
@@ -45,15 +45,15 @@ test.each([
   );
 
   const stall = await restartOnStalledLine(phone, hoursLater);
-  await listed(phone).toBe('Nora Lee Ivy Gus Omar Pia Bo Zoe');
+  await expectListed(phone).toBe('Nora Lee Ivy Gus Omar Pia Bo Zoe');
 
   stall.release();
   await phone.clock.resume();
-  await listed(phone).toBe('Nora Ivy Gus Omar Pia Bo Zoe');
+  await expectListed(phone).toBe('Nora Ivy Gus Omar Pia Bo Zoe');
 });
 
 test('at a start on a stalled line a client can be told that we come, by the phone at once or later for us', async () => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   await sam.add('sms_senders', [sharedSender(sam.ids.Sam, 'AU')]);
   const phone = await sam.phoneOf('Sam');
   await button(card(phone, 'Nora'), 'Job actions').tap();
@@ -70,7 +70,7 @@ test('at a start on a stalled line a client can be told that we come, by the pho
 });
 
 test('who was switched off meanwhile is told so once the line answers', async () => {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   const phone = await sam.phoneOf('Ana');
   await button(phone, 'Tom (2)').waitFor();
   await sam.query(
@@ -88,11 +88,11 @@ test('who was switched off meanwhile is told so once the line answers', async ()
 
 describe('while the phone claims a network', () => {
   const JOBS = '/rest/v1/jobs';
-  let sam: SamsBusiness;
+  let sam: UsualBusiness;
   let phone: Phone;
 
   beforeEach(async () => {
-    sam = await samsBusiness(demo);
+    sam = await usualBusiness(demo);
     phone = await sam.phoneOf('Sam');
     await button(phone, 'Tom (2)').waitFor();
   });
@@ -119,7 +119,7 @@ describe('while the phone claims a network', () => {
   }
 
   test('a booking that got no answer is on the run at once, and arrives once', async () => {
-    await plus(phone);
+    await tapNewJob(phone);
     await pickClient(phone, 'Fay');
     await tap(phone, 'Hedging');
     await tap(phone, 'Next');
@@ -129,8 +129,8 @@ describe('while the phone claims a network', () => {
     await expect.poll(() => demo.backend.faults.requests({ method: 'POST', path: JOBS })).toHaveLength(1);
     demo.backend.faults.reset();
     const cut = cutTheLine();
-    await isClosed(phone);
-    await listed(phone).toContain('Fay');
+    await untilClosed(phone);
+    await expectListed(phone).toContain('Fay');
 
     cut.release();
     await phone.reload();
@@ -143,7 +143,7 @@ describe('while the phone claims a network', () => {
     await sees(card(phone, 'Nora'), '$150');
     const cut = cutTheLine();
     await done('Nora');
-    await listed(phone).not.toContain('Nora');
+    await expectListed(phone).not.toContain('Nora');
 
     cut.release();
     await phone.reload();
@@ -163,10 +163,10 @@ describe('while the phone claims a network', () => {
     await button(sheet(phone), new RegExp(` ${inWords}$`)).tap();
     await button(sheet(phone), /^save/i).tap();
     await button(phone, 'All Following').tap();
-    await listed(phone).not.toContain('Nora');
+    await expectListed(phone).not.toContain('Nora');
     await stepDays(phone, 1);
     await done('Nora');
-    await listed(phone).not.toContain('Nora');
+    await expectListed(phone).not.toContain('Nora');
 
     cut.release();
     await phone.reload();

@@ -1,6 +1,6 @@
 import { test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
-import { button, sees, sheetsSettled } from './support/fingers.ts';
+import { button, sees, untilSheetsSettled } from './support/fingers.ts';
 import { signIn } from './support/signIn.ts';
 
 const demo = freshDemo();
@@ -16,7 +16,7 @@ test('a note is news only to who has used the app before', async () => {
   await demo.backend.regions.AU.db.query(
     `insert into app_updates (title, body, is_active) values ('Faster maps', 'They open at once.', true)`,
   );
-  await sheetsSettled(phone); // or the step back of the closing sheet ends the reload
+  await untilSheetsSettled(phone); // a closing sheet goes back in the history, which would end the reload
   await phone.reload();
   await button(phone, /^Alerts/)
     .first()

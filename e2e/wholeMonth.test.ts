@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { linkBank, openBankSheet, refreshBanks } from './support/bankFeed.ts';
 import { fromMenu, openClient } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, drag, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
+import { button, drag, enter, sees, sheet, untilSheetsSettled } from './support/fingers.ts';
 import { card, jobAction, pickFromMonth, planTheDay, stepDays, tab } from './support/home.ts';
 import { publishMileageRates } from './support/mileage.ts';
 import {
@@ -22,10 +22,10 @@ import {
 } from './support/newBusiness.ts';
 import type { Phone } from './support/phone.ts';
 import { photoOf } from './support/photo.ts';
-import { saved } from './support/settings.ts';
+import { untilSaved } from './support/settings.ts';
 import { signInToTeam } from './support/signIn.ts';
 import { amountOf, exported, savedBy, totalsOf } from './support/taxScreen.ts';
-import { confirm, field, isClosed, pickClient, tap, typeService, wizard } from './support/wizard.ts';
+import { confirm, field, untilClosed, pickClient, tap, typeService, wizard } from './support/wizard.ts';
 
 const demo = freshDemo();
 
@@ -118,7 +118,7 @@ async function setUpMoney(mia: NewBusiness): Promise<void> {
   await enter(phone.getByLabel('BSB'), '062-000');
   await enter(phone.getByLabel('Account #'), '12345678');
   await phone.getByRole('switch', { name: 'Show on invoices' }).tap();
-  await saved(phone);
+  await untilSaved(phone);
   await button(phone, 'Tax details').tap();
   await phone.getByRole('radio', { name: 'Yes, I charge GST' }).tap();
   await enter(phone.getByRole('textbox', { name: 'ABN' }), '51 824 753 556');
@@ -139,7 +139,7 @@ async function quoteGil({ phone, linkFor }: NewBusiness, client: Phone): Promise
   await tap(phone, /^Email/);
   await sees(wizard(phone), 'Deck wash has been sent to Gil Hart.');
   await tap(phone, 'Done');
-  await isClosed(phone);
+  await untilClosed(phone);
   await client.goto(linkFor('gil'));
   expect(await amountOf(client, 'GST (10%)')).toBe('$40.00');
   await button(client, 'Accept').tap();
@@ -155,7 +155,7 @@ async function bookGilsQuote(phone: Phone, date: string): Promise<void> {
   await tap(phone, 'Find slot');
   await giveToKit(phone, date);
   await confirm(phone);
-  await isClosed(phone);
+  await untilClosed(phone);
   await button(phone, 'Back').tap();
 }
 
@@ -172,12 +172,15 @@ async function startHalsSeason(phone: Phone, firstVisit: string): Promise<void> 
   await tap(phone, /^~3 months/);
   await tap(phone, 'Review');
   await tap(phone, 'They’ve agreed, book it now');
-  await isClosed(phone);
+  await untilClosed(phone);
   await sees(phone, /^Visits 0 of /);
   await button(phone, 'Back').tap();
 }
 
-/** Half of it without a signal. His shift is a minute long, so he asks for the two hours that he has worked. */
+/**
+ * Half of the work is done without a signal. Kit's shift is a minute long, so he asks for the two hours that he has
+ * worked.
+ */
 async function workKitsDay({ email, phone, id, region, newPhone }: NewBusiness): Promise<void> {
   const kits = await newPhone();
   await signInToTeam(kits, email, 'kit', 'kit-pass-1');
@@ -212,7 +215,7 @@ async function workKitsDay({ email, phone, id, region, newPhone }: NewBusiness):
   await sheet(kits).getByLabel('Why?').fill('Loaded the truck');
   await button(sheet(kits), 'Done').tap();
   await sees(kits, 'Draft · not sent');
-  await sheetsSettled(kits); // it gives the focus back to the line, which scrolls there
+  await untilSheetsSettled(kits); // it gives the focus back to the line, which scrolls there
   await button(kits, 'Send to owner').tap();
   await sees(kits, 'Awaiting owner');
 
@@ -379,7 +382,6 @@ async function compareScreens(phone: Phone): Promise<void> {
   await sees(phone, /^Mileage deduction: 13\.0 km/);
 }
 
-/** The files of the tax screen. */
 async function compareFiles(phone: Phone): Promise<void> {
   const bas = await savedBy(phone, button(phone, 'Export BAS workpapers (CSV)'));
   for (const line of [
@@ -395,7 +397,7 @@ async function compareFiles(phone: Phone): Promise<void> {
   // Before GST, GST, with GST, fee, and what arrived
   expect(totalsOf(await exported(phone, 'Income'), 5)).toEqual([65_000, 6500, 71_500, 1232, 70_268]);
   expect(await exported(phone, 'Expenses')).toContain(',Petrol,110.00,10.00,100.00,');
-  // Invoices alone, so without Dot's cash. They stay as they were paid, also Eve's.
+  // Only invoices, so without Dot's cash. Each is shown as it was paid, also Eve's.
   const invoices = await exported(phone, 'All invoices for my accountant');
   for (const invoice of [
     '"Ada Hill","Mowing","PAID",110.00,10.00,100.00,3.17,106.83,',

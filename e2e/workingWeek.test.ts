@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
-import { josBusiness } from './support/josBusiness.ts';
-import { openSetting, saved } from './support/settings.ts';
+import { comingVisitsBusiness } from './support/comingVisitsBusiness.ts';
+import { openSetting, untilSaved } from './support/settings.ts';
 
 const demo = freshDemo();
 
 test('an owner finds a setting, takes a day off, and its visits go to the next day', async () => {
-  const jo = await josBusiness(demo);
+  const jo = await comingVisitsBusiness(demo);
   const phone = await jo.phoneOf('Jo');
   await button(phone, 'Settings').tap();
   await button(phone, 'Hours and days. 07:30 start · 8 h/day').waitFor();
@@ -23,7 +23,7 @@ test('an owner finds a setting, takes a day off, and its visits go to the next d
   await phone.getByRole('switch', { name: 'Customise Days' }).tap();
   const dayOff = jo.today.add({ days: 2 }).toLocaleString('en-AU', { weekday: 'long' });
   await phone.getByRole('switch', { name: dayOff }).tap();
-  await saved(phone);
+  await untilSaved(phone);
   await sees(sheet(phone), new RegExp(`^3 visits on ${dayOff}: 2 can move; 1 stay booked\\.`));
   await button(sheet(phone), 'Move them').tap();
   await sees(phone, 'Moved 2 visits. 1 stayed booked.');
@@ -35,14 +35,14 @@ test('an owner finds a setting, takes a day off, and its visits go to the next d
 });
 
 test('a start of day that was typed offline is saved once the phone is online', async () => {
-  const jo = await josBusiness(demo);
+  const jo = await comingVisitsBusiness(demo);
   const phone = await jo.phoneOf('Jo');
   await openSetting(phone, 'Hours and days');
   await phone.setOnline(false);
   await enter(phone.getByLabel('Start of Day'), '645');
   await sees(phone, /^Couldn’t reach the server/);
   await phone.setOnline(true);
-  await saved(phone);
+  await untilSaved(phone);
   await phone.reload();
   await button(phone, 'Settings').tap();
   await button(phone, 'Hours and days. 06:45 start · 8 h/day').waitFor();

@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import { openClient, showSeasons } from './support/clientList.ts';
-import { danasBusiness } from './support/danasBusiness.ts';
+import { seasonalBusiness } from './support/seasonalBusiness.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, drag, sees, sheet } from './support/fingers.ts';
 
 const demo = freshDemo();
 
 test('a contract for a season promises what the season bills, and goes out as a link', async () => {
-  const dana = await danasBusiness(demo);
+  const dana = await seasonalBusiness(demo);
   const phone = await dana.phoneOf('Dana');
   await phone.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await showSeasons(phone);
@@ -29,7 +29,7 @@ test('a contract for a season promises what the season bills, and goes out as a 
 });
 
 test('the business sends a PDF of its own', async () => {
-  const dana = await danasBusiness(demo);
+  const dana = await seasonalBusiness(demo);
   const phone = await dana.phoneOf('Dana');
   await openClient(phone, 'Abe');
   await button(phone, 'New contract').tap();
@@ -54,7 +54,7 @@ test('the business sends a PDF of its own', async () => {
   await sees(phone, 'Contract emailed to Abe.');
   await contract('Sent').waitFor();
   await dana.query('update contracts set viewed_at = now() where user_id = $1');
-  // The first pull only leads to the top.
+  // The first pull only scrolls to the top.
   await vi.waitFor(
     async () => {
       await drag(phone, button(phone, 'Add property'), 0, 300);
@@ -73,7 +73,7 @@ test('the business sends a PDF of its own', async () => {
 });
 
 test('the editor speaks Spanish, and so does a new contract', async () => {
-  const dana = await danasBusiness(demo);
+  const dana = await seasonalBusiness(demo);
   const phone = await dana.phoneOf('Dana');
   await phone.addInitScript(() => Object.defineProperty(navigator, 'languages', { value: ['es-US'] }));
   await phone.reload();

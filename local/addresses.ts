@@ -18,7 +18,6 @@ export const PLACES = Object.keys(NAMES) as Place[];
 export const hostOf = (place: Place) => `${NAMES[place]}:${PORT}`;
 export const addressOf = (place: Place) => `http://${hostOf(place)}`;
 
-/** For the app, and for the region resolver. */
 export const regionSettings = (keys: Record<Region, RegionKeys>): Record<string, string> => ({
   EXPO_PUBLIC_AU_URL: addressOf('AU'),
   EXPO_PUBLIC_AU_ANON_KEY: keys.AU.anonKey,

@@ -22,7 +22,7 @@ export type Hosts = Record<string, Service>;
 
 export interface Backend {
   regions: Record<Region, RegionSetup>;
-  /** All but the app itself, which the caller serves. */
+  /** All services except the app, which the caller serves. */
   hosts: Hosts;
   faults: Faults;
   /** Drops all planned faults, and waits until no request is running. */

@@ -49,7 +49,7 @@ export async function check(
 }
 
 /** Prints the sums, and returns the command's exit code. */
-export function total(tallies: Tally[]): number {
+export function printTotals(tallies: Tally[]): number {
   const sum = (key: keyof Tally) => tallies.reduce((all, tally) => all + tally[key], 0);
   say(`\n${sum('passed')} passed, ${sum('failed')} failed`);
   return sum('failed') ? 1 : 0;

@@ -32,8 +32,8 @@ async function withClient<T>(
 }
 
 /**
- * Opens the database with all migrations run; creates it if it is missing. If a migration has changed since it ran, the
- * database is set aside until that is undone. Returns a notice about this.
+ * Creates the database if it is missing, and runs new migrations. If a migration has changed since it ran, the database
+ * is set aside until the change is undone. Returns a notice about this.
  */
 export async function openDatabase(
   server: Reach,
@@ -67,7 +67,7 @@ async function replaceDatabase(
   // If a migration fails, this throws, and the old database stays in its place.
   await createDatabase(server, draft);
   await migrate(server, draft, migrations);
-  // Writing a migration makes many databases with only the demo. They don't replace one with other accounts.
+  // Each edit of a migration makes a database that holds only the demo. It must not replace one with other accounts.
   const keepsAside =
     asideChange !== 'missing' &&
     (await hasOwnAccounts(server, aside)) &&
@@ -89,7 +89,7 @@ async function findChange(
   name: string,
   migrations: readonly Migration[],
 ): Promise<string | undefined> {
-  // The comment is written last: without it, the creation was interrupted.
+  // The database's comment is written last: without it, the creation was interrupted.
   const made = await withClient(server, 'template1', 'supabase_admin', async (client) => {
     const { rows } = await client.query<{ version: string | null }>(
       `select shobj_description(oid, 'pg_database') as version from pg_database where datname = $1`,
@@ -188,7 +188,7 @@ const migrate = (server: Reach, database: string, migrations: readonly Migration
 export async function cloneDatabase(server: Reach, from: string, to: string): Promise<void> {
   await withClient(server, 'template1', 'supabase_admin', (client) => {
     const [source, copy] = [from, to].map((name) => client.escapeIdentifier(name));
-    // Side by side, copying files takes a third of the time that the default way takes.
+    // When many copies are made at once, this takes a third of the default strategy's time.
     return client.query(`create database ${copy} template ${source} owner postgres strategy file_copy`);
   });
 }

@@ -51,11 +51,11 @@ interface SeenRequest {
 }
 
 export interface Faults {
-  /** Plans a fault. Its release ends it and lets the requests that it holds go on. */
+  /** Plans a fault. `release` ends it, and lets held requests go on. */
   next(match: Match, fault: Fault, options?: FaultOptions): { release(): void };
   /** The requests that came, oldest first. */
   requests(match?: Omit<Match, 'body'>): SeenRequest[];
-  /** Drops all plans and requests, and cuts the requests that are still held. */
+  /** Drops all planned faults, cuts the requests that are still held, and empties the list of requests. */
   reset(): void;
   wrap(service: Service): Service;
 }
@@ -75,8 +75,8 @@ const LONGEST_TIMER_MS = 2 ** 31 - 1;
 export function createFaults(): Faults {
   const plans = new Set<Plan>();
   const seen: SeenRequest[] = [];
-  // The app sends its log at any time during a test. Faults planned for other requests must not hit those of the log's
-  // own function.
+  // The app sends its log at any time during a test. So planned faults don't hit the requests that `log-events` itself
+  // sends.
   const logging = new AsyncLocalStorage<boolean>();
 
   async function planFor(request: Request, known: SeenRequest): Promise<Plan | undefined> {

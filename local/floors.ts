@@ -14,7 +14,7 @@ interface Import {
 const isType = ({ importKind, exportKind, specifiers }: Import): boolean =>
   importKind === 'type' || exportKind === 'type' || (!!specifiers?.length && specifiers.every(isType));
 
-/** Refuses imports from floors that aren't below the file's own. Types may come from anywhere. */
+/** Allows imports only from the file's own folder and from lower floors. Types may come from anywhere. */
 export const below: Parameters<RuleTester['run']>[1] = {
   meta: { schema: false },
   create({ filename, options, report }) {
@@ -22,7 +22,7 @@ export const below: Parameters<RuleTester['run']>[1] = {
     const depths = new Map(
       floors.flatMap((floor, depth) => floor.split(' ').map((folder) => [folder, depth])),
     );
-    // `run/cards` lies lower than `run`.
+    // The longest name first, as `run/cards` has another floor than `run`.
     const innermostFirst = [...depths.keys()].sort((a, b) => b.length - a.length);
     const folderOf = (path: string) => innermostFirst.find((folder) => path.startsWith(`${folder}/`));
 

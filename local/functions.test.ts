@@ -68,7 +68,7 @@ test.each([
   expect((await call(path, token)).status).toBe(status);
 });
 
-// The local key is a token, but a hosted project's is not, and its gateway could turn these calls away.
+// Unlike the local key, a hosted project's key is no token. So its gateway could refuse these calls.
 test.each(['crew-login', 'log-events'])('%s hears a phone on which nobody is signed in', async (name) => {
   const headers = { apikey: 'sb_publishable_key', authorization: 'Bearer sb_publishable_key' };
   const request = new Request(`http://au.localhost/functions/v1/${name}`, { method: 'POST', headers });

@@ -13,9 +13,9 @@ export interface HttpServer {
 }
 
 /**
- * Serves the hosts on this machine's loopback addresses alone. Other host names are refused, so that a web page
- * elsewhere can't reach in by pointing its own name at this machine. With `port` 0 the system picks one; the hosts keep
- * the port that they are known by. Throws EADDRINUSE if the port is taken.
+ * Serves the hosts only on this machine's loopback addresses. Refuses other host names: a web site could point its own
+ * name at this machine. With `port` 0 the system picks a port, but requests still name the hosts' usual one. Throws
+ * EADDRINUSE if the port is taken.
  */
 export async function serve(hosts: Hosts, port: number): Promise<HttpServer> {
   const listener = listenerFor(hosts);
@@ -39,7 +39,7 @@ export async function serve(hosts: Hosts, port: number): Promise<HttpServer> {
 }
 
 async function listen(listener: RequestListener, host: string, port: number): Promise<Server> {
-  // Room for addresses that are too long, so that the service itself says so.
+  // Lets URLs through that are too long, so that the service itself refuses them.
   const server = createServer({ maxHeaderSize: 100_000 }, listener).listen(port, host);
   await once(server, 'listening');
   return server;
@@ -69,7 +69,7 @@ function listenerFor(hosts: Hosts): RequestListener {
         console.error(error);
         return new Response(null, { status: 500 });
       }
-      // Browsers quietly repeat a request, even a POST, when a kept connection closes without a word.
+      // Sends nonsense: if a kept connection just closes, browsers quietly repeat the request, even a POST.
       outgoing.socket?.end('cut\r\n\r\n');
       return RESPONSE_ALREADY_SENT;
     }

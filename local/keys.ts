@@ -38,7 +38,7 @@ export async function createRegionKeys(): Promise<RegionKeys> {
   return { secret, anonKey: await apiKey('anon'), serviceRoleKey: await apiKey('service_role') };
 }
 
-/** A region's key for an outside service. It stays the same between starts and needs no place to be kept. */
+/** A region's key for an outside service. It is derived from the secret, so it needn't be stored. */
 export function outsideKey(service: string, region: string, keys: RegionKeys): string {
   return createHmac('sha256', keys.secret).update(`${region}:${service}`).digest('base64url');
 }

@@ -43,7 +43,7 @@ beforeAll(async () => {
   [bare, full] = await Promise.all([prebuild(bareProject, BARE), prebuild(newProject(), FULL)]);
 }, 240_000);
 
-// Packages add permissions of their own, on iPhones with texts that don't say what for.
+// Packages add permissions of their own. On iPhones, they don't say what the permission is for.
 test('Android asks only for the permissions that the app uses', () => {
   const asked = bare(MANIFEST).matchAll(
     /<uses-permission android:name="android\.permission\.(\w+)"(?!.*"remove")/g,
@@ -95,8 +95,7 @@ test('Android’s backup leaves the app’s data out, as the stored sign-in is a
   expect(bare(MANIFEST)).toContain('android:allowBackup="false"');
 });
 
-// Our texts run from left to right. Mirrored, the pages that are swiped would count from the other end, and the photo
-// viewer would delete another photo than it shows.
+// On mirrored screens, swiped pages would count from the other end, and the photo viewer would delete the wrong photo.
 test('a phone in Arabic or Hebrew doesn’t mirror the screens', () => {
   expect(bare(MANIFEST)).toContain('android:supportsRtl="false"');
   expect(bare(INFO)).toMatch(/<key>ExpoLocalization_supportsRTL<\/key>\s*<false\/>/);
@@ -116,7 +115,7 @@ test('an iPhone’s project that is there already gets the present code for that
   expect(bare(DELEGATE)).toBe(present);
 }, 240_000);
 
-// No test compiles Swift, and a name that has changed would end each build for iPhones.
+// No test compiles our Swift code. If a package renames one of these, no build for iPhones works.
 test.each([
   [
     'react-native/Libraries/AppDelegate/RCTRootViewFactory.h',
@@ -130,7 +129,7 @@ test.each([
   expect(readFileSync(join(ROOT, 'node_modules', file), 'utf8')).toContain(text);
 });
 
-// The card processor's package names classes of a library that the app lacks, which would end the build.
+// The card processor's package names classes of a library that the app lacks. Without this rule, the build would fail.
 test('a release build for Android doesn’t miss the classes for issuing cards', () => {
   expect(bare('android/app/proguard-rules.pro')).toContain(
     '-dontwarn com.stripe.android.pushProvisioning.**',
@@ -151,7 +150,7 @@ test('only a build with a token uploads source maps, as that would end others', 
   }
 });
 
-// An update over the air has no release of its own by which its source maps could be found.
+// An update over the air has no release of its own. So crash reports find its source map only by this id.
 test('a phone’s code names the id of its source map, for crash reports', async () => {
   const file = join(bareProject, 'code.js');
   const command = 'export:embed --platform ios --dev false --entry-file src/core/piecesOf.ts';

@@ -7,14 +7,14 @@ import type { Region, RegionSetup } from './region.ts';
 
 const LOCALES = { AU: 'en-AU', US: 'en-US', UK: 'en-GB' };
 
-/** A browser that sends requests to the app's fixed addresses to the server at `port`. */
+/** Opens a browser in which the app's usual addresses lead to the server at `port`. */
 export function openBrowser(port: number): Promise<Browser> {
   const rules = PLACES.map((place) => `MAP ${hostOf(place)} 127.0.0.1:${port}`);
   return chromium.launch({
     executablePath: findBrowser(),
     args: [
       `--host-resolver-rules=${rules.join()}`,
-      // A page lives for seconds here. To optimize its code takes longer than the faster code saves.
+      // Pages are open only for seconds, so optimizing their code takes longer than it saves.
       '--js-flags=--no-opt --no-maglev',
     ],
   });
@@ -44,10 +44,9 @@ export async function newPhone(
 }
 
 /**
- * The storage of a phone on which the user is signed in. Unless `isOfferedMileage`, they have declined for good to
- * record drives.
+ * The storage of a phone on which the user is signed in. Only with `isOfferedMileage`, the app offers to record drives.
  */
-export async function signedIn(
+export async function signedInStorage(
   setup: RegionSetup,
   userId: string,
   isOfferedMileage = false,
@@ -72,7 +71,7 @@ function fillStorage(stored: Record<string, object>) {
   opening.onsuccess = () => opening.result.close();
 }
 
-/** A browser gives the focus back once a sheet has closed, and scrolls there. A phone's screen stays where it is. */
+/** When a sheet closes, browsers scroll to the element that had the focus before. Phones don't. */
 function focusInPlace() {
   const focus: HTMLElement['focus'] = Reflect.get(HTMLElement.prototype, 'focus');
   HTMLElement.prototype.focus = function () {

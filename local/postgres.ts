@@ -23,14 +23,14 @@ export interface PostgresServer {
 }
 export type Reach = Pick<PostgresServer, 'socketDir'>;
 
-// PostgreSQL refuses to run as root, so root hands it to the account that owns nothing.
+// PostgreSQL refuses to run as root, so root runs it as `nobody`.
 const isRoot = process.getuid?.() === 0;
 const NOBODY = 65534;
 const account = isRoot ? { uid: NOBODY, gid: NOBODY } : {};
 
 /**
- * Where a project that keeps its data in `home` has its databases. Root's lie outside, as `nobody`
- * can't enter a project under /root.
+ * The folder for the databases of a project that keeps its data in `home`. For root it lies outside the project, as
+ * `nobody` can't enter /root.
  */
 export function databasesIn(home: string): string {
   if (!isRoot) return join(home, 'databases');
@@ -45,7 +45,7 @@ export async function startPostgres(dir: string, { durable }: { durable: boolean
   if (isRoot && process.platform === 'darwin') throw new Trouble('Run this without sudo.');
   mkdirSync(dir, { recursive: true });
   const data = join(dir, 'data');
-  const stalePid = await afterLastServer(dir);
+  const stalePid = await waitForLastServer(dir);
   const programs = await findPrograms(dir);
   if (!existsSync(data)) createData(programs, data);
 
@@ -67,7 +67,7 @@ export async function startPostgres(dir: string, { durable }: { durable: boolean
     {
       ...account,
       cwd: data,
-      // PostgreSQL ignores this id in its lock file, as another process may have it by now.
+      // Makes PostgreSQL ignore this id in its lock file: another process may have it by now.
       env: { ...process.env, LC_ALL: 'C', PG_GRANDPARENT_PID: stalePid },
       // Ctrl-C reaches this process alone, which stops the server when its own work is done.
       detached: true,
@@ -106,16 +106,16 @@ tidy_up() {
 exec 3<&- "$0" "$@"`;
 
 /**
- * Waits for the end of a server whose starter has just ended. Returns its process id, if it left one. Throws while the
- * databases in `dir` are in use.
+ * Waits until the last server has stopped. Returns the process id that it left in its lock file, if any. Throws if the
+ * databases in `dir` are still in use after some seconds.
  */
-export async function afterLastServer(dir: string): Promise<string> {
+export async function waitForLastServer(dir: string): Promise<string> {
   const data = join(dir, 'data');
   const file = join(data, 'postmaster.pid');
   const patience = Date.now() + 5000;
   while (existsSync(file)) {
     const [pid = '', , , , socketDir] = readFileSync(file, 'utf8').split('\n');
-    // A server that was killed before it listened left no socket. Without a host, we would ask another server.
+    // A server that was killed early noted no socket. Without a host, we would ask another server.
     const host = socketDir || data;
     const client = new pg.Client({ host, user: 'supabase_admin', database: 'template1' });
     client.on('error', () => {}); // it may let us in and then end

@@ -21,11 +21,10 @@ export interface RegionSetup {
   keys: RegionKeys;
   /** The folder that holds the bytes of the region's buckets. */
   filesDir: string;
-  /** The e-mails and texts that the region sent. */
   outbox: Outbox;
-  /** The card processor's side of the region's payments, to look at and to steer. */
+  /** The stand-in for the card processor, which tests read and steer. */
   cards: CardProcessor;
-  /** The banks that owners link, to look at and to steer. */
+  /** The stand-in for owners' banks, which tests read and steer. */
   banks: Banks;
   /** The accounts at Apple that people sign in with. */
   apple: Apple;

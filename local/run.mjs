@@ -1,5 +1,6 @@
-// Runs a command of the project on the Node of its packages, which this installs if need be. Plain JavaScript without
-// packages, so that an old Node can read it and say that it is too old: no `await` outside functions, for one.
+// Installs the project's packages if need be, and runs a command on the Node among them. An old Node must be able to
+// read this file and say that it is too old. So it is plain JavaScript, without packages and without `await` outside
+// functions.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, readFileSync } from 'node:fs';
@@ -15,7 +16,7 @@ function fail(message) {
   process.exit(1);
 }
 
-/** Compares what npm noted when it last finished with what the lockfile asks for. */
+/** Compares npm's note about its last install with the lockfile. */
 function isInstalled() {
   const note = join(root, 'node_modules/.package-lock.json');
   if (!existsSync(note)) return false;
@@ -29,8 +30,8 @@ function isInstalled() {
   });
 }
 
-// Two installs at once break each other, so npm and all that it runs end with this process, even if that is killed: a
-// helper reads a pipe that closes then.
+// Two installs at once break each other. So npm and all that it runs must end with this process, even if that is
+// killed: then a pipe closes, and the helper that reads it kills them.
 const END_WITH_PARENT = '(read -r _ || kill -s KILL -- -$$) <&3 >/dev/null 2>&1 & exec "$@" 3<&-';
 
 async function npm(...args) {
@@ -52,8 +53,8 @@ const NO_NETWORK = /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ETIMEDOUT|ENETUNREACH|ERR_S
 
 async function install() {
   console.log('Installing packages, which takes about a minute.');
-  // Without a network the install would try each package for minutes, though all may be in its cache. A connection that
-  // is reset shows a network: some firewalls let only packages through, and no ping.
+  // Without a network the install would try each package for minutes, though all may be in its cache. A reset
+  // connection still means a network: some firewalls block the ping, but not packages.
   const ping = await npm('ping', '--fetch-retries=1', '--fetch-timeout=20000');
   const offline = NO_NETWORK.test(ping.output) ? ['--offline'] : [];
   const { code, output } = await npm('ci', '--include=dev', ...offline);
@@ -72,7 +73,7 @@ if (Number(major) < OLDEST_NODE) {
   );
 }
 
-// npm can be killed without a word to what it runs. (`exec` in the scripts makes npm our parent.)
+// If npm is killed, it doesn't stop this process. (`exec` in the scripts makes npm our parent.)
 const parent = process.ppid;
 setInterval(() => process.ppid === parent || process.exit(1), 500).unref();
 

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { afterEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../tests/support/backend.ts';
-import { isDue, runJobs, sendRequests, tellSecrets } from './scheduler.ts';
+import { isDue, runJobs, sendRequests, storeSecrets } from './scheduler.ts';
 
 const backend = freshBackend();
 afterEach(() => vi.restoreAllMocks());
@@ -34,8 +34,8 @@ test('a scheduled job calls a function of its region, and one that fails stops n
     return new Response(null);
   });
 
-  await tellSecrets(setup);
-  await tellSecrets(setup); // at the next start
+  await storeSecrets(setup);
+  await storeSecrets(setup); // at the next start
   await setup.db.query(`
     select cron.schedule('broken', '0 6 * * *', 'select 1 / 0');
     select cron.schedule('reminders', '0 7 * * *', 'select 1');

@@ -19,7 +19,7 @@ export function startScheduler(regions: RegionSetup[]): () => Promise<void> {
 }
 
 async function keepRunning(setup: RegionSetup, signal: AbortSignal): Promise<void> {
-  await tellSecrets(setup);
+  await storeSecrets(setup);
   const minuteNow = () => Math.floor(Date.now() / 60_000);
   let minute = minuteNow();
   await Promise.all([
@@ -40,7 +40,7 @@ async function eachSecond(signal: AbortSignal, work: () => Promise<void>): Promi
 }
 
 /** Stores the secrets with which jobs call the region's functions. In a hosted project that is done once by hand. */
-export async function tellSecrets({ db, url, keys }: RegionSetup): Promise<void> {
+export async function storeSecrets({ db, url, keys }: RegionSetup): Promise<void> {
   const secrets = { project_url: url, secret_key: keys.serviceRoleKey };
   for (const [name, secret] of Object.entries(secrets)) {
     await db.query('delete from vault.secrets where name = $1', [name]);
@@ -72,7 +72,7 @@ interface QueuedRequest {
   timeout_milliseconds: number;
 }
 
-/** The hosted service's `pg_net` takes so many at once. */
+/** As many as the hosted service's `pg_net` sends at once. */
 const BATCH = 200;
 
 /** Sends the requests that have waited longest. The others wait until each of these has an answer or no time left. */

@@ -51,7 +51,7 @@ interface Relation {
 interface DbFunction {
   name: string;
   args: { name: string; type: string; isOutput: boolean }[];
-  /** How many arguments, from the last one, may be left out. */
+  /** How many of the last arguments may be left out. */
   defaults: number;
   returns: string;
   returnsMany: boolean;
@@ -118,7 +118,7 @@ export async function schemaTypes(db: Pool): Promise<string> {
   return (await format('database.ts', code, JSON.parse(style) as FormatConfig)).code;
 }
 
-/** A function of one row can be selected like a column, but comes only when it is named. */
+/** A function of one row can be selected like a column, but `*` leaves it out. */
 function tableType({ name, columns, members, links }: Relation, computed: DbFunction[]): string {
   const required = columns.filter((column) => !column.isOptional).map((column) => column.name);
   const values = computed

@@ -9,7 +9,10 @@ import type { RegionKeys } from './keys.ts';
 import type { Region, Service } from './region.ts';
 import { isRunning, ROOT, runTool, type Outcome } from './tools.ts';
 
-/** Where the web app lies once `buildWebApp` is done. It has its addresses built in, so each port has one of its own. */
+/**
+ * Where the web app lies once `buildWebApp` is done. The addresses are built into the app, so each port has an app of
+ * its own.
+ */
 export const WEB_APP = join(HOME, `app-${PORT}`);
 const MADE_FROM = join(WEB_APP, '.made-from');
 
@@ -34,7 +37,7 @@ export async function buildWebApp(keys: Record<Region, RegionKeys>): Promise<Out
 
   console.log('Building the web app.');
   removeAbandonedDrafts();
-  // The old one may be in use until the new one is whole.
+  // The old app may be in use until the new one is complete.
   const draft = join(HOME, `web-${process.pid}`);
   const result = await exportApp('web', draft, settings);
   if (result.ok) {
@@ -46,7 +49,7 @@ export async function buildWebApp(keys: Record<Region, RegionKeys>): Promise<Out
   return result;
 }
 
-/** A draft is named by the process that wrote it. It is abandoned if that was stopped. */
+/** A draft is named by the process that wrote it. It is abandoned if that process has ended. */
 function removeAbandonedDrafts(): void {
   for (const name of readdirSync(HOME)) {
     const pid = Number(/^web-(\d+)$/.exec(name)?.[1]);
@@ -54,7 +57,9 @@ function removeAbandonedDrafts(): void {
   }
 }
 
-/** Covers all files that the app can import, but no tests, and those of the top folder, such as the lockfile. */
+/**
+ * Covers all files that the app can import, and the files of the top folder, such as the lockfile. Tests are left out.
+ */
 function hashOfSources(settings: string): string {
   const hash = createHash('sha256').update(settings);
   const topFiles = readdirSync(ROOT, { withFileTypes: true }).filter((entry) => entry.isFile());

@@ -15,7 +15,7 @@ export async function openBankSheet(phone: Phone, balance?: string): Promise<voi
 export const linkBank = (phone: Phone, label = 'Link your bank', choice = 'Approve'): Promise<void> =>
   answerBank(phone, button(sheet(phone), label), choice);
 
-/** The same for a button anywhere. */
+/** Does the same for a button outside of the sheet. */
 export async function answerBank(phone: Phone, link: Locator, choice = 'Approve'): Promise<void> {
   const [page] = await Promise.all([phone.waitForEvent('popup'), link.tap()]);
   const closed = page.waitForEvent('close');

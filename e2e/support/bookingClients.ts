@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { Temporal } from 'temporal-polyfill';
-import type { SamsBusiness } from './samsBusiness.ts';
+import type { UsualBusiness } from './usualBusiness.ts';
 
-/** In so many days lies the agreed first visit of Rae's season, at 09:00. Nothing else is booked then. */
+/** Days until the agreed first visit of Rae's season, at 09:00. Nothing else is booked then. */
 export const SEASON_START = 5;
 
 /**
@@ -10,7 +10,7 @@ export const SEASON_START = 5;
  * new. Rae has a second address, "Shop", and has accepted quote 1201 and the offer of a season, 1202.
  * Add them before a phone is opened.
  */
-export async function addBookingClients(sam: SamsBusiness) {
+export async function addBookingClients(sam: UsualBusiness) {
   const user_id = sam.ids.Sam;
   const ids = { Wes: randomUUID(), Uma: randomUUID(), Rae: randomUUID() };
   await sam.add(
@@ -56,7 +56,7 @@ export async function addBookingClients(sam: SamsBusiness) {
 
 export type BookingClients = Awaited<ReturnType<typeof addBookingClients>>;
 
-async function addAcceptedQuotes(sam: SamsBusiness, client_id: string) {
+async function addAcceptedQuotes(sam: UsualBusiness, client_id: string) {
   const { ids, days, tzid } = sam;
   const [quoteId, offerId] = [randomUUID(), randomUUID()];
   const raes = { user_id: ids.Sam, client_id };

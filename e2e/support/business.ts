@@ -4,7 +4,7 @@ import { randomUUID } from 'node:crypto';
 
 export const HOME = { lat: -33.899, lng: 151.174 };
 
-/** Where the Australian ones start the day */
+/** Where the Australian businesses start the day */
 export const AT_HOME = {
   country: 'AU',
   home_address: '1 Park Rd, Enmore',
@@ -20,7 +20,7 @@ export function morningZone(): string {
 
 export const ownedBy = <Row>(user_id: string, rows: Row[]) => rows.map((row) => ({ ...row, user_id }));
 
-/** They live on a spiral around home, a few kilometres wide. */
+/** A client on a spiral around home, a few kilometres wide. */
 export const aClient = (user_id: string, name: string, i: number) => ({
   id: randomUUID(),
   user_id,

@@ -5,7 +5,7 @@ import { findUser } from '../../local/auth/users.ts';
 import type { Backend, Hosts } from '../../local/backend.ts';
 import { businesses, DEMO_DOMAIN } from '../../local/demo/businesses.ts';
 import { routeOwnHosts, serve, type HttpServer } from '../../local/http.ts';
-import { openBrowser, signedIn } from '../../local/phone.ts';
+import { openBrowser, signedInStorage } from '../../local/phone.ts';
 import { REGIONS, type Region, type Service } from '../../local/region.ts';
 import { WEB_APP, webAppService } from '../../local/webApp.ts';
 import { openCopy } from '../../tests/support/copies.ts';
@@ -14,12 +14,12 @@ import { keepEvidence } from './evidence.ts';
 import { openPhone, type Phone, type PhoneSetup } from './phone.ts';
 
 interface MemberPhoneSetup extends PhoneSetup {
-  /** The home screen offers its owner to record drives. Without it, they have declined for good. */
+  /** The home screen offers to record drives. Otherwise the user has declined for good. */
   isOfferedMileage?: boolean;
 }
 
 export interface Demo {
-  /** Of the running test alone. Its `faults` can make any request fail. */
+  /** Each test has its own. Its `faults` can make any request fail. */
   backend: Backend;
   /** A phone on which a member of a demo business is signed in, such as "owner" or "crew.us". */
   phoneOf(login: string): Promise<Phone>;
@@ -62,7 +62,7 @@ export function freshDemo(app: Service = webAppService(WEB_APP)): Demo {
   });
 
   async function signedInPhone(region: Region, userId: string, setup?: MemberPhoneSetup): Promise<Phone> {
-    const stored = await signedIn(backend.regions[region], userId, setup?.isOfferedMileage);
+    const stored = await signedInStorage(backend.regions[region], userId, setup?.isOfferedMileage);
     return openPhone(browser, region, stored, setup);
   }
 

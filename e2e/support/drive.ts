@@ -8,7 +8,7 @@ const METRES_A_DEGREE = 111_195;
 
 /**
  * Drives there while the phone's clock goes on: first east or west, then north or south, as the streets of the local
- * road service lead. Something in the app must watch the phone's place, or the drive never gets on.
+ * road service lead. Something in the app must watch the phone's place, or this times out.
  */
 export async function driveTo(phone: Phone, to: Place): Promise<void> {
   await using app = await workOf(phone);
@@ -34,7 +34,7 @@ export async function stay(phone: Phone, minutes: number): Promise<void> {
   for (let passed = 0; passed < minutes * 60; passed += STEP_S) await app.letPass();
 }
 
-/** One of the two directions doesn't change. */
+/** Only for ways straight to the north, south, east or west. */
 function metresBetween(from: Place, to: Place): number {
   const east = (to.lng - from.lng) * Math.cos((from.lat * Math.PI) / 180);
   return METRES_A_DEGREE * (Math.abs(to.lat - from.lat) + Math.abs(east));
@@ -46,7 +46,7 @@ const untilHeard = (phone: Phone) =>
     return heard.latitude === lat && heard.longitude === lng;
   }, phone.place());
 
-/** Follows the app's requests until it is disposed of. Until then no trace is kept: with it a drive takes twice as long. */
+/** Follows the app's requests until it is disposed of. Meanwhile no trace is kept, which would double the time. */
 async function workOf(phone: Phone) {
   const { tracing } = phone.context();
   await tracing.stopChunk();

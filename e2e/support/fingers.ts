@@ -12,7 +12,7 @@ export const sheet = (phone: Phone): Locator => phone.getByRole('dialog').last()
  * Waits until every closing sheet is gone, and an opening one has arrived. Call it before typing: until then
  * the old sheet takes the focus back, and the text is lost. Taps need no such wait.
  */
-export async function sheetsSettled(phone: Page): Promise<void> {
+export async function untilSheetsSettled(phone: Page): Promise<void> {
   const areSettled = async () => {
     // Between two sheets there is none for a moment. So it looks when the app has nothing left to draw.
     await scheduler.postTask(() => {}, { priority: 'background' });
@@ -30,7 +30,7 @@ export async function sheetsSettled(phone: Page): Promise<void> {
 /** Types into a field, also right after a sheet has opened or closed. */
 export async function enter(field: Locator, text: string): Promise<void> {
   await field.waitFor();
-  await sheetsSettled(field.page());
+  await untilSheetsSettled(field.page());
   await field.fill(text);
 }
 
@@ -39,12 +39,12 @@ export const sees = (within: Page | Locator, text: string | RegExp): Promise<voi
   within.getByText(text).filter({ visible: true }).first().waitFor();
 
 /**
- * So long a finger rests after each step. From quicker steps a browser guesses where the finger will be when it next
- * draws: it then scrolls further than the finger went, or not as far, and flies on when the finger is lifted.
+ * How long a finger rests after each step. With quicker steps, a browser guesses where the finger goes. Then it scrolls
+ * too far or not far enough, and goes on when the finger is lifted.
  */
 const STEP_MS = 50;
 
-/** Puts a finger down on something, and answers how to go on with it. */
+/** Puts a finger down on something. Returns functions that slide and lift it. */
 export async function touch(phone: Phone, target: Locator) {
   await target.tap({ trial: true });
   const box = (await target.boundingBox())!;
@@ -70,7 +70,8 @@ export async function drag(phone: Phone, target: Locator, right: number, down = 
 
 /** Taps the spot of a button twice, half a second apart by the app's clock. The first tap takes the button away. */
 export async function doubleTap(phone: Phone, target: Locator): Promise<void> {
-  // However slow the machine, the second tap follows in time. The jump ends what is loading, which can move the target.
+  // Stops the clock, so that the second tap is in time even on a slow machine. The jump ends what is loading, which
+  // could move the target.
   await phone.clock.pauseAt((await phone.evaluate(() => Date.now())) + 30_000);
   await target.tap({ trial: true });
   const box = (await target.boundingBox())!;

@@ -17,13 +17,13 @@ const cards = (phone: Phone) =>
   phone.getByRole('group').filter({ has: button(phone, t('jobCard.cardActions')) });
 
 /** Until its cards are there the home screen grows, and a tap on a tab or an arrow can land on its neighbour. */
-export const runShown = (phone: Phone): Promise<void> => cards(phone).first().waitFor();
+export const untilRunShown = (phone: Phone): Promise<void> => cards(phone).first().waitFor();
 
 /** The clients of the listed cards, such as "Nora Lee Ivy". */
 export const clientsListed = async (phone: Phone): Promise<string> =>
   (await cards(phone).evaluateAll((all) => all.map((one) => one.ariaLabel))).join(' ');
 
-export const listed = (phone: Phone) => expect.poll(() => clientsListed(phone));
+export const expectListed = (phone: Phone) => expect.poll(() => clientsListed(phone));
 
 export async function jobAction(phone: Phone, client: string, action: string | RegExp): Promise<void> {
   await button(card(phone, client), t('jobCard.cardActions')).tap();

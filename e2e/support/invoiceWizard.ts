@@ -1,17 +1,17 @@
 import type { Locator } from 'playwright-core';
-import { button, sees, sheet, sheetsSettled } from './fingers.ts';
+import { button, sees, sheet, untilSheetsSettled } from './fingers.ts';
 import type { Phone } from './phone.ts';
-import type { SamsBusiness } from './samsBusiness.ts';
+import type { UsualBusiness } from './usualBusiness.ts';
 
 /** Sam charges GST and has confirmed it, so the wizard opens without asking. */
-export const confirmTax = (sam: SamsBusiness) =>
+export const confirmTax = (sam: UsualBusiness) =>
   sam.query(
     `update profiles set is_gst_registered = true, business_abn = '51 824 753 556', invoice_setup_complete = true
      where id = $1`,
   );
 
-/** He also has a card account, and bears its fees himself. */
-export async function takeCards(sam: SamsBusiness): Promise<void> {
+/** Also gives Sam a card account, whose fees he bears himself. */
+export async function takeCards(sam: UsualBusiness): Promise<void> {
   await confirmTax(sam);
   await sam.query(
     `update profiles set stripe_account_id = 'acct_sam', stripe_onboarded = true, default_pass_fees = false
@@ -24,7 +24,6 @@ export const invoiceWizard = (phone: Phone): Locator =>
 
 const SEND = /^((RE)?SEND (INVOICE|QUOTE)|CHARGE CARD) · /;
 
-/** Of the review step. */
 export const sendButton = (phone: Phone): Locator => button(invoiceWizard(phone), SEND);
 
 /** The channel "Email" alone, without a text. */
@@ -34,7 +33,7 @@ export const EMAIL = /^Email(?! \+)/;
 export async function sendBy(phone: Phone, channel: RegExp, { remember = false } = {}): Promise<void> {
   await button(invoiceWizard(phone), 'Change how this is sent').tap();
   await phone.getByRole('radio', { name: channel }).tap();
-  await sheetsSettled(phone);
+  await untilSheetsSettled(phone);
   if (remember) await sheet(phone).getByRole('checkbox').tap();
   await button(sheet(phone), SEND).tap();
 }

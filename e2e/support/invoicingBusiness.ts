@@ -3,7 +3,7 @@ import { addBookingClients } from './bookingClients.ts';
 import type { Demo } from './demo.ts';
 import { takeCards } from './invoiceWizard.ts';
 import { addListedClients, maxsBusiness } from './listedClients.ts';
-import { samsBusiness, type SamsBusiness } from './samsBusiness.ts';
+import { usualBusiness, type UsualBusiness } from './usualBusiness.ts';
 
 const THREE_WEEKS_AGO = -21;
 
@@ -13,7 +13,7 @@ const THREE_WEEKS_AGO = -21;
  * and Weeding (70). Kit Noble's quote 1101, "Deck wash" for 400, expired yesterday.
  */
 export async function invoicingBusiness(demo: Demo) {
-  const sam = await samsBusiness(demo);
+  const sam = await usualBusiness(demo);
   // First, as it gives Hal every document that exists.
   const { Hal, Vic } = await addListedClients(sam);
   await addBookingClients(sam);
@@ -32,10 +32,10 @@ export async function invoicingBusiness(demo: Demo) {
 export type InvoicingBusiness = Awaited<ReturnType<typeof invoicingBusiness>>;
 
 /**
- * Answers the id of Max, who shows his bank details but has neither confirmed his tax nor sent an invoice.
- * His "Client 0001" has an e-mail address and a finished Mowing of 50.
+ * Returns the id of Max, who shows his bank details but has neither confirmed his tax nor sent an invoice. His "Client
+ * 0001" has an e-mail address and a finished Mowing of 50.
  */
-export async function addMaxBeforeInvoicing(demo: Demo, sam: SamsBusiness): Promise<string> {
+export async function addMaxBeforeInvoicing(demo: Demo, sam: UsualBusiness): Promise<string> {
   const max = await maxsBusiness(demo, sam.tzid);
   const { db } = demo.backend.regions.AU;
   await db.query(
@@ -54,7 +54,7 @@ export async function addMaxBeforeInvoicing(demo: Demo, sam: SamsBusiness): Prom
 }
 
 const finishedVisit = (
-  { ids, days }: SamsBusiness,
+  { ids, days }: UsualBusiness,
   client_id: string,
   service_type: string,
   price: number,
@@ -69,7 +69,7 @@ const finishedVisit = (
   completed_at: days.moment(THREE_WEEKS_AGO, 60),
 });
 
-async function addKit(sam: SamsBusiness) {
+async function addKit(sam: UsualBusiness) {
   const { ids, days } = sam;
   const [Kit, kitsQuoteId] = [randomUUID(), randomUUID()];
   await sam.add('clients', [

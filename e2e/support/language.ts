@@ -1,13 +1,13 @@
 import { onTestFinished } from 'vitest';
-import { getLanguage, lookUpIn } from '../../src/i18n/messages.ts';
+import { getLanguage, setLookupLanguage } from '../../src/i18n/messages.ts';
 
-// Steps that owners of both languages take name what they tap by its key.
+// Steps for owners of both languages name each button by the key of its text.
 export { frequencyLabel, t, tPlural } from '../../src/i18n/messages.ts';
 
-/** From now on those steps look for Spanish names, until the test ends. */
+/** Makes these steps look for Spanish texts until the test ends. */
 export function expectSpanish(): void {
-  lookUpIn('es');
-  onTestFinished(() => lookUpIn('en'));
+  setLookupLanguage('es');
+  onTestFinished(() => setLookupLanguage('en'));
 }
 
 /** How the app writes a day such as "2025-03-04" for an Australian owner, or for one who reads Spanish. */

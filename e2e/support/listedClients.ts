@@ -4,13 +4,13 @@ import { DEMO_PASSWORD } from '../../local/demo/businesses.ts';
 import { createAccounts, createBusiness } from '../../local/demo/createBusiness.ts';
 import { insertRows } from '../../local/rows.ts';
 import type { Demo } from './demo.ts';
-import type { SamsBusiness } from './samsBusiness.ts';
+import type { UsualBusiness } from './usualBusiness.ts';
 
 /**
  * Four more clients for Sam. Hal Cook owes the two sent invoices, and has a visit at his "Rental" in 20 days and
  * one at home in 21. Vic Ward has AutoPay and no e-mail, Una Reid only a name. Add them before a phone is opened.
  */
-export async function addListedClients(sam: SamsBusiness) {
+export async function addListedClients(sam: UsualBusiness) {
   const user_id = sam.ids.Sam;
   const ids = { Hal: randomUUID(), Vic: randomUUID() };
   const home = { address_text: '12 Elm St', lat: -33.8958, lng: 151.17724 };
@@ -58,7 +58,7 @@ export type ListedClients = Awaited<ReturnType<typeof addListedClients>>;
 const CENTRE = { lat: -33.87, lng: 151.0 };
 
 /**
- * Answers the id of Max, who has "Client 0001" to "Client 2000", with numbers that end as their names do. The first
+ * Returns the id of Max, who has "Client 0001" to "Client 2000", with numbers that end as their names do. The first
  * eight have no position, the ninth lives 3,000 km away, and the others within 40 km.
  */
 export async function maxsBusiness(demo: Demo, tzid: string): Promise<string> {

@@ -5,8 +5,8 @@ import { button, leaveAndReturn, sees, sheet } from './fingers.ts';
 import type { Phone } from './phone.ts';
 
 /**
- * The Australian tax office takes 88 cents a kilometre, in the last tax year and in this one. The real rates end with
- * those that were published when their migration was written.
+ * Sets the Australian rate to 88 cents a kilometre, for the last tax year and this one. The migration has the rates
+ * only up to the year in which it was written.
  */
 export async function publishMileageRates(db: Pool | PoolClient, today: Temporal.PlainDate): Promise<void> {
   const taxYear = today.month >= 7 ? today.year : today.year - 1;
@@ -35,7 +35,7 @@ export async function turnOnRecording(phone: Phone): Promise<void> {
   await sees(phone, /^Mileage is on\./);
 }
 
-/** What the user allows in the phone's settings, from which they return to the app. */
+/** The user allows this in the phone's settings, and returns to the app. */
 export async function allowLocation(phone: Phone, when: 'always' | 'in use'): Promise<void> {
   await phone.setLocation({ isForegroundOnly: when === 'in use' });
   await leaveAndReturn(phone);

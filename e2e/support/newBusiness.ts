@@ -1,7 +1,7 @@
 import { Temporal } from 'temporal-polyfill';
 import { expect } from 'vitest';
 import type { Region } from '../../local/region.ts';
-import { runJobs, sendRequests, tellSecrets } from '../../local/scheduler.ts';
+import { runJobs, sendRequests, storeSecrets } from '../../local/scheduler.ts';
 import { answerBank } from './bankFeed.ts';
 import { morningZone } from './business.ts';
 import { addClient, fromMenu, openClient } from './clientList.ts';
@@ -9,7 +9,7 @@ import type { Demo } from './demo.ts';
 import { button, enter, leaveAndReturn, sees, sheet } from './fingers.ts';
 import { expectSpanish, frequencyLabel, t, tPlural } from './language.ts';
 import type { Phone } from './phone.ts';
-import { confirm, isClosed, pickClient, pickCrewOn, tap, typeService } from './wizard.ts';
+import { confirm, untilClosed, pickClient, pickCrewOn, tap, typeService } from './wizard.ts';
 
 // A business that begins with nothing. All of it comes through the screens.
 
@@ -50,7 +50,7 @@ export async function signUp(demo: Demo, { region: code, email, businessName, in
     id: rows[0]!.id,
     phone,
     region,
-    /** Somebody else's, in the same place. */
+    /** Somebody else's phone, in the same time zone. */
     newPhone: () => demo.newPhone(code, { tzid }),
     today: Temporal.Now.plainDateISO(tzid),
     /** The newest mail to a client, such as "ada". */
@@ -67,7 +67,7 @@ export async function signUp(demo: Demo, { region: code, email, businessName, in
     },
     /** The backend does what it does each minute. */
     async aMinutePasses() {
-      await tellSecrets(region);
+      await storeSecrets(region);
       await runJobs(region, new Date());
       await sendRequests(region);
     },
@@ -91,7 +91,7 @@ export type NewBusiness = Awaited<ReturnType<typeof signUp>>;
 
 const linkIn = (text: string) => /http\S+/.exec(text)![0];
 
-/** In the settings: where the run begins, and who the owner is. */
+/** Enters in the settings where the run begins, and who the owner is. */
 export async function describeBusiness(
   { phone, name }: NewBusiness,
   address: string,
@@ -150,10 +150,10 @@ export async function hireKit(phone: Phone): Promise<void> {
   await button(sheet(phone), t('common.close')).tap();
 }
 
-/** From the wizard's crew step on: Kit does it. */
+/** From the wizard's crew step on, gives the visit to Kit. */
 export const giveToKit = (phone: Phone, date: string): Promise<void> => pickCrewOn(phone, date, 'Kit');
 
-/** The visit follows those that the day has. */
+/** Books a visit after those that the day already has. */
 export async function bookForKit(
   phone: Phone,
   visit: { client: string; service: string; price: number; frequency?: string },
@@ -167,7 +167,7 @@ export async function bookForKit(
   await tap(phone, t('quickAdd.findSlot'));
   await giveToKit(phone, date);
   await confirm(phone);
-  await isClosed(phone);
+  await untilClosed(phone);
 }
 
 /** A client saves a card, which the owner may then charge. */
@@ -185,7 +185,7 @@ export async function saveCard({ phone, linkFor }: NewBusiness, client: Phone, n
   await button(phone, t('common.back')).tap();
 }
 
-/** From the end of the day on: charges a client by AutoPay, and invoices the others. */
+/** Begins on the end-of-day sheet. Charges a client by AutoPay, and invoices the others. */
 export async function billDay(
   business: NewBusiness,
   { charged, invoices }: { charged: string; invoices: number },
@@ -200,7 +200,7 @@ export async function billDay(
   await next(t('common.send'));
   await sees(phone, t('dayClosure.chargingAndInvoicing', { charged: 1, invoiced: invoices }));
   await next(t('dayClosure.headHome'));
-  await next(t('common.cancel')); // which app shall lead there
+  await next(t('common.cancel')); // the question which app shall lead there
   await phone.getByRole('dialog').waitFor({ state: 'detached' });
   await business.aMinutePasses();
 }
@@ -219,7 +219,7 @@ export async function payByLink(
   await sees(client, /^Paid on/);
 }
 
-/** At the card processor: the app itself makes no refunds. */
+/** Refunds at the card processor, as the app can't. */
 export async function refund({ region, invoiceOf }: NewBusiness, client: string): Promise<void> {
   await region.cards.refund((await invoiceOf(client)).payment);
 }

@@ -10,13 +10,12 @@ import type { Kept } from '../../src/platform/simulatedPhone/kept.ts';
 export interface Phone extends Page {
   /** Cuts the phone off from the backend, or connects it again. The page itself still loads. */
   setOnline(isOnline: boolean): Promise<void>;
-  /** Takes it to another place. Only a phone that was opened at a place tells the app. */
+  /** Moves the phone. Only a phone that was opened with a `place` tells the app. */
   moveTo(place: Place): Promise<void>;
-  /** Where it is. */
   place(): Place;
   /** What its user has decided about location in the phone's settings. */
   setLocation(change: Kept['location']): Promise<void>;
-  /** The notices that it has shown, and those that it will. */
+  /** The notices that the phone has shown or will show. */
   notices(): Promise<Kept['notices']>;
   /** How often the app has opened its page in the phone's settings. */
   settingsOpened(): Promise<number>;
@@ -30,13 +29,13 @@ export interface Place {
 export interface PhoneSetup {
   /** On the phone's clock, such as "07:00". Without it, it is nine in the morning. */
   time?: string;
-  /** Where the phone is. Its user lets the app know, once it asks. */
+  /** Where the phone is. The user lets the app know this. */
   place?: Place;
-  /** Without it, the phone lies where the region's demo business is. */
+  /** By default, the zone of the region's demo business. */
   tzid?: string;
 }
 
-/** So much later each answer comes. Set it to play the journeys on a slow line. */
+/** Delays each answer. Set it to play the journeys on a slow line. */
 const LATENCY_MS = Number(process.env.LATENCY_MS ?? 0);
 
 /** Opens the app on a new phone. `stored` is what the app finds in its storage. */

@@ -11,5 +11,8 @@ export async function openSetting(phone: Phone, name: string): Promise<void> {
     .tap();
 }
 
-/** Waits until what was edited is saved. An edit that can't be sent brings a longer text, which names this one. */
-export const saved = (phone: Phone): Promise<void> => sees(phone, new RegExp(`^${t('settings.allSaved')}$`));
+/**
+ * Waits until what was edited is saved. If an edit can't be sent, the app shows a longer text that contains this one.
+ */
+export const untilSaved = (phone: Phone): Promise<void> =>
+  sees(phone, new RegExp(`^${t('settings.allSaved')}$`));

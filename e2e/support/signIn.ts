@@ -5,7 +5,7 @@ import type { Phone } from './phone.ts';
 const logInButton = (phone: Phone) => phone.getByRole('button', { name: 'LOG IN', exact: true });
 
 /** Nobody is signed in: the phone shows the sign-in form, or the way to it. */
-export const signedOut = (phone: Phone) => logInButton(phone).waitFor();
+export const untilSignedOut = (phone: Phone) => logInButton(phone).waitFor();
 
 /** From a screen that has a way to the settings. */
 export async function signOut(phone: Phone): Promise<void> {
@@ -16,7 +16,7 @@ export async function signOut(phone: Phone): Promise<void> {
 
 /** Signs in through the form, as a member of a demo business such as "owner" unless an address is given. */
 export async function signIn(phone: Phone, login: string, password = DEMO_PASSWORD): Promise<void> {
-  await signedOut(phone);
+  await untilSignedOut(phone);
   const email = phone.getByLabel('Email address');
   // A phone that nobody has signed in on yet asks first whether there is an account.
   if (!(await email.isVisible())) await logInButton(phone).tap();
@@ -32,7 +32,7 @@ export async function signInToTeam(
   name: string,
   password: string,
 ): Promise<void> {
-  await signedOut(phone);
+  await untilSignedOut(phone);
   const login = phone.getByRole('link', { name: 'Log in here' });
   if (!(await login.isVisible())) await logInButton(phone).tap();
   await login.tap();

@@ -1,12 +1,12 @@
 import { expect } from 'vitest';
 import { addressOf } from '../../local/addresses.ts';
-import { sendRequests, tellSecrets } from '../../local/scheduler.ts';
+import { sendRequests, storeSecrets } from '../../local/scheduler.ts';
 import type { SitePageName } from '../../supabase/functions/site-sign-in/wire.ts';
 import type { Demo } from './demo.ts';
 import { enter, sees } from './fingers.ts';
 import type { Phone } from './phone.ts';
 
-/** Asks for the link on a page of our site, and answers the one that comes by mail. */
+/** Asks for the link on a page of our site. Returns it from the mail. */
 export async function askForSiteLink(
   demo: Demo,
   phone: Phone,
@@ -14,7 +14,7 @@ export async function askForSiteLink(
   email: string,
 ): Promise<string> {
   const region = demo.backend.regions.AU;
-  await tellSecrets(region);
+  await storeSecrets(region);
   await phone.goto(`${addressOf('app')}/${page}`);
   const field = phone.getByRole('textbox', { name: 'Email address' });
   await enter(field, email);

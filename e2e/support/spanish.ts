@@ -22,10 +22,10 @@ const PATTERNS = textsIn(es)
   .filter((parts) => parts.some(hasWords))
   .map((parts) => new RegExp(`^${parts.map((part) => RegExp.escape(part)).join('(.+)')}$`, 'iu'));
 
-/** Between the texts that a line is put together from */
+/** What stands between the texts in a line */
 const MARKS = [/(?<=\.) /, '. ', ' · ', / +• +/, ', ', ': ', /(?=\/)/, / +(?=[(\d])/, /(?<=\d) +/];
 
-/** Whether the catalogue has the text and what fills its gaps, or each text that it was put together from. */
+/** Whether the catalogue has the text, and also what fills its placeholders. A joined text is checked part by part. */
 const isSpanish = (text: string): boolean =>
   !hasWords(text) ||
   TEXTS.has(text.toLowerCase()) ||
@@ -50,10 +50,10 @@ const DATES = (['long', 'short'] as const).flatMap((length) => [
 ]);
 
 /**
- * What the screen says in other words than Spanish ones, also to who can't see it. `names` are the same in any
- * language, such as those of clients.
+ * The screen's texts that aren't Spanish, also those for screen readers. `names` are the same in any language, such as
+ * those of clients.
  */
-export async function otherWords(phone: Phone, names: string[] = []): Promise<string[]> {
+export async function textsNotInSpanish(phone: Phone, names: string[] = []): Promise<string[]> {
   const texts = await phone.evaluate(() => {
     const named = [...document.querySelectorAll('[aria-label], [placeholder]')].filter((element) =>
       element.checkVisibility(),
@@ -66,7 +66,7 @@ export async function otherWords(phone: Phone, names: string[] = []): Promise<st
     .sort((one, other) => other.length - one.length)
     .map((word) => RegExp.escape(word))
     .join('|');
-  // A digit in their place, as texts with a placeholder need something there.
+  // Names become a digit, as texts with a placeholder need something there.
   const known = new RegExp(`(?<!\\p{L})(${words})(?!\\p{L})`, 'giu');
   return [...new Set(texts.map((text) => text?.trim() ?? ''))].filter(
     (text) => !isSpanish(text.replace(known, '0')) && !isSpanish(text),

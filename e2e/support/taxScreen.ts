@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { Locator } from 'playwright-core';
-import { button, sheet, sheetsSettled } from './fingers.ts';
+import { button, sheet, untilSheetsSettled } from './fingers.ts';
 import { t } from './language.ts';
 import type { Phone } from './phone.ts';
 
@@ -23,7 +23,7 @@ export async function savedBy(phone: Phone, saving: Locator): Promise<string> {
 export async function exported(phone: Phone, file: string): Promise<string> {
   await button(phone, t('phase7.export')).tap();
   const text = await savedBy(phone, button(sheet(phone), file));
-  await sheetsSettled(phone);
+  await untilSheetsSettled(phone);
   return text;
 }
 

@@ -15,13 +15,12 @@ export const tap = (phone: Phone, name: string | RegExp): Promise<void> => butto
 export const field = (phone: Phone, name: string): Locator =>
   wizard(phone).getByRole('textbox', { name, exact: true }).first();
 
-/** Waits until a chip, a row or a day is the chosen one. */
-export const isChosen = (phone: Phone, name: string | RegExp): Promise<void> =>
+export const untilChosen = (phone: Phone, name: string | RegExp): Promise<void> =>
   wizard(phone).getByRole('button', { name, exact: true, pressed: true }).waitFor();
 
-export const isClosed = (phone: Phone): Promise<void> => wizard(phone).waitFor({ state: 'detached' });
+export const untilClosed = (phone: Phone): Promise<void> => wizard(phone).waitFor({ state: 'detached' });
 
-export const plus = (phone: Phone): Promise<void> => button(phone, /^New job$/i).tap();
+export const tapNewJob = (phone: Phone): Promise<void> => button(phone, /^New job$/i).tap();
 
 /** Leads on to the service step. */
 export async function pickClient(phone: Phone, name: string): Promise<void> {
@@ -51,14 +50,14 @@ export async function pickCrew(phone: Phone, member = 'Sam'): Promise<void> {
   await tap(phone, t('common.next'));
 }
 
-/** The month so many months from a day's, as the calendar heads it. */
+/** The calendar's heading for the month `months` after the date's. */
 const monthFrom = (date: string, months: number) =>
   dayInWords(Temporal.PlainDate.from(date).add({ months }).toString(), { month: 'long', year: 'numeric' });
 
 /** Taps a day of the date step's calendar, which may show the month before or after. */
 export async function pickDay(phone: Phone, date: string): Promise<void> {
   await sees(wizard(phone), t('quickAdd.when'));
-  // The step's own pick turns the calendar to its month.
+  // The step first picks a day by itself, and shows its month.
   await wizard(phone).getByText(t('quickAdd.checkingWeek')).waitFor({ state: 'hidden' });
   const month = await wizard(phone)
     .getByRole('heading', { name: / \d{4}$/ })
@@ -68,7 +67,7 @@ export async function pickDay(phone: Phone, date: string): Promise<void> {
   const name = dayInWords(date, { day: 'numeric', month: 'long', year: 'numeric' });
   const day = new RegExp(` ${name}(, ${t('common.today')})?$`);
   await tap(phone, day);
-  await isChosen(phone, day);
+  await untilChosen(phone, day);
 }
 
 export const pickSamOn = (phone: Phone, date: string): Promise<void> => pickCrewOn(phone, date);

@@ -88,7 +88,7 @@ test('data of the user is merged, and null takes a key away', async () => {
 
 test('refreshes at once, and one whose answer got lost, leave the user signed in', async () => {
   const { session } = await signedUp();
-  // Opens connections first, so that the refreshes really meet.
+  // Opens connections first, so that the refreshes really run at the same time.
   await Promise.all([1, 2, 3].map(() => backend.regions.AU.db.query('select pg_sleep(0.01)')));
   const answers = await Promise.all([1, 2, 3].map(() => refreshWith(session.refresh_token)));
   const [first] = answers;

@@ -29,7 +29,7 @@ const codeBody = z.object({ auth_code: z.string(), code_verifier: z.string() });
 
 const signOutScope = z.enum(['global', 'local', 'others'], 'Unsupported logout scope').default('global');
 
-/** The hosted service mails nothing to domains that take no mail, such as these, which people often type by mistake. */
+/** Typing mistakes for "gmail.com". The hosted service refuses such addresses, as these domains take no mail. */
 const MISTYPED = /@(gamil|gamai)\.com$/;
 
 export function accountRoutes(setup: RegionSetup, limits: Limits): Hono {
@@ -60,7 +60,8 @@ export function accountRoutes(setup: RegionSetup, limits: Limits): Hono {
     if (!user) return c.json(madeUpUser(newUser)); // deleted meanwhile
     const redirectTo = c.req.query('redirect_to');
     await mailToken(setup, { userId: user.id, type: 'signup', to: user.email, redirectTo, flow });
-    // The first sign-up's data stays, but the answer has that of this request: somebody else may have sent it.
+    // A stranger may repeat somebody's sign-up. So the stored data stays, and the answer shows only this request's
+    // data.
     const confirmation_sent_at = new Date().toISOString();
     return c.json({ ...toUser(user), user_metadata: newUser.metadata, confirmation_sent_at });
   });
@@ -100,7 +101,7 @@ export function accountRoutes(setup: RegionSetup, limits: Limits): Hono {
   return routes;
 }
 
-/** The answer of a new sign-up, for an address that is taken: nobody learns that it has an account. */
+/** Looks like the answer to a new sign-up, so that nobody learns that the address has an account. */
 function madeUpUser({ email, metadata }: { email: string; metadata: Metadata }): User {
   const now = new Date().toISOString();
   return {

@@ -8,7 +8,7 @@ import { AuthError } from './errors.ts';
 import { hashPassword } from './passwords.ts';
 import { changeUser, createUser, findUser, listUsers, toUser, type UserRow } from './users.ts';
 
-// Strict, so that a setting that isn't supported here, such as a ban, fails.
+// Strict, so that settings that aren't supported here fail, such as a ban.
 const changesBody = z.strictObject({
   email: email.optional(),
   password: z.string().optional(),
@@ -28,7 +28,7 @@ const count = (fallback: number) =>
 const pageQuery = z.object({ page: count(1), per_page: count(50) });
 const userId = z.uuid('user_id must be an UUID');
 
-/** What edge functions do with the service key. */
+/** The routes that edge functions call with the service key. */
 export function adminRoutes(setup: RegionSetup): Hono {
   const routes = new Hono();
 

@@ -10,7 +10,7 @@ import { ownUserRoutes } from './ownUser.ts';
 import { providerRoutes } from './provider.ts';
 import { emailExists } from './users.ts';
 
-/** Signs the region's users in, as the hosted service does for its client. */
+/** Stands in for the hosted service that signs the region's users in. */
 export function authService(setup: RegionSetup): Service {
   const app = new Hono().basePath('/auth/v1');
   const limits = createLimits(setup);
@@ -28,7 +28,7 @@ export function authService(setup: RegionSetup): Service {
 
 function refusalOf(error: unknown): AuthError {
   if (error instanceof AuthError) return error;
-  // Values that JSON can hold and the database can't, or that are nested without end.
+  // The database can't store a value of the request, or the request is nested too deeply.
   const isBadValue = error instanceof pg.DatabaseError && /^(22|54)/.test(error.code ?? '');
   if (isBadValue || error instanceof RangeError) {
     return new AuthError(400, 'validation_failed', 'Invalid value in the request');

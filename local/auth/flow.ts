@@ -7,8 +7,8 @@ import { isSame, sha256 } from './secrets.ts';
 import { startSession } from './sessions.ts';
 
 /**
- * An app that can't be sure who reads its links sends the hash of a secret along. The link then brings a
- * code, and only the app that holds the secret gets a session for it.
+ * Protects a link that strangers may read. The link brings only a code, which is worthless without a secret. When the
+ * app asks for the link, it sends the secret's hash.
  */
 export interface Flow {
   challenge: string;

@@ -3,8 +3,8 @@ import { issueCode, type Flow, type SignIn } from './flow.ts';
 import { startSession } from './sessions.ts';
 
 /**
- * The page that a link leads to: on the app's site, in the phone app or on this machine. For any other
- * address it is the site, or a link in a mail could hand the session to a stranger.
+ * The page that a link leads to. Only our own pages and those on this machine are allowed, or a mailed link could hand
+ * the session to a stranger.
  */
 export function landingPage({ settings }: RegionSetup, wanted = ''): URL {
   const site = new URL(settings.SITE_URL!);

@@ -5,7 +5,7 @@ import { authSetting } from './settings.ts';
 export interface Limits {
   /** Counts a request of this kind, or throws if there were too many. */
   request(kind: string): void;
-  /** Counts a mail, or throws: also for addresses without a user. */
+  /** Counts a mail, or throws if there were too many. Also counts addresses without a user. */
   mail(to: string): void;
 }
 

@@ -14,7 +14,7 @@ beforeEach(() => {
   email = `person${people}@example.com`;
 });
 
-/** The app's client for links and providers: it gets codes, and trades them with its own secret. */
+/** A client as in the app. Links and providers give it a code, which it trades for a session with its own secret. */
 function codeClient() {
   const { url, keys } = backend.regions.AU;
   return createClient(url, keys.anonKey, { auth: { flowType: 'pkce', autoRefreshToken: false } });
@@ -34,7 +34,7 @@ function lastMail(to = email) {
   };
 }
 
-/** Where the browser lands, and with what. */
+/** Returns the page that the link leads to, and the values that it brings. */
 async function open(link: string) {
   const answer = await fetch(link, { redirect: 'manual' });
   const page = new URL(answer.headers.get('location')!);
@@ -158,7 +158,7 @@ test('both addresses agree to a new one, also when their links are opened at onc
   const newEmail = `new-${email}`;
   const { data } = await client.auth.updateUser({ email: newEmail });
   expect(data.user).toMatchObject({ email, new_email: newEmail });
-  // Opens connections first, so that the two links really meet.
+  // Opens connections first, so that both links are really used at the same time.
   await Promise.all([1, 2, 3].map(() => backend.regions.AU.db.query('select pg_sleep(0.01)')));
   await Promise.all([open(lastMail(email).ownLink), open(lastMail(newEmail).ownLink)]);
   expect((await client.auth.getUser()).data.user).toMatchObject({ email: newEmail });

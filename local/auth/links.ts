@@ -131,7 +131,7 @@ async function confirmAddress(tx: PoolClient, { user_id: id, type }: RedeemedTok
     await changeUser(tx, id, { confirmed: true });
     return true;
   }
-  // The lock keeps two links that are opened at once from each waiting for the other.
+  // If both links are opened at once, the lock lets the second one see that the first was used.
   const { rows } = await tx.query<{ email_change: string }>(
     'select email_change from auth.users where id = $1 for update',
     [id],

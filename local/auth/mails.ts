@@ -38,7 +38,8 @@ export async function mailToken(setup: RegionSetup, mail: TokenMail): Promise<vo
        code_challenge_method = excluded.code_challenge_method, created_at = now()`,
     [userId, type, to, sha256(token), codeHash(setup, to, code), flow?.challenge, flow?.method],
   );
-  // The same link as in the hosted service's templates. Its own one, `/verify`, is used up by whatever opens it first.
+  // The same link as in the templates of `docs/hosting.md`. The service's own link, `/verify`, works only once, and a
+  // mail scanner may open it first.
   const page = new URL(setup.settings.SITE_URL!);
   page.search = new URLSearchParams({
     token_hash: token,
@@ -90,6 +91,6 @@ export async function redeemToken(
   return rows[0];
 }
 
-// With the region's secret, as six digits are soon tried out against a plain hash.
+// Uses the region's secret: a plain hash of six digits is soon guessed.
 const codeHash = ({ keys }: RegionSetup, email: string, code: string) =>
   createHmac('sha256', keys.secret).update(`code:${email}:${code}`).digest('base64url');

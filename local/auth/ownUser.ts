@@ -12,7 +12,7 @@ import { hashPassword, isPassword } from './passwords.ts';
 import { confirmsEmail } from './settings.ts';
 import { changeUser, emailExists, findUser, toUser, type UserRow } from './users.ts';
 
-// Strict, so that a change that isn't supported here, such as of a phone number, fails.
+// Strict, so that changes that aren't supported here fail, such as a new phone number.
 const changeBody = z.strictObject({
   email: email.optional(),
   password: z.string().optional(),

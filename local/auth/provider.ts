@@ -13,7 +13,7 @@ const provider = z.enum(['google', 'apple'], 'Unsupported provider: provider is 
 const authorizeQuery = z.object({ provider, redirect_to: z.string().default(''), ...flowFields });
 const callbackQuery = authorizeQuery.extend({ email });
 
-/** Sign-in with an account elsewhere. A page of ours stands in for the provider's. */
+/** Sign-in with Google or Apple. A page of ours stands in for theirs. */
 export function providerRoutes(setup: RegionSetup): Hono {
   const routes = new Hono();
 

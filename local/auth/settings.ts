@@ -2,8 +2,7 @@ import type { RegionSetup } from '../region.ts';
 
 /** What a hosted project sets on its dashboard. Read at each use, so that a test can change it. */
 const DEFAULTS = {
-  // The hosted service uses 10. These passwords guard data of this machine alone, and a demo business
-  // must load at once with all its members.
+  // The hosted service uses 10. A lower cost loads the demo's accounts faster, and is safe enough on this machine.
   AUTH_PASSWORD_COST: 6,
   AUTH_ACCESS_TOKEN_SECONDS: 3600,
   /** Until a mailed link or code expires. */

@@ -128,7 +128,7 @@ interface UserChanges {
   appMetadata?: Metadata | null;
 }
 
-/** A new password ends all sessions but the one that set it. */
+/** A new password ends all sessions except `keptSession`. */
 export async function changeUser(
   tx: PoolClient,
   id: string,

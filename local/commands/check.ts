@@ -1,5 +1,5 @@
-import { checkCode, total } from '../checks.ts';
+import { checkCode, printTotals } from '../checks.ts';
 import type { Command } from './main.ts';
 
-const check: Command = async () => total(await Promise.all(checkCode()));
+const check: Command = async () => printTotals(await Promise.all(checkCode()));
 export default check;

@@ -22,7 +22,7 @@ const dev: Command = async (_args, cleanup) => {
     ...appSettings(await homeKeys()),
     EXPO_OFFLINE: '1',
     EXPO_NO_TELEMETRY: '1',
-    EXPO_UNSTABLE_HEADLESS: '1', // or it takes Ctrl-C for itself, and fetches a debugger even after its end
+    EXPO_UNSTABLE_HEADLESS: '1', // or Expo catches Ctrl-C, and downloads a debugger even after its end
   });
   const watched = ['local', 'supabase'].map((folder) => `--watch-path=${folder}`);
   const start = ['local/commands/main.ts', 'start', `http://localhost:${EXPO_PORT}`];

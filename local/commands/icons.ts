@@ -14,7 +14,7 @@ const mark = `<path d="${LOGO_MARK}" fill="#fff"/>`;
 const ICONS = [
   // iPhones round its corners themselves.
   { name: 'icon', shown: '0 0 32 32', size: 1024, drawing: ground(0) + mark },
-  // Android lays it on the background colour, and may cut off all but a circle of 61% of its width.
+  // Android puts this icon on the background colour. It may cut off all except a circle of 61% of the width.
   { name: 'adaptive-icon', shown: '-9 -7.5 50 50', size: 432, drawing: mark },
   // Android shows only its outline.
   { name: 'notice-icon', shown: '4 5.5 24 24', size: 96, drawing: mark },

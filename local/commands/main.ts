@@ -32,8 +32,7 @@ try {
   if (code === undefined) codeWhenStopped = 0;
   else await end(code);
 } catch (error) {
-  // A command that is being stopped may fail on its way. A signal that came while we were busy is handled a moment
-  // later.
+  // Ctrl-C may make a command fail before this process has handled the signal. That is no error.
   await sleep(20);
   if (!isEnding) {
     console.error(inPlainWords(error));

@@ -1,12 +1,12 @@
 import { rmSync } from 'node:fs';
 import { HOME } from '../home.ts';
-import { afterLastServer, databasesIn } from '../postgres.ts';
+import { waitForLastServer, databasesIn } from '../postgres.ts';
 import type { Command } from './main.ts';
 
-/** Throws while a start is running, on whichever port, as it uses the data. */
+/** Throws while `npm start` is running, at any port, as it uses the data. */
 export async function deleteData(home: string): Promise<void> {
   const databases = databasesIn(home);
-  await afterLastServer(databases);
+  await waitForLastServer(databases);
   for (const folder of [databases, home]) rmSync(folder, { recursive: true, force: true });
 }
 

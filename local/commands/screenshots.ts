@@ -12,7 +12,7 @@ import { homeKeys } from '../home.ts';
 import { routeOwnHosts, serve } from '../http.ts';
 import { forecast } from '../outside/weather.ts';
 import { allowOwnPages } from '../origins.ts';
-import { newPhone, openBrowser, signedIn } from '../phone.ts';
+import { newPhone, openBrowser, signedInStorage } from '../phone.ts';
 import { openScratchBackend } from '../scratchBackend.ts';
 import { ROOT } from '../tools.ts';
 import { Trouble } from '../trouble.ts';
@@ -89,7 +89,7 @@ async function fromMenu(phone: Page, entry: string): Promise<void> {
     .tap();
 }
 
-/** Takes the README's pictures of the app, or those that are named, from a demo business of their own. */
+/** Takes the README's pictures of the app, or only those that are named. They show a fresh demo business. */
 const screenshots: Command = async (names, cleanup) => {
   const unknown = names.filter((name) => !PICTURES.some((picture) => picture.name === name));
   if (unknown.length) throw new Trouble(`There is no picture named ${unknown.join(', ')}.`);
@@ -113,7 +113,7 @@ const screenshots: Command = async (names, cleanup) => {
     if (names.length && !names.includes(name)) continue;
     const setup = backend.regions.AU;
     const user = await findUser(setup.db, 'email', `${login}@${DEMO_DOMAIN}`);
-    const stored = await signedIn(setup, user!.id);
+    const stored = await signedInStorage(setup, user!.id);
     const context = await newPhone(browser, 'AU', NOW, stored, { deviceScaleFactor: 2 });
     const phone = await context.newPage();
     await phone.goto(addressOf('app'));
@@ -125,7 +125,7 @@ const screenshots: Command = async (names, cleanup) => {
 };
 export default screenshots;
 
-/** The weather stand-in knows only the days from today on: here, from the pictures' day on. */
+/** The weather stand-in's forecast begins today. Here it begins on the day of the pictures. */
 function hostsOn({ hosts }: Backend): Hosts {
   const outside = hosts[hostOf('outside')]!;
   const weather = allowOwnPages(async (request) => forecast(request, NOW.toInstant()));
@@ -139,7 +139,7 @@ function hostsOn({ hosts }: Backend): Hosts {
 
 async function pictureOf(phone: Page): Promise<Buffer> {
   await atRest(phone);
-  await phone.clock.fastForward('00:20'); // until notices that pass by themselves are gone
+  await phone.clock.fastForward('00:20'); // until short notices have disappeared
   return atRest(phone);
 }
 

@@ -4,8 +4,8 @@ import type { Hosts } from '../backend.ts';
 import { serve, type HttpServer } from '../http.ts';
 
 /**
- * Serves the hosts at the port. Comes first, as the port keeps two starts apart. Waits a moment for a killed start that
- * is still ending.
+ * Serves the hosts at the port. A command calls this first, so that no two run at one port. Waits a moment if a command
+ * that was stopped still holds the port.
  */
 export async function takePort(hosts: Hosts, port = PORT): Promise<HttpServer> {
   const patience = Date.now() + 2000;

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { runOnPhones } from '../../tests/phones/run.ts';
 import { appSettings } from '../addresses.ts';
-import { check, checkCode, showProgress, type Tally, total } from '../checks.ts';
+import { check, checkCode, showProgress, type Tally, printTotals } from '../checks.ts';
 import { ensureBrowser } from '../chromium.ts';
 import { homeKeys } from '../home.ts';
 import type { TestProgress } from '../testProgress.ts';
@@ -16,7 +16,7 @@ const test: Command = async (args, cleanup) => {
   const scratch = mkdtempSync(join(tmpdir(), 'tavrel-checks-'));
   cleanup.defer(() => rmSync(scratch, { recursive: true, force: true }));
 
-  return total(await (args.length ? runNamed(scratch, cleanup, args) : runAll(scratch, cleanup)));
+  return printTotals(await (args.length ? runNamed(scratch, cleanup, args) : runAll(scratch, cleanup)));
 };
 export default test;
 
@@ -44,7 +44,7 @@ async function runAll(scratch: string, cleanup: AsyncDisposableStack): Promise<T
   const checks = [
     ...checkCode(),
     check('iOS bundle', exportFor('ios')),
-    // Both platforms have one engine: what it can't compile shows in the iOS bundle.
+    // Both platforms have the same engine. If it can't compile something, the iOS bundle shows that already.
     check('Android bundle', exportFor('android', '--no-bytecode')),
     runPhoneTests(scratch, cleanup, []),
   ];

@@ -13,13 +13,13 @@ export interface Booking {
   /** Null for a single visit. */
   frequency: keyof typeof STEPS | null;
   day: number;
-  /** The worker's first name. Without one it is the owner, with null nobody yet. */
+  /** The worker's first name. Undefined means the owner, and null nobody yet. */
   worker?: string | null;
   helper?: string;
   startsAt?: string;
-  /** How many visits the season has, which is paid in monthly bills. */
+  /** How many visits the season has, if the visit belongs to one. Seasons are paid in monthly bills. */
   seasonOf?: number;
-  /** How many of them were done before: one by default. */
+  /** How many visits of the season were done before. The default is 1. */
   seasonDone?: number;
   /** The visits from today on are paid ahead. */
   isPrepaid?: boolean;
@@ -96,7 +96,7 @@ export const BOOKINGS: Record<Region, Booking[]> = {
 };
 
 /** Visits that did not go as planned, by client and day. An empty entry means that the visit isn't paid yet. */
-export const TURNS: Record<string, { status?: Row<'jobs'>['status']; skip_reason?: string }> = {
+export const OFF_PLAN_VISITS: Record<string, { status?: Row<'jobs'>['status']; skip_reason?: string }> = {
   'George Papadakis -13': {},
   'Ruth Abernethy -8': { status: 'skipped', skip_reason: 'Client Request' },
   'Grace Liu -1': { status: 'skipped', skip_reason: 'No Access' },
@@ -106,7 +106,7 @@ export const TURNS: Record<string, { status?: Row<'jobs'>['status']; skip_reason
 type Work = Record<Region, { client: string; work: string; price: number }[]>;
 
 /** Offers that were accepted yesterday. */
-export const QUOTES: Work = {
+export const ACCEPTED_QUOTES: Work = {
   AU: [{ client: 'Samuel Adeyemi', work: 'New front garden beds', price: 1480 }],
   US: [],
   UK: [],
@@ -129,10 +129,10 @@ export const SEASON_OFFERS: Record<Region, (Work[Region][number] & { visits: num
 };
 
 /** Invoices that belong to no visit, and are owed. */
-export const SALES: Work = {
+export const INVOICES_WITHOUT_VISIT: Work = {
   AU: [
     { client: 'Little Gums Childcare', work: 'Playground mulch, 3 m³, delivered', price: 264 },
-    // More than her AutoPay takes
+    // More than the limit of her AutoPay
     { client: 'Sophie Nguyen', work: 'Turf for the front lawn, 12 m², delivered', price: 228 },
   ],
   US: [],

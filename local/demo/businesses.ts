@@ -12,7 +12,7 @@ interface DemoBusiness {
   business: Omit<NewRow<'profiles'>, 'id'> & { tzid: string };
   /** The owner comes first. */
   people: Person[];
-  /** Where businesses keep a mileage log */
+  /** Only in countries where businesses keep a mileage log */
   vehicle?: Pick<NewRow<'vehicles'>, 'name' | 'plate'>;
 }
 
@@ -107,7 +107,7 @@ export const businesses: Record<Region, DemoBusiness> = {
     ],
     vehicle: { name: 'Pickup', plate: 'FRL-204' },
   },
-  // Has confirmed no tax details and named no way to be paid, as before a first invoice.
+  // This business hasn't invoiced anybody yet: its tax details aren't confirmed, and it names no way to be paid.
   UK: {
     business: {
       business_name: 'Ashley Down Gardens',

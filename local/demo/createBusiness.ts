@@ -26,7 +26,7 @@ export function createAccounts(
   );
 }
 
-/** The first of the people, who have accounts already, is the owner. */
+/** The first person is the owner. All must have accounts. */
 export async function createBusiness(
   tx: PoolClient,
   business: Omit<Profile, 'id'>,

@@ -3,7 +3,7 @@ import type { Temporal } from 'temporal-polyfill';
 /** Days around today, by their distance: 0 is today, -1 yesterday. */
 export interface Days {
   date(day: number): string;
-  /** So many minutes after 7:00 on that day. */
+  /** The time on that day, `minute` minutes after 7:00. */
   moment(day: number, minute: number): string;
 }
 

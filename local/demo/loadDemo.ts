@@ -14,12 +14,12 @@ import { demoPrepaid, demoServices, demoWeek } from './offer.ts';
 import { demoWork } from './work.ts';
 
 const COLORS = ['#378add', '#7f77dd', '#1d9e75', '#d85a30'];
-/** Waits at the card processor, to be paid out. */
+/** Money that the card processor hasn't paid out yet. */
 const BALANCE_CENTS = 41_250;
 
 /**
- * Creates the region's demo business for the day of `now`. One that was created on that day stays, with all changes;
- * any other is replaced. Other accounts aren't touched.
+ * Creates the region's demo business for the day of `now`, unless it was created on that day already. An older one is
+ * replaced. Other accounts aren't touched.
  */
 export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant()): Promise<void> {
   const { business, people, vehicle } = businesses[setup.region];
@@ -69,7 +69,7 @@ export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant())
     const days = daysAround(today, business.tzid);
     const { region } = setup;
     const work = demoWork({ ...business, id: businessId, region, clients, members }, days);
-    // A season and its first visit name each other.
+    // A season and its first visit refer to each other.
     await tx.query('set constraints all deferred');
     await insertRows(tx, 'seasonal_plans', work.seasons);
     await insertRows(tx, 'invoices', work.invoices);

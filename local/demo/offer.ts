@@ -3,7 +3,7 @@ import type { Region } from '../region.ts';
 import type { NewRow } from '../rows.ts';
 import { BOOKINGS } from './bookings.ts';
 
-/** The price list: each service that was booked, as the first client has it. */
+/** The price list. Each service has the price of its first booking. */
 export function demoServices(region: Region, user_id: string): NewRow<'user_services'>[] {
   const bookings = BOOKINGS[region];
   return [...new Set(bookings.map(({ service }) => service))].map((service_name) => {
@@ -19,7 +19,7 @@ export function demoServices(region: Region, user_id: string): NewRow<'user_serv
   });
 }
 
-/** Nobody is booked on Sundays. The demo's run is always today's, so that day has its hours too. */
+/** Sunday is a day off. It has hours all the same, as the demo always has a run for today. */
 export const demoWeek = (user_id: string): NewRow<'user_schedules'>[] =>
   [0, 1, 2, 3, 4, 5, 6].map((day_of_week) => ({
     user_id,

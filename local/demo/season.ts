@@ -8,7 +8,7 @@ export function demoSeasons(jobs: NewRow<'jobs'>[], today: Temporal.PlainDate): 
   return seasons.flatMap((visits) => {
     const [first] = visits!;
     if (!first?.seasonal_plan_id) return [];
-    // Bills go out on the 1st or the 15th: here on the day that hasn't passed since the first visit.
+    // Bills go out on the 1st or the 15th. This picks the one that hasn't come since the first visit.
     const billing_day = today.day <= 8 ? 15 : 1;
     const firstBill = today.with({ day: billing_day }).add({ months: billing_day === 1 ? 1 : 0 });
     return {

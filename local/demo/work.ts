@@ -6,11 +6,11 @@ import type { NewRow } from '../rows.ts';
 import {
   BOOKINGS,
   OPEN_QUOTES,
-  QUOTES,
-  SALES,
+  ACCEPTED_QUOTES,
+  INVOICES_WITHOUT_VISIT,
   SEASON_OFFERS,
   STEPS,
-  TURNS,
+  OFF_PLAN_VISITS,
   type Booking,
 } from './bookings.ts';
 import type { Days } from './days.ts';
@@ -73,7 +73,7 @@ export function demoWork(business: Business, days: Days) {
   }
 
   const held = new Map<string, number>();
-  /** Returns what the run held before. */
+  /** Returns the run's amount before this addition. */
   function addToRun(run: string, amount: number): number {
     const before = held.get(run) ?? 0;
     held.set(run, before + amount);
@@ -82,10 +82,10 @@ export function demoWork(business: Business, days: Days) {
 
   function visit(booking: Booking, day: number) {
     const { client, service, price, minutes, worker } = booking;
-    const turn = TURNS[`${client} ${day}`];
-    const isDone = day < 0 && !turn?.status;
+    const offPlan = OFF_PLAN_VISITS[`${client} ${day}`];
+    const isDone = day < 0 && !offPlan?.status;
     const isBilled = isDone && day < -1 && !booking.seasonOf;
-    const paid_at = isBilled && day < -4 && !turn ? days.moment(day + 3, 300) : null;
+    const paid_at = isBilled && day < -4 && !offPlan ? days.moment(day + 3, 300) : null;
     const start = addToRun(`${worker} ${day}`, minutes + 12);
     const { id: client_id, address_text: location_address, lat, lng } = clientOf(client);
     return {
@@ -104,8 +104,8 @@ export function demoWork(business: Business, days: Days) {
       // The owner has done the visits that nobody was assigned to.
       assigned_to: worker === undefined || (isDone && !worker) ? user_id : memberOf(worker),
       helper_id: memberOf(booking.helper),
-      status: isDone ? 'completed' : (turn?.status ?? 'pending'),
-      skip_reason: turn?.skip_reason ?? null,
+      status: isDone ? 'completed' : (offPlan?.status ?? 'pending'),
+      skip_reason: offPlan?.skip_reason ?? null,
       started_at: isDone ? days.moment(day, start) : null,
       completed_at: isDone ? days.moment(day, start + minutes) : null,
       invoice_id: isBilled
@@ -167,7 +167,7 @@ export function demoWork(business: Business, days: Days) {
     });
     return plan;
   });
-  for (const { client, work, price } of QUOTES[business.region]) {
+  for (const { client, work, price } of ACCEPTED_QUOTES[business.region]) {
     write(-4, client, work, price, { type: 'quote', accepted_at: days.moment(-1, 700) });
   }
   for (const { client, work, price } of OPEN_QUOTES[business.region]) {
@@ -181,7 +181,7 @@ export function demoWork(business: Business, days: Days) {
       quote_meta: offeredSeason(work, price, visits, today.add({ days: 10 })),
     });
   }
-  for (const { client, work, price } of SALES[business.region]) {
+  for (const { client, work, price } of INVOICES_WITHOUT_VISIT[business.region]) {
     write(-1, client, work, price, { due_date: days.date(6) });
   }
   invoices.sort((a, b) => a.issue_date!.localeCompare(b.issue_date!));

@@ -30,7 +30,7 @@ export function createApple() {
   };
 }
 
-/** The key that Apple gives a team once, to sign with. */
+/** The signing key that Apple gives a team. */
 function teamKey(region: Region, keys: RegionKeys) {
   const secret = Buffer.from(outsideKey('apple', region, keys), 'base64url');
   const curve = createECDH('prime256v1');

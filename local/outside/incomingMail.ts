@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { addressOf } from '../addresses.ts';
 import { outsideKey } from '../keys.ts';
 import type { RegionSetup } from '../region.ts';
-import { announce } from './mailEvents.ts';
+import { sendMailEvent } from './mailEvents.ts';
 
 export interface IncomingMail {
   from: string;
@@ -11,7 +11,7 @@ export interface IncomingMail {
   text?: string;
   html?: string;
   files?: { name: string; type: string; bytes: Uint8Array; isInline?: boolean }[];
-  /** What the service found out about the sender. By default, that the mail is really from there. */
+  /** What the service found out about the sender. By default, the sender is genuine. */
   findings?: string;
 }
 
@@ -26,10 +26,10 @@ export function sendToUs(
   incoming.set(id, { ...mail, key: outsideKey('mail', setup.region, setup.keys) });
   const { from, to, subject = '' } = mail;
   const data = { email_id: id, from, to: [to], cc: [], bcc: [], received_for: [to], subject };
-  return announce(setup, 'receipt mails', 'inbound-receipts', { type: 'email.received', data });
+  return sendMailEvent(setup, 'receipt mails', 'inbound-receipts', { type: 'email.received', data });
 }
 
-/** Returns the mail, the list of its files, one file or the raw mail, by the path. */
+/** Depending on the path, returns the mail, the list of its files, one file or the raw mail. */
 export function incomingMail(request: Request): Response {
   const [, id = '', what, file] =
     /^\/mail\/emails\/receiving\/([^/]+)(?:\/(\w+)(?:\/(\d+))?)?$/.exec(new URL(request.url).pathname) ?? [];

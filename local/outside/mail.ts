@@ -2,7 +2,7 @@ import { z } from 'zod';
 import type { RegionKeys } from '../keys.ts';
 import type { Region, RegionSetup, Service } from '../region.ts';
 import { incomingMail } from './incomingMail.ts';
-import { announce, secretOf } from './mailEvents.ts';
+import { sendMailEvent, secretOf } from './mailEvents.ts';
 import { oneClickUrlOf } from './mime.ts';
 import type { OutboxMessage } from './outbox.ts';
 
@@ -84,5 +84,5 @@ export function reportMail(
   recipient = to,
 ): Promise<Response> {
   const data = { email_id, created_at: sentAt, from, to: [recipient], subject, tags };
-  return announce(setup, 'mail events', 'resend-webhook', { type: `email.${report}`, data });
+  return sendMailEvent(setup, 'mail events', 'resend-webhook', { type: `email.${report}`, data });
 }

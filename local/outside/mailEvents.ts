@@ -8,7 +8,7 @@ export const secretOf = (events: 'mail events' | 'receipt mails', region: Region
   `whsec_${Buffer.from(outsideKey(events, region, keys), 'base64url').toString('base64')}`;
 
 /** Sends a signed event of the mail service to one of our functions. */
-export function announce(
+export function sendMailEvent(
   { region, keys, url }: RegionSetup,
   events: Parameters<typeof secretOf>[0],
   name: string,

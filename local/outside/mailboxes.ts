@@ -48,7 +48,7 @@ export function mailboxService(setup: RegionSetup): Hono {
   return app;
 }
 
-/** Tokens contain their user, so those of an earlier start still work. */
+/** Tokens contain their user, so they still work after a restart. */
 interface Token {
   use: 'access' | 'refresh';
   email: string;

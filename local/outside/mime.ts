@@ -2,7 +2,7 @@
 
 interface Entity {
   headers: Record<string, string>;
-  /** Only in a multipart. */
+  /** Empty unless this is a multipart. */
   parts: Entity[];
   content: Buffer;
 }

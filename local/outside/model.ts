@@ -16,8 +16,8 @@ const Question = z.object({
 });
 
 /**
- * Stands in for a language model, but understands nothing. It really reads print, though no handwriting.
- * Asked whether clients are the same it is always unsure, so no local region sets MATCHING_MODEL.
+ * Stands in for a language model, but understands nothing. It can read print, but no handwriting. If it is asked
+ * whether two clients are the same, it is always unsure. So no local region sets MATCHING_MODEL.
  */
 export const modelService: Service = async (request) => {
   if (new URL(request.url).pathname !== '/model/chat/completions') return refuse(404, 'Not found');

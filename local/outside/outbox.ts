@@ -9,7 +9,7 @@ export interface OutboxMessage {
   /** Plain text; links in it can be opened from the outbox page. */
   body: string;
   sentAt: string;
-  // Of mails and texts that came through their service
+  // Only for mails and texts that our functions send, not for those about signing in
   from?: string;
   cc?: string;
   replyTo?: string;
@@ -17,14 +17,14 @@ export interface OutboxMessage {
   tags?: Record<string, string>;
   /** The address to which a mail program posts when its reader unsubscribes. */
   unsubscribeUrl?: string;
-  // Of mails that left from an owner's own mailbox
+  // Only for mails from an owner's own mailbox
   mailbox?: { kind: MailboxKind; email: string };
   /** The names of its attachments. */
   files?: string[];
-  // Of notices to a phone
+  // Only for notices to a phone
   data?: Record<string, unknown>;
   category?: string;
-  /** The phone shows it in place of an earlier one with the same value. */
+  /** The phone replaces an earlier notice that has the same value. */
   replaces?: string;
 }
 

@@ -11,7 +11,7 @@ const COUNTRIES = {
   UK: { code: 'gb', name: 'UK' },
 };
 const LONG_FORMS: Record<string, string> = { st: 'street', rd: 'road', ave: 'avenue', s: 'south' };
-/** Such as "12", "12a" or, for a flat, "3/12". */
+/** A house number such as "12", "12a" or "3/12" (a flat), then the rest. */
 const HOUSE_AND_REST = /^\s*((?:\d+\/)?\d+[a-z]?\b)?(.*)$/is;
 
 /** A street, or a house in it. */
@@ -27,8 +27,8 @@ const QUESTIONS: Record<string, (query: URLSearchParams) => object> = {
 };
 
 /**
- * The older service puts a refusal's status into its answer, not into HTTP's. Keys of newer projects work only for the
- * present service.
+ * The older service answers a refusal with HTTP status 200, and names the reason in the body. It doesn't take keys of
+ * newer projects.
  */
 export const placesService =
   (keys: string[], newerKeys: string[]): Service =>
@@ -65,7 +65,7 @@ const PresentSearch = z.strictObject({
   locationRestriction: Circle.optional(),
 });
 
-/** The same places, in the present service's format. */
+/** Answers like the present service, which has another format. */
 async function presentAnswer(request: Request): Promise<Response> {
   const { pathname } = new URL(request.url);
   if (pathname !== '/places/v1/places:autocomplete') {
@@ -142,7 +142,7 @@ function geocode(query: URLSearchParams) {
   return { status: results.length ? 'OK' : 'ZERO_RESULTS', results };
 }
 
-/** The text must begin with a word of the street's name, and hold no word that its address lacks. */
+/** Finds streets whose name has the text's first word, and whose address has all its words. */
 function placesOf(
   text: string,
   query: URLSearchParams,
@@ -177,7 +177,7 @@ const resultOf = (place: Place) => ({
   geometry: { location: positionOf(place.street, place.house) },
 });
 
-/** Of "lat,lng", or of the two corners "lat,lng|lat,lng". */
+/** `points` is "lat,lng", or two corners: "lat,lng|lat,lng". */
 function middleOf(points: string | null): Position | null {
   if (!points) return null;
   const [lat = 0, lng = 0, otherLat = lat, otherLng = lng] = points.split(/[,|]/).map(Number);

@@ -2,13 +2,13 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type { Worker } from 'node:worker_threads';
 
-// The two readers are large, so they are loaded when the first file comes.
+// The two packages that read files are large, so they are loaded only when a file comes.
 
-/** Below this, of 100, a line is a table's rule or a shadow. */
+/** Out of 100. What is below this is no text, but a table's lines or a shadow. */
 const LEAST_CONFIDENCE = 40;
-/** A table's lines, read as letters at the edge of a word. */
+/** A table's lines, misread as characters at the edge of a word. */
 const RULES = /^[|[\]_]+|^\((?!.*\))|[|[\]_]+$/g;
-/** In plain print they look alike: "EIm", "WattIe", but not "McIntyre". */
+/** A capital "I" that was read for an "l", as in "EIm" and "WattIe", but not in "McIntyre". */
 const I_FOR_L = /(?<=\p{L})(?<!Ma?c)I(?=\p{Ll})/gu;
 
 interface Word {
@@ -27,10 +27,10 @@ export async function textOfPicture(picture: Buffer): Promise<string> {
     // Without a handler a broken picture ends the process; `recognize` raises the error as well.
     errorHandler: () => {},
   });
-  // The reader's thread also prints what is wrong with a picture.
+  // Keeps the reader's thread from printing what is wrong with a picture.
   (worker as { worker?: Worker }).worker?.stderr.unpipe().resume();
   try {
-    // By default it takes a table's columns for those of a newspaper.
+    // By default, the reader takes a table's columns for a newspaper's, and reads one after the other.
     await worker.setParameters({ tessedit_pageseg_mode: PSM.SINGLE_COLUMN, debug_file: '/dev/null' });
     const { data } = await worker.recognize(picture, { rotateAuto: true }, { blocks: true });
     return (data.blocks ?? [])

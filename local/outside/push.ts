@@ -16,9 +16,9 @@ const Message = z.object({
 const Question = z.object({ ids: z.array(z.string()).max(1000) });
 
 /**
- * Expo's push service. It answers any readable message with status 200 and a ticket, which may hold an error. Errors
- * that it learns while sending are in the receipt. Two phones have lost the app: "ExponentPushToken[removed]" fails in
- * the ticket, "ExponentPushToken[just removed]" in the receipt.
+ * Expo's push service. It answers any readable message with status 200 and a ticket, which may hold an error. The
+ * receipt holds errors that only show while sending. Two tokens belong to phones that removed the app:
+ * "ExponentPushToken[removed]" fails in the ticket, "ExponentPushToken[just removed]" in the receipt.
  */
 export function pushService({ outbox }: RegionSetup): Service {
   const receipts = new Map<string, object>();

@@ -15,7 +15,7 @@ const MatrixQuestion = z.object({
   targets: z.array(Location).min(1),
 });
 
-/** Here all streets lead north or east, so that roads look unlike straight lines. Each key has its own limit. */
+/** All roads lead north or east, so that a route isn't a straight line. Each key has its own limit of questions. */
 export function roadService(): Service {
   let taken: number[] = [];
   return async (request) => {
@@ -78,7 +78,6 @@ function matrix(body: unknown): Response {
   });
 }
 
-/** Between two points, each with its longitude first */
 function drive([lng, lat]: [number, number], [toLng, toLat]: [number, number]) {
   const narrowing = Math.cos((lat * Math.PI) / 180);
   const distance = Math.round(METRES_A_DEGREE * (Math.abs(toLat - lat) + Math.abs(toLng - lng) * narrowing));

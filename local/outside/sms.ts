@@ -7,7 +7,7 @@ import type { OutboxMessage } from './outbox.ts';
 
 // The SMS service: takes texts, reports what became of them, and brings clients' replies, all in signed events.
 
-/** Of the ranges that each country keeps for fiction. */
+/** Each country reserves such numbers for fiction. */
 const SHARED_NUMBERS = { AU: '+61491570110', US: '+13035550199' };
 
 /** The row of a business that has turned texts on. */
@@ -111,8 +111,8 @@ export function reportText(
 }
 
 /**
- * The client answers a text of the outbox; without `words`, by a picture. When this returns, the backend has had the
- * event.
+ * Plays the client's answer to a text in the outbox. Empty `words` stand for a picture. When this returns, the backend
+ * has received the event.
  */
 export function answerText(
   setup: RegionSetup,

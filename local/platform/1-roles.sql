@@ -1,5 +1,5 @@
--- What a project of the hosted service holds before its first migration runs: these files are
--- run in order, once for each database, by the superuser.
+-- Creates what a hosted project holds before its first migration. The superuser runs these files in order, once for
+-- each database.
 
 do $$ begin
   -- Roles belong to the whole server, so the second database finds them there.
@@ -11,7 +11,7 @@ do $$ begin
     grant anon, authenticated, service_role to postgres with admin option;
     alter role postgres set search_path = "$user", public, extensions;
   end if;
-  -- The account with which the REST service signs in, before it becomes the caller's role.
+  -- The account with which the REST service signs in, before it takes the caller's role.
   if not exists (select from pg_roles where rolname = 'authenticator') then
     create role authenticator noinherit;
   end if;

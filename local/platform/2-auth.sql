@@ -26,7 +26,7 @@ create function auth.uid() returns uuid stable language sql
 create function auth.role() returns text stable language sql
   as $$ select auth.jwt() ->> 'role' $$;
 
--- What the sign-in service keeps beside `auth.users`. Tokens and codes are stored as hashes alone.
+-- Further tables of the sign-in service. They hold tokens and codes only as hashes.
 
 create table auth.identities (
   id uuid primary key default gen_random_uuid(),
@@ -41,7 +41,7 @@ create table auth.identities (
 );
 create index on auth.identities (user_id);
 
--- A refresh token is the session's id and the number of its refresh, signed: no table holds it.
+-- A refresh token consists of the session's id, the number of its refresh and a signature. No table holds it.
 create table auth.sessions (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references auth.users on delete cascade,
@@ -58,7 +58,7 @@ create table auth.one_time_tokens (
   sent_to text not null,
   link_hash text not null unique,
   code_hash text not null,
-  code_challenge text, -- of the app that asked; its link then leads to a code instead of a session
+  code_challenge text, -- if set, the link leads to a code instead of a session
   code_challenge_method text,
   created_at timestamptz not null default now(),
   primary key (user_id, type, sent_to)

@@ -1,6 +1,5 @@
--- What migrations call of the extensions that a hosted project switches on: scheduled jobs, web
--- requests and secrets, each under the hosted service's own names. `local/scheduler.ts` runs the jobs
--- and sends the requests.
+-- Stands in for the hosted extensions that migrations call: scheduled jobs, web requests and secrets.
+-- `local/scheduler.ts` runs the jobs and sends the requests.
 
 create schema cron;
 grant usage on schema cron to postgres;

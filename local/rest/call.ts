@@ -27,7 +27,7 @@ export function findFunction({ functions }: Catalog, name: string, given: string
   );
 }
 
-/** The SQL of the call: its rows, or its value in a column `value`. */
+/** Selects the function's rows, or its value as the column `value`. */
 export function callSql(statement: Statement, fn: DbFunction, { body, query }: Ask): string {
   const given = fn.args.filter(({ name }) => Object.hasOwn(body?.rows[0] ?? query.args, name));
   const passed = given.map(({ name, type }) => {

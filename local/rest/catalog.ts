@@ -34,7 +34,7 @@ export interface DbFunction {
   isVolatile: boolean;
   /** The function's own time limit. */
   limit: string | null;
-  /** Its rows: those of a table, or columns of its own. */
+  /** Describes its rows: those of a table, or with columns of their own. */
   rows: Table;
 }
 
@@ -177,11 +177,11 @@ const computedOf = ({ name }: { name: string }, functions: DbFunction[]) =>
 const byName = <T extends { name: string }>(items: T[]) => new Map(items.map((item) => [item.name, item]));
 
 interface CatalogReader {
-  /** Runs `plan` with the catalog; if it meets an unknown name, once more with the catalog as it is now. */
+  /** Runs `plan` with the catalog. If `plan` meets an unknown name, reads the catalog again and repeats it. */
   use<T>(plan: (catalog: Catalog) => T): Promise<T>;
 }
 
-export function keepCatalog(db: Pool): CatalogReader {
+export function createCatalogReader(db: Pool): CatalogReader {
   let latest: Catalog | undefined;
   let current: Promise<unknown> = Promise.resolve();
   let next: Promise<Catalog> | undefined;

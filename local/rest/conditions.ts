@@ -29,7 +29,7 @@ const OPERATOR = new RegExp(
   'y',
 );
 const STATES = ['null', 'not_null', 'true', 'false', 'unknown'];
-// Within a list. Quotes only count around a whole value: clients send a bare `"` as it is.
+// For values in a list. Only quotes around a whole value count, as clients send a `"` inside a value as it is.
 const QUOTED_VALUE = /"(?:[^"\\]|\\.)*"(?=[,)])/suy;
 const PLAIN_VALUE = /[^,)]*/suy;
 const ARRAY = /\{[^{}]*\}/suy;

@@ -50,7 +50,7 @@ export function refusalOf(error: unknown, isSignedIn: boolean): RestError {
   if (error instanceof RestError) return error;
   if (!(error instanceof pg.DatabaseError)) throw error;
   const { code = '', message, detail, hint } = error;
-  // The hosted service repeats such a request, so a function that raises 40001 itself is never answered.
+  // The hosted service repeats such a request. If a function always raises 40001, the client never gets an answer.
   if (code === '40001') throw error;
   return new RestError(statusOf(error, isSignedIn), code, message, detail, hint);
 }

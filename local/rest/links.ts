@@ -75,8 +75,8 @@ const isColumn = ({ on, through }: Link, side: 0 | 1, name: string) =>
 const isWithinTable = ({ from, to, through }: Link) => from === to && !through;
 
 /**
- * In a table that links to itself, the table's name means the rows that point here, and a column's name the row that it
- * points to.
+ * If a table links to itself, its name means the rows that point to this row. A column's name means the row that this
+ * column points to.
  */
 function isTarget(link: Link, target: string): boolean {
   if (isWithinTable(link)) {

@@ -14,7 +14,7 @@ export interface Plan {
   isReadOnly: boolean;
   /** The statement's own time limit, if it has one. */
   limit?: string | null;
-  /** Its result is one row of type `Answer`; without it only the number of changed rows counts. */
+  /** The result is one row of type `Answer`. Otherwise only the number of changed rows counts. */
   hasAnswer: boolean;
   /** The answer is its only row or value, not a list. */
   isOne: boolean;
@@ -49,7 +49,10 @@ export function planFor(catalog: Catalog, ask: Ask): Plan {
   return { ...plan, text, hasAnswer: true };
 }
 
-/** What the answer needs of a changed row. The hosted service refuses an order or a group by other columns. */
+/**
+ * The columns that the answer needs of a changed row. As in the hosted service, `order`, `or` and `and` can use no
+ * others.
+ */
 function neededColumns(table: Table, { select }: Rows): string {
   const names = select.flatMap((part) => {
     if (part.kind === 'all') return [...table.columns.keys()];

@@ -31,7 +31,7 @@ export interface Embed extends Rows {
   alias?: string;
   /** Rows without any related row are left out. */
   inner: boolean;
-  /** `relation=is.null`: only those without any are wanted. */
+  /** `relation=is.null`: only rows without any related row are wanted. */
   absent?: boolean;
   /** `...relation(a)`: its columns stand beside the row's own. */
   spread: boolean;
@@ -90,7 +90,7 @@ function parseKey(key: string): { path: string[]; field: Field } {
 
 function restrict(root: Rows, path: string[], field: Field, value: string): void {
   const isNegated = (field.column === 'and' || field.column === 'or') && path.at(-1) === 'not';
-  const rows = (isNegated ? path.slice(0, -1) : path).reduce<Rows>(embedCalled, root);
+  const rows = (isNegated ? path.slice(0, -1) : path).reduce<Rows>(requireEmbed, root);
   switch (field.column) {
     case 'and':
     case 'or':
@@ -116,7 +116,7 @@ const findEmbed = (rows: Rows, name: string) =>
     (part): part is Embed => part.kind === 'embed' && (part.alias === name || part.target === name),
   );
 
-export function embedCalled(rows: Rows, name: string): Embed {
+export function requireEmbed(rows: Rows, name: string): Embed {
   const found = findEmbed(rows, name);
   if (found) return found;
   throw new RestError(

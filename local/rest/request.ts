@@ -4,7 +4,7 @@ import { parseQuery, type Query } from './query.ts';
 
 type Method = 'GET' | 'HEAD' | 'POST' | 'PATCH' | 'DELETE';
 
-/** A request, understood but not yet compared with what the database holds. */
+/** A parsed request. Its names may not exist in the database. */
 export interface Ask {
   method: Method;
   /** The table, or the function that is called. */

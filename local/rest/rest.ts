@@ -2,14 +2,14 @@ import type { PoolClient } from 'pg';
 import { asCaller } from '../db.ts';
 import { callerOf, TokenError, type Claims } from '../keys.ts';
 import type { RegionSetup, Service } from '../region.ts';
-import { keepCatalog } from './catalog.ts';
+import { createCatalogReader } from './catalog.ts';
 import { refusalOf, RestError } from './errors.ts';
 import { planFor, type Answer, type Plan } from './plan.ts';
 import { readRequest, type Ask } from './request.ts';
 
 /** The tables and functions of schema `public`, as the app's client asks for them. */
 export function restService({ db, keys }: RegionSetup): Service {
-  const catalog = keepCatalog(db);
+  const catalog = createCatalogReader(db);
 
   return async (request) => {
     let caller: Claims | undefined;
@@ -35,7 +35,7 @@ async function authenticate(request: Request, secret: string): Promise<Claims> {
   }
 }
 
-/** Throws what must not pass for success, so that the transaction is rolled back. */
+/** Throws a `RestError` if the answer must be refused, so that the transaction is rolled back. */
 async function run(tx: PoolClient, plan: Plan, ask: Ask): Promise<Response> {
   if (plan.isReadOnly) await tx.query('set transaction read only');
   if (plan.limit) await tx.query(`select set_config('statement_timeout', $1, true)`, [plan.limit]);

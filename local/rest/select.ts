@@ -1,7 +1,7 @@
 import type { Table } from './catalog.ts';
 import { RestError } from './errors.ts';
 import { findLink, type Link } from './links.ts';
-import { embedCalled, type Embed, type Order, type Rows, type SelectedColumn } from './query.ts';
+import { requireEmbed, type Embed, type Order, type Rows, type SelectedColumn } from './query.ts';
 import type { Field } from './reader.ts';
 import {
   bind,
@@ -15,7 +15,7 @@ import {
 } from './statement.ts';
 import { whereSql } from './where.ts';
 
-/** The parts of a select statement, so that its rows can also be counted, or one value taken of them. */
+/** The parts of a select statement. Callers use them to read rows, to count them or to take one value. */
 interface Selection {
   from: string;
   where: string;
@@ -83,7 +83,7 @@ function columnSql(statement: Statement, source: Source, { field, alias, cast }:
   return `${cast ? `cast(${value} as ${typeSql(statement, cast)})` : value} as ${name}`;
 }
 
-/** The request chooses this name, so all but plain letters are escaped by their codes. */
+/** The request chooses this name. If it has special characters, all characters are written as codes. */
 function outputName(name: string): string {
   if (/^\w+$/.test(name)) return `"${name}"`;
   const codes = Array.from(name, (char) => `\\+${char.codePointAt(0)!.toString(16).padStart(6, '0')}`);
@@ -129,7 +129,7 @@ function embedSql(statement: Statement, source: Source, embed: Embed) {
 
 function orderSql(statement: Statement, source: Source, rows: Rows, term: Order): string {
   const value = term.embed
-    ? relatedValue(statement, source, embedCalled(rows, term.embed), term.field)
+    ? relatedValue(statement, source, requireEmbed(rows, term.embed), term.field)
     : valueOf(statement, source, term.field);
   return `${value}${term.descending ? ' desc' : ''}${term.nulls ? ` nulls ${term.nulls}` : ''}`;
 }

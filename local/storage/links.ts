@@ -2,7 +2,7 @@ import { errors, jwtVerify, SignJWT } from 'jose';
 import { keyOf } from '../keys.ts';
 import { Refusal } from './refusal.ts';
 
-/** A token that opens one object. It names no role, so it is worth nothing as anybody's login. */
+/** A token that opens one object. It names no role, so nobody can sign in with it. */
 export function signLink(secret: string, objectPath: string, seconds: number): Promise<string> {
   return new SignJWT({ url: objectPath })
     .setProtectedHeader({ alg: 'HS256' })

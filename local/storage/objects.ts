@@ -101,10 +101,10 @@ export async function saveObject(
   const id = randomUUID();
   try {
     await asCaller(setup.db, caller, async (tx) => {
-      // Other writers wait, so that none replaces bytes which it has not seen.
+      // Other writers wait, so that `replaced` is really the version that this one replaces.
       await tx.query('lock table storage.objects in share row exclusive mode');
       replaced = await objectAt(tx, place);
-      // Nothing is returned: that would need the right to read, which an upload does without.
+      // Has no `returning`, which would need the right to read. An upload works without that right.
       await tx.query(
         `insert into storage.objects (id, bucket_id, name, owner, owner_id, version, metadata)
          values ($1, $2, $3, $4::uuid, $4::text, $5, $6)` +
@@ -169,7 +169,7 @@ interface Bucket {
   allowed_mime_types: string[] | null;
 }
 
-/** Reads the bucket with the service's own rights: callers need rights to its objects alone. */
+/** Reads the bucket with the service's own rights: callers only need rights to its objects. */
 export async function findBucket(setup: RegionSetup, bucket: string): Promise<Bucket> {
   const { rows } = await setup.db.query<Bucket>(
     `select public, file_size_limit::float8, allowed_mime_types from storage.buckets where id = $1`,

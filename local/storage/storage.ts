@@ -22,7 +22,7 @@ import { Refusal } from './refusal.ts';
 const signRequest = z.object({ expiresIn: z.int().positive() });
 const signManyRequest = signRequest.extend({ paths: z.array(z.string()) });
 const removeRequest = z.object({ prefixes: z.array(z.string()) });
-// Strict, so that a move into another bucket is refused and not done wrong.
+// Strict, so that a move into another bucket is refused.
 const transferRequest = z.strictObject({
   bucketId: z.string(),
   sourceKey: z.string(),
@@ -180,8 +180,8 @@ export function storageService(setup: RegionSetup): Service {
 }
 
 /**
- * The names that the hosted service takes: no letters beyond ASCII, no "%", "#" or backslash. Those
- * with "?" it takes too, but no link reaches them.
+ * The hosted service takes names without "%", "#", backslashes and letters beyond ASCII. It also takes "?", but no link
+ * reaches such a file.
  */
 const isObjectName = (name: string) =>
   name.length <= 1024 &&

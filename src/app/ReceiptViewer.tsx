@@ -17,13 +17,13 @@ import { ModalLayer } from '@/platform/layers';
 
 interface Props {
   visible: boolean;
-  /** One of the two. */
+  /** Pass either `imageUrl` or `text`. */
   imageUrl: string | null;
   text: string | null;
   onClose: () => void;
 }
 
-/** A stored receipt over the whole screen. What came by e-mail is shown as plain text, whatever it holds. */
+/** A stored receipt over the whole screen. A receipt from an e-mail is shown as plain text. */
 export function ReceiptViewer({ visible, imageUrl, text, onClose }: Props) {
   const { top, bottom } = useContext(SafeAreaInsetsContext) ?? { top: 0, bottom: 0 };
   return (

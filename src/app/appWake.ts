@@ -5,8 +5,8 @@ const RECENT_WAKE_MS = 30_000;
 const SETTLE_MS = 2000;
 
 /**
- * Reloads each time the app wakes. With `refetchIfStale`, the wake events of the app's start don't load a second time
- * (see `trackFreshness`).
+ * Calls `refetch` when the app, the network or the session comes back. At the app's start, calls `refetchIfStale`,
+ * which can skip a second load: see `trackFreshness`.
  */
 export function useRefetchOnAppWake(refetch: () => unknown, refetchIfStale = refetch): void {
   const onWake = useEffectEvent((wake: Wake) => (wake === 'routine' ? refetchIfStale() : refetch()));
@@ -15,7 +15,7 @@ export function useRefetchOnAppWake(refetch: () => unknown, refetchIfStale = ref
     const mountedAt = Date.now();
     const listener = (wake: Wake) => onWake(wake);
     resumeEvents.subscribe(listener);
-    // A screen that appears just after a wake has missed it, and may have read before the session was fresh.
+    // A screen that opens just after a wake has missed it, and may have loaded with an expired session.
     const catchUp = setTimeout(() => {
       if (resumeEvents.getLastEmitTime() > mountedAt - RECENT_WAKE_MS) onWake('routine');
     }, SETTLE_MS);

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { getRegion } from '@/core/backend/state';
 import { setCachedCountry } from '@/core/identity';
-import { lookUpIn } from '@/i18n/messages';
+import { setLookupLanguage } from '@/i18n/messages';
 import { feedMoney } from '@/bankfeed/live/feedTexts';
 import {
   bankFeedCountry,
@@ -42,7 +42,7 @@ test.each([
 
 test('in Spanish too, only another currency is named beside an amount', () => {
   inRegion('AU', 'AU');
-  lookUpIn('es');
-  onTestFinished(() => lookUpIn('en'));
+  setLookupLanguage('es');
+  onTestFinished(() => setLookupLanguage('en'));
   expect([feedMoney(9500, 'AUD'), feedMoney(9500, 'USD')]).toEqual(['$95.00', 'USD\u00A095.00']);
 });

@@ -2,7 +2,7 @@ import { getRegion } from '@/core/backend/state';
 import { getCachedCountry } from '@/core/identity';
 import type { Language } from '@/i18n/messages';
 
-/** Where the business's bank feeds come from, or null where there are none. */
+/** The country of the business's bank feeds, or null if it has none. */
 export function bankFeedCountry(): 'AU' | 'US' | null {
   const region = getRegion();
   if (region === 'US') return 'US';
@@ -28,5 +28,5 @@ export function bankFeedMoneyLocale(language: Language): string {
   return isAuBankFeeds() ? 'en-AU' : 'en-US';
 }
 
-/** The country in whose form the feed's dates are written. */
+/** The country whose date format the feed uses. */
 export const bankFeedDateCountry = (): 'AU' | 'US' => (isAuBankFeeds() ? 'AU' : 'US');

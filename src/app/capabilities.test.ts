@@ -9,7 +9,7 @@ vi.mock('@/core/backend/state', { spy: true });
 vi.mock('./paymentSheet', { spy: true });
 vi.mock('@/platform/documents', { spy: true });
 
-/** What "me" of the business "ours" is offered, such as "LinkBank Reconcile". */
+/** The features that the user is offered, such as "LinkBank Reconcile". */
 function offered(userId = 'me'): string {
   const may = Object.entries({ ...capabilities }).filter(([, rule]) => rule(userId));
   const names = may.map(([name]) => name.replace(/^can/, ''));

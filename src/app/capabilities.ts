@@ -5,8 +5,7 @@ import { settings } from '@/core/settings';
 import { paymentSheetCapable } from './paymentSheet';
 import { canPickDocuments } from '@/platform/documents';
 
-// What screens may offer to the signed-in member, on this build and in the business's region. Nothing while the
-// member's id isn't known.
+// What screens may offer to the signed-in member, on this build and in the business's region.
 
 type Id = string | null | undefined;
 
@@ -19,7 +18,7 @@ export const canUploadContractPdf = (): boolean => canPickDocuments();
 
 export const canUseContracts = (businessId: Id): boolean => !!businessId && isStaff();
 
-/** The region's backend alone isn't enough: it serves businesses of other countries too. */
+/** The US region serves businesses of other countries too. */
 export const isUsBankFeedBusiness = (): boolean => getRegion() === 'US' && getCachedCountry() === 'US';
 
 export const canSeeBankFeedSample = (userId: Id): boolean =>

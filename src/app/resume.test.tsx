@@ -1,7 +1,7 @@
 import { act, render, screen } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { kickSessionRecovery } from '@/core/backend/road';
+import { kickSessionRecovery } from '@/core/backend/requests';
 import { getClient } from '@/core/backend/state';
 import { setCachedUserId } from '@/core/identity';
 import { authEvents, resumeEvents } from '@/core/session';

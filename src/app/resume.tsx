@@ -1,7 +1,7 @@
 import { useEffect, useRef, useSyncExternalStore } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { setSessionRecoveryKick } from '@/core/backend/road';
+import { setSessionRecoveryKick } from '@/core/backend/requests';
 import { getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { StatusTracker } from '@/core/logging/status';
@@ -38,7 +38,7 @@ function recover(from: string): void {
   });
 }
 
-// The client refreshes its session by itself only in the foreground.
+// The backend's client refreshes the session by itself only while the app is in front.
 
 async function checkSession(from: 'cold_start' | 'resume'): Promise<void> {
   const userId = getCachedUserId();
@@ -56,7 +56,7 @@ async function checkSession(from: 'cold_start' | 'resume'): Promise<void> {
   else stopSessionRecovery();
 }
 
-/** Keeps the session usable while the user is signed in, and signs out when it is dead. For the root. */
+/** Keeps the session usable while the user is signed in, and signs out when it has ended. */
 export function useAppResume(gate: RootState['authGate']): void {
   const isFirstForeground = useRef(true);
   const isEnding = useRef(false);
@@ -102,7 +102,7 @@ export function useAppResume(gate: RootState['authGate']): void {
       if (isEnding.current) return;
       isEnding.current = true;
       stopSessionRecovery();
-      // The client reports this, and the root then shows the sign-in and says why.
+      // The root then shows the sign-in screen, and says why.
       await dropSession();
     }
     authEvents.onAuthFailure(() => void endSession());
@@ -112,7 +112,7 @@ export function useAppResume(gate: RootState['authGate']): void {
 
 const subscribeHealth = (listener: () => void) => sessionHealth.subscribe(listener);
 
-/** Tells that the session can't be confirmed for now. The screens move down for it. */
+/** Says that the session can't be confirmed for now, and moves the screens down. */
 export function SessionHealthBanner() {
   useLanguage();
   const { top } = useSafeAreaInsets();

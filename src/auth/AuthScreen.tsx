@@ -5,9 +5,9 @@ import { Button } from '@/app/ui/Button';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
 import { CrewForm } from './CrewForm';
-import { takeJoinAgain } from './joinAgain';
+import { takePlannedSignUp } from './plannedSignUp';
 import { OwnerForm } from './OwnerForm';
-import { readSavedEmails } from './savedEmails';
+import { readKeptEmails } from './keptEmails';
 import { AuthPage } from './ui/AuthPage';
 import { Intro } from './ui/Intro';
 import { TextLink } from './ui/TextLink';
@@ -30,7 +30,7 @@ export function AuthScreen({ navigation, route }: ScreenProps<'Auth'>) {
   const { setFields: fillOwner } = owner;
   const { setFields: fillCrew } = crew;
   useEffect(() => {
-    void readSavedEmails().then((saved) => {
+    void readKeptEmails().then((saved) => {
       fillOwner((typed) => ({ ...typed, email: typed.email || saved.owner }));
       fillCrew((typed) => ({ ...typed, businessEmail: typed.businessEmail || saved.business }));
       setIsKnownPhone(!!(saved.owner || saved.business));
@@ -38,7 +38,7 @@ export function AuthScreen({ navigation, route }: ScreenProps<'Auth'>) {
   }, [fillOwner, fillCrew]);
 
   useEffect(() => {
-    const owner = takeJoinAgain();
+    const owner = takePlannedSignUp();
     if (owner) navigation.navigate('SignUp', owner);
   }, [navigation]);
 

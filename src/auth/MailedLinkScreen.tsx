@@ -6,8 +6,8 @@ import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
 import { InlineError } from '@/app/ui/InlineError';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { t, type TextKey } from '@/i18n/messages';
-import { friendlyAuthError, raisedAuthError } from './authErrors';
-import { type Followed, followMailedLink, type MailedLink } from './mailedLink';
+import { friendlyAuthError, signInFailureText } from './authErrors';
+import { type FollowedLink, followMailedLink, type MailedLink } from './mailedLink';
 import { AuthPage } from './ui/AuthPage';
 
 const TITLES: Partial<Record<EmailOtpType, TextKey>> = {
@@ -17,8 +17,8 @@ const TITLES: Partial<Record<EmailOtpType, TextKey>> = {
 
 interface Props {
   link: MailedLink;
-  /** Called with null when the link was used before. */
-  onEnd: (followed: Followed | null) => void;
+  /** Called with null for a link that is too old or was used already. */
+  onEnd: (followed: FollowedLink | null) => void;
 }
 
 /** Follows the link only at a tap: it works once, and some mail services open each link before its reader does. */
@@ -46,7 +46,7 @@ function FollowLink({ link, onEnd }: Props) {
         setIsClosed(true);
         setProblem(t('auth.linkExpired'));
       } catch (failure) {
-        setProblem(isAuthApiError(failure) ? friendlyAuthError(failure.message) : raisedAuthError(failure));
+        setProblem(isAuthApiError(failure) ? friendlyAuthError(failure.message) : signInFailureText(failure));
       }
     });
 

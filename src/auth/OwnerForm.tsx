@@ -17,7 +17,7 @@ interface Props {
   actions: Actions;
 }
 
-/** Signs in with an address of one's own. The root then shows the next screen. */
+/** Signs in with the user's own email address. The root then shows the next screen. */
 export function OwnerForm({ form, actions: { isBusy, run } }: Props) {
   const [isOAuthBusy, setIsOAuthBusy] = useState(false);
   const { email, password } = form.fields;

@@ -22,7 +22,7 @@ interface Props {
   onComplete: () => void;
 }
 
-/** Sets a new password: because the user wants one, or before they may go on. */
+/** Sets a new password, by choice or because the account requires it. */
 export function ResetPasswordScreen({ onComplete }: Props) {
   const navigation = useNavigation();
   const form = useForm({ password: '', confirmation: '' });

@@ -11,7 +11,7 @@ import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { OAuthButtons } from './OAuthButtons';
 import { getDeviceCountry } from './oauthSteps';
-import { saveEmail } from './savedEmails';
+import { keepEmail } from './keptEmails';
 import { MIN_PASSWORD_LENGTH, resendConfirmation, signUp } from './signUp';
 import { AuthPage } from './ui/AuthPage';
 import { BackLink } from './ui/BackLink';
@@ -27,7 +27,7 @@ export function SignUpScreen({ navigation, route: { params } }: ScreenProps<'Sig
   const [country, setCountry] = useState(() => params?.country ?? getDeviceCountry());
   const [isPasswordShown, setIsPasswordShown] = useState(false);
   const [isSuggestionShown, setIsSuggestionShown] = useState(false);
-  /** The address for which a correction was suggested. Sent once more, it is accepted as it is. */
+  /** The address for which a correction was suggested. If the user submits it again, it is accepted. */
   const [questionedEmail, setQuestionedEmail] = useState('');
   const [isOAuthBusy, setIsOAuthBusy] = useState(false);
   const { isBusy, run } = useActions();
@@ -56,7 +56,7 @@ export function SignUpScreen({ navigation, route: { params } }: ScreenProps<'Sig
     }
   }
 
-  /** Shows the first thing that is wrong with the form, and names it for the log. */
+  /** Shows the form's first mistake, and returns its name for the log. */
   function findProblem(): string | null {
     if (!email || !password) {
       form.setFailure(t('auth.fillAll'));
@@ -92,7 +92,7 @@ export function SignUpScreen({ navigation, route: { params } }: ScreenProps<'Sig
   }
 
   async function sendToLogIn(): Promise<void> {
-    await saveEmail('owner', email);
+    await keepEmail('owner', email);
     toastError(t('auth.accountExistsLogIn'));
     navigation.popTo('Auth', { email });
   }

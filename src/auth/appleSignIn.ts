@@ -4,10 +4,10 @@ import { logger } from '@/core/logging/logger';
 import { dataOf, replyOf } from '@/core/net';
 
 /**
- * Stores Apple's token in the backend, which ends "Sign in with Apple" by it when the account is deleted. Apple gives
- * the token only at a sign-in.
+ * Stores Apple's token in the backend, which needs it to end "Sign in with Apple" when the account is deleted. Apple
+ * gives the token only at a sign-in.
  */
-export async function keepAppleSignIn(
+export async function saveAppleToken(
   { functions }: BackendClient,
   { provider_refresh_token: token }: Session,
 ): Promise<void> {
@@ -15,10 +15,10 @@ export async function keepAppleSignIn(
   try {
     await replyOf(functions.invoke('keep-apple-sign-in', { body: { token } }));
   } catch (error) {
-    // The user then reads at the deletion how to end it themselves.
+    // When the user deletes the account, the app then tells them how to end it themselves.
     logger.logEvent('apple_sign_in_not_kept', { reason: String(error).slice(0, 120) });
   }
 }
 
 /** Whether the user has to end "Sign in with Apple" themselves when they delete their account. */
-export const appleStaysConnected = () => dataOf(getClient().rpc('apple_stays_connected'));
+export const checkAppleStaysConnected = () => dataOf(getClient().rpc('apple_stays_connected'));

@@ -1,7 +1,7 @@
 import { NotStoredError, RegionUnavailableError } from '@/core/backend/state';
 import { t, type TextKey } from '@/i18n/messages';
 
-/** The service sends an address one mail a minute. */
+/** The service mails an address at most once a minute. */
 export const MAILED_LATELY = /security purposes|\bafter \d+ seconds/i;
 
 const WORDINGS: [refusal: RegExp, key: TextKey][] = [
@@ -13,18 +13,18 @@ const WORDINGS: [refusal: RegExp, key: TextKey][] = [
   // The service's mail server or database is down.
   [/^(error sending|database error)/i, 'auth.resendLater'],
   [/network|fetch/i, 'common.connectionRetry'],
-  // What the client says of a failure without a text, such as a gateway's.
+  // The library's message for an error without a text, such as a gateway's.
   [/^(\{|HTTP \d)/, 'auth.connectionBody'],
 ];
 
-/** The sign-in service's refusal in our words. One that we don't know stays as it is. */
+/** The sign-in service's refusal in our words. Unknown refusals stay as they are. */
 export function friendlyAuthError(message: string): string {
   const wording = WORDINGS.find(([refusal]) => refusal.test(message));
   return wording ? t(wording[1]) : message;
 }
 
-/** Why a sign-in failed, when it wasn't the service that refused it. */
-export function raisedAuthError(failure: unknown): string {
+/** What to tell the user if a sign-in failed, but wasn't refused. */
+export function signInFailureText(failure: unknown): string {
   if (failure instanceof RegionUnavailableError) return t('auth.regionalServerUnavailable');
   return t(failure instanceof NotStoredError ? 'auth.notStored' : 'auth.connectionBody');
 }

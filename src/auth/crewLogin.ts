@@ -4,9 +4,9 @@ import { getRegion, NotStoredError, type BackendClient, RegionUnavailableError }
 import { logger } from '@/core/logging/logger';
 import { FunctionError, refusalOf, replyOf, withTimeout } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
-import { friendlyAuthError, raisedAuthError } from './authErrors';
+import { friendlyAuthError, signInFailureText } from './authErrors';
 import { AUTH_MS, regionsToTry } from './emailSignIn';
-import { saveEmail } from './savedEmails';
+import { keepEmail } from './keptEmails';
 
 // Members of a team know the business's address, their name and a password. The backend turns these into
 // the address that they sign in with.
@@ -41,7 +41,7 @@ interface CrewLogin {
 export async function signInAsCrew(typed: CrewLogin): Promise<string | null> {
   const login = { ...typed, businessEmail: typed.businessEmail.trim(), name: typed.name.trim() };
   if (!login.businessEmail || !login.name || !login.password) return t('auth.fillAll');
-  await saveEmail('business', login.businessEmail);
+  await keepEmail('business', login.businessEmail);
   try {
     const { config, session } = await findSession(login);
     const isSwitched = config.region !== getRegion();
@@ -54,9 +54,9 @@ export async function signInAsCrew(typed: CrewLogin): Promise<string | null> {
     const reason = refusal?.code || message || 'unknown';
     logger.logEvent('login_fail', { method: 'crew', reason: reason.slice(0, 100) });
     if (failure instanceof RegionUnavailableError || failure instanceof NotStoredError) {
-      return raisedAuthError(failure);
+      return signInFailureText(failure);
     }
-    // The client's own message is about functions.
+    // The library's own message isn't meant for users.
     if (failure instanceof FunctionsFetchError) return t('common.connectionRetry');
     if (failure instanceof FunctionError) {
       return crewLoginError(refusal?.code, login.name) || refusal?.message || t('auth.connectionBody');

@@ -17,7 +17,7 @@ vi.mock('@/platform/locale', () => ({
 }));
 
 const backend = freshBackend();
-// The resolver says AU for each of these addresses.
+// The region resolver answers AU for each of these addresses.
 const { owner, office, crew } = people;
 
 async function setPassword(region: Region, email: string, password: string) {

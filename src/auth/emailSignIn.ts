@@ -6,8 +6,8 @@ import { withTimeout } from '@/core/net';
 import { settings } from '@/core/settings';
 import { t } from '@/i18n/messages';
 import { getDeviceLocales } from '@/platform/locale';
-import { friendlyAuthError, raisedAuthError } from './authErrors';
-import { saveEmail } from './savedEmails';
+import { friendlyAuthError, signInFailureText } from './authErrors';
+import { keepEmail } from './keptEmails';
 
 export const AUTH_MS = 15_000;
 
@@ -31,7 +31,7 @@ export async function signInWithEmail(typedEmail: string, password: string): Pro
         await adoptRegionalSession(config, data.session);
         if (isSwitched) logger.logEvent('region_switch', { to: config.region });
         logger.logEvent('login_success', { method: 'email', region_switched: isSwitched });
-        await saveEmail('owner', email);
+        await keepEmail('owner', email);
         return null;
       }
       refusal = error?.message;
@@ -42,12 +42,12 @@ export async function signInWithEmail(typedEmail: string, password: string): Pro
     if (resolved || !isWrongPassword(refusal)) return friendlyAuthError(refusal);
     return t(configs.length < REGIONS.length ? 'auth.regionalServerUnavailable' : 'auth.incorrectOrNew');
   } catch (error) {
-    return raisedAuthError(error);
+    return signInFailureText(error);
   }
 }
 
 /**
- * Mails a link to set a new password, which then leads to `page` of our web site. Returns what to tell the user when
+ * Mails a link to set a new password, and then continue on `page` of our web site. Returns what to tell the user when
  * that failed, else null.
  */
 export async function sendResetPassword(
@@ -79,7 +79,7 @@ export async function sendResetPassword(
     });
     return failed?.refusal ? friendlyAuthError(failed.refusal) : t('auth.regionalServerUnavailable');
   } catch (error) {
-    return raisedAuthError(error);
+    return signInFailureText(error);
   }
 }
 

@@ -26,7 +26,7 @@ afterEach(async () => {
   await switchClientToRegion(bundledConfig('AU'));
 });
 
-/** As the mail brings it to the page. */
+/** Mails a link, and opens the page with it. */
 async function mailTo(who: 'owner' | 'stranger', region: Region): Promise<MailedLink> {
   const { email } = people[who];
   await (await backend.clientFor(undefined, region)).auth.resetPasswordForEmail(email);

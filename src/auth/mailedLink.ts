@@ -8,7 +8,7 @@ import { t } from '@/i18n/messages';
 import { sitePage } from '@/platform/sitePage';
 import { AUTH_MS } from './emailSignIn';
 
-/** What a mail of the sign-in service brings to our web site. On a phone, it opens in the browser. */
+/** A link from a mail of the sign-in service. It opens our web site, on phones too. */
 export interface MailedLink {
   token_hash: string;
   type: EmailOtpType;
@@ -23,8 +23,8 @@ export function mailedLink(): MailedLink | null {
 }
 
 /**
- * Removes the used link from the address, so that a reload or Back doesn't open it again. Anybody can have such a link
- * mailed, with a target of their own: it can only name a page of the app.
+ * Removes the used link from the address, so that a reload or Back doesn't open it again. A stranger can choose where a
+ * mailed link leads, so only pages of the app are accepted.
  */
 export function leaveMailedLink(): void {
   const address = sitePage.address();
@@ -32,25 +32,25 @@ export function leaveMailedLink(): void {
   if (address) sitePage.rename(pageAt(wanted) ?? address.pathname);
 }
 
-export interface Followed {
+export interface FollowedLink {
   isForNewPassword: boolean;
   /** The user whom the link has signed in, if nobody was signed in before. */
   newcomer?: string;
 }
 
 /**
- * Signs in by a link. It asks before it changes accounts, as a stranger may have sent the link to make the user work in
- * the stranger's account. Null for a link that was used, or is too old. Throws other failures: the link may then work
- * at the next try.
+ * Signs in by a link. Asks before it changes accounts, as a stranger may have sent the link to make the user work in
+ * the stranger's account. Null for a used or expired link. After other failures it throws, and the link may still work.
  */
-export async function followMailedLink(link: MailedLink): Promise<Followed | null> {
+export async function followMailedLink(link: MailedLink): Promise<FollowedLink | null> {
   const current = await currentUser();
   const opened = await openLink(link);
   if (!opened) return null;
   const { config, session } = opened;
   if (current && current.id !== session.user.id && !(await askToSwitch(current, session.user)))
     return { isForNewPassword: false };
-  // Each region has its own session. Whoever signs up in the old region later would otherwise be let in as this user.
+  // The phone keeps a session for each region. Without this, somebody who later signs up in the old region would be
+  // signed in as `current`.
   if (current && config.region !== getRegion()) await getClient().auth.signOut({ scope: 'local' });
   await adoptRegionalSession(config, session);
   return {
@@ -59,7 +59,7 @@ export async function followMailedLink(link: MailedLink): Promise<Followed | nul
   };
 }
 
-/** Tries all regions, as the link doesn't name one. The others answer as if it had been used. */
+/** Tries all regions, as the link doesn't name one. The wrong regions answer as if the link had been used. */
 async function openLink(link: MailedLink) {
   const attempts = REGIONS.map(async (region) => {
     const config = bundledConfig(region);

@@ -3,7 +3,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { initRegionalClient } from '@/core/backend/client';
 import { bundledConfig, getClient, type Region } from '@/core/backend/state';
 import { createUser } from '../../local/auth/users.ts';
-import { sendRequests, tellSecrets } from '../../local/scheduler.ts';
+import { sendRequests, storeSecrets } from '../../local/scheduler.ts';
 import { freshBackend, REGION_RESOLVER } from '../../tests/support/backend.ts';
 import {
   countryForRegion,
@@ -13,7 +13,7 @@ import {
   parseOAuthReturn,
   signInWithOAuthProvider,
 } from './oauth';
-import { appleStaysConnected } from './appleSignIn';
+import { checkAppleStaysConnected } from './appleSignIn';
 import { oauthSteps } from './oauthSteps';
 
 const backend = freshBackend();
@@ -89,18 +89,18 @@ test('a resolver that keeps sending the user on ends the sign-in', async () => {
 test('deleting the account ends "Sign in with Apple", unless the backend was never told of it', async () => {
   const region = backend.regions.AU;
   const { apple } = region;
-  await tellSecrets(region);
+  await storeSecrets(region);
   const app = { provider: 'apple' } as const;
   const [told, untold] = ['tess@test.example', 'udo@test.example'];
   backend.faults.next({ path: /keep-apple-sign-in/ }, 'cut');
   expect(await signInAs(untold, 'AU', app)).toEqual(signedIn('AU', true));
-  expect(await appleStaysConnected()).toBe(true);
+  expect(await checkAppleStaysConnected()).toBe(true);
   await signInAs('gus@test.example', 'AU');
-  expect(await appleStaysConnected()).toBe(false);
+  expect(await checkAppleStaysConnected()).toBe(false);
 
-  // Each sign-in gets another token, and the last one ends them all.
+  // Each sign-in gets another token, but revoking the last one is enough.
   for (const _ of [1, 2]) await signInAs(told, 'AU', app);
-  await vi.waitFor(async () => expect(await appleStaysConnected()).toBe(false));
+  await vi.waitFor(async () => expect(await checkAppleStaysConnected()).toBe(false));
   expect(apple.connected()).toEqual([untold, told]);
   await getClient().rpc('delete_user_account', { p_reason: 'trying', p_details: '' }).throwOnError();
   await sendRequests(region);

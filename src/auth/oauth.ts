@@ -3,10 +3,10 @@ import { type lookupRegion, signupRegionForDevice } from '@/core/backend/resolve
 import { NotStoredError, type Region, type BackendClient, type RegionConfig } from '@/core/backend/state';
 import type { PageOutcome } from '@/platform/signInPage/types';
 import { regionForCountry } from '../../supabase/functions/_shared/regions';
-import { keepAppleSignIn } from './appleSignIn';
+import { saveAppleToken } from './appleSignIn';
 
-// Signs in with an account of Google or Apple. The region that runs this makes an account for each unknown address, so
-// only afterwards can we ask to which region the address belongs.
+// Signs in with an account of Google or Apple. We learn the user's address only after a region has signed them in, and
+// made an account if the address was new. Only then can we ask to which region the address belongs.
 
 const OAUTH_REDIRECT = 'tavrel://auth-callback';
 const FRESH_ACCOUNT_MS = 120_000;
@@ -58,8 +58,8 @@ export async function signInWithOAuthProvider(
       }
       if (!isFresh || place.config.region === config.region) {
         await ops.adopt(config, session);
-        // The sign-in doesn't wait for it.
-        if (provider === 'apple') void keepAppleSignIn(client, session);
+        // The sign-in doesn't wait for the token to be stored.
+        if (provider === 'apple') void saveAppleToken(client, session);
         return { kind: 'signed_in', region: config.region, isNew: place.isNew };
       }
       await ops.dropSession(client);
@@ -72,7 +72,7 @@ export async function signInWithOAuthProvider(
   }
 }
 
-/** The user's region; undefined when it can't be told now. An older account stays where it is. */
+/** The user's region. If the lookup fails, an older account stays where it is, and a new one gets undefined. */
 async function findPlace(
   user: User,
   isFresh: boolean,
@@ -89,7 +89,7 @@ async function findPlace(
   return { config: registered ?? current, isNew: isFresh };
 }
 
-/** Lets the user sign in on the provider's page, once. */
+/** Lets the user sign in on the provider's page. */
 export async function authorize(
   client: BackendClient,
   provider: OAuthProvider,
@@ -98,7 +98,7 @@ export async function authorize(
   const options = {
     redirectTo: OAUTH_REDIRECT,
     skipBrowserRedirect: true,
-    // Otherwise a user who is signed in there with one account could never choose another.
+    // Otherwise a user who is signed in to one Google account could never choose another.
     queryParams: provider === 'google' ? { prompt: 'select_account' } : undefined,
   };
   const start = await client.auth.signInWithOAuth({ provider, options });
@@ -151,7 +151,7 @@ function decoded(value: string): string {
   }
 }
 
-/** Whether the account was probably made by this very sign-in, or by one that left its region open. */
+/** Whether the account was probably made by this sign-in, or by one that left its region undecided. */
 export function isFreshAccount(user: Pick<User, 'created_at' | 'user_metadata'>, now: number): boolean {
   if (user.user_metadata?.[REGION_UNDECIDED] === true) return true;
   return now - Date.parse(user.created_at) < FRESH_ACCOUNT_MS;

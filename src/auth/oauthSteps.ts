@@ -10,7 +10,7 @@ import { isFreshAccount, type OAuthSignInDeps, REGION_UNDECIDED, signInTime } fr
 
 const LOOKUP_PAUSE_MS = 800;
 
-/** The phone's country, as well as it can be told. */
+/** The phone's country, or the best guess. */
 export const getDeviceCountry = (): string =>
   guessDeviceCountry(getDeviceLocales()[0]?.regionCode, getDeviceTimezone());
 
@@ -40,7 +40,7 @@ export const oauthSteps = (country?: string): OAuthSignInDeps => ({
       }
       await auth.signOut({ scope: 'local' });
     } catch {
-      // Nothing on the phone holds this session.
+      // A failure does no harm: the phone hasn't stored this session.
     }
   },
 });

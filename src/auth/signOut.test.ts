@@ -16,7 +16,6 @@ import { askToSignOut, signOutByHand } from './signOut';
 const backend = freshBackend();
 const REFRESH = { path: '/auth/v1/token' };
 
-/** As after a night. */
 async function expireSession() {
   const key = sessionKeyOf(getRegionalUrl());
   const session = JSON.parse((await storage.get(key))!);

@@ -21,7 +21,7 @@ export async function askToSignOut(source: string): Promise<void> {
   if (signsOut) await signOutByHand(source);
 }
 
-/** The user's own sign-out, of this device alone. The root shows the sign-in once the client reports it. */
+/** Signs the user out at their request, on this device only. The root then shows the sign-in screen. */
 export async function signOutByHand(source: string): Promise<void> {
   const userId = getCachedUserId();
   logger.logEvent('logout', { source });
@@ -33,8 +33,8 @@ export async function signOutByHand(source: string): Promise<void> {
   } catch {
     // The user has signed out meanwhile, and perhaps in again, which replaces the client.
     if (getCachedUserId() !== userId || getClient() !== client) return;
-    // Without a network the client first tries for half a minute to refresh an expired session, and who
-    // closes the app meanwhile would still be signed in.
+    // Without a network, the client first tries for half a minute to refresh an expired session. A user who closes the
+    // app meanwhile would still be signed in.
     await forgetSession();
   }
 }

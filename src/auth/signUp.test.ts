@@ -30,7 +30,7 @@ const newOwner = (email: string, country: string, password = 'mow-mow') => ({
 const signedInUser = async () => (await getClient().auth.getSession()).data.session?.user;
 
 test.each([
-  // The app runs in Australia so far. Once it has moved, it starts anew.
+  // The app uses the region AU at first. It restarts when another region replaces that.
   ['NZ', 'AU', 0],
   ['IE', 'UK', 1],
   ['CA', 'US', 1],

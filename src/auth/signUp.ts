@@ -9,7 +9,7 @@ import { t, type TextKey } from '@/i18n/messages';
 import { updates } from '@/platform/updates';
 import { friendlyAuthError, MAILED_LATELY } from './authErrors';
 import { AUTH_MS } from './emailSignIn';
-import { saveEmail } from './savedEmails';
+import { keepEmail } from './keptEmails';
 
 export interface NewOwner {
   email: string;
@@ -23,7 +23,7 @@ type Outcome =
   | 'signed_in'
   /** The user must first open the link in a mail. */
   | 'confirm_email'
-  /** Like "confirm_email", but they had signed up before: only the password from then counts. */
+  /** Like "confirm_email", but the user had signed up before: only the password from then counts. */
   | 'confirm_earlier'
   /** There is an account already, with another password. */
   | 'account_exists'
@@ -87,14 +87,14 @@ const ALREADY_REGISTERED = 'already registered';
 const TOO_WEAK = /weak|easy to guess|pwned/i;
 
 /**
- * Where addresses must be confirmed, the service doesn't tell that one has an account already: it returns a made-up
- * user, and mails nothing.
+ * Where addresses must be confirmed, the service hides that an address has an account: it returns a made-up user, and
+ * mails nothing.
  */
 const isMadeUp = (user: User | null) => user?.identities?.length === 0;
 
 const SAME_SIGN_UP_MS = 30_000;
 
-/** By the service's clock. It mails an address once a minute at most. */
+/** Whether an earlier sign-up made the account. Then this mail was sent at least a minute after it. */
 const wasMadeEarlier = (user: User | null) =>
   Date.parse(user?.confirmation_sent_at ?? '') - Date.parse(user?.created_at ?? '') > SAME_SIGN_UP_MS;
 
@@ -114,7 +114,7 @@ async function signInExistingAccount(
     const { data } = await withTimeout(auth.signInWithPassword({ email, password }), AUTH_MS);
     if (!data.session) return false;
     await adoptRegionalSession(config, data.session);
-    await saveEmail('owner', email);
+    await keepEmail('owner', email);
     logger.logEvent('signup_existing_account_signed_in', { region: config.region });
     return true;
   } catch {
@@ -122,7 +122,7 @@ async function signInExistingAccount(
   }
 }
 
-/** Mails the link again. Returns what to tell the user when that failed, else null. */
+/** Mails the confirmation link again. Returns what to tell the user when that failed, else null. */
 export async function resendConfirmation(email: string): Promise<string | null> {
   function failed(reason: string | undefined, key: TextKey): string {
     logger.logEvent('signup_confirmation_resend_fail', { reason: reason?.slice(0, 80) || 'unknown' });

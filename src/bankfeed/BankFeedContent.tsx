@@ -29,7 +29,7 @@ import { SampleCard } from './samples/ui/SampleCard';
 
 const VIEW = 'bank_feed_walkthrough';
 
-/** The business's bank feed once a bank is linked, and until then the American sample. */
+/** The business's bank feed, or a made-up American one until a bank is linked. */
 export function BankFeedContent({ params }: { params: Routes['BankFeed'] }) {
   useLanguage();
   const texts = useTextStyles();

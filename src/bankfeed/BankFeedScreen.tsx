@@ -13,7 +13,7 @@ type Props = ScreenProps<'BankFeed'>;
 
 const MAX_FOCUS_LENGTH = 100;
 
-/** Shows how the bank feed works, on samples. Other entries lead on to the real feed, in the payments tab. */
+/** Shows a sample of the bank feed. Links to the real feed lead on to the payments tab. */
 export function BankFeedScreen(props: Props) {
   const userId = getCachedUserId();
   const isSample = props.route.params?.entry === 'sample';

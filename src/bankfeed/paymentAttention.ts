@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { isRecord } from '@/core/json';
-import { countedOf, dataOf } from '@/core/net';
+import { dataAndCountOf, dataOf } from '@/core/net';
 import { canSeeFinances } from '@/core/permissions';
 import { SETTLED_ACTIONS } from '../../supabase/functions/_shared/bank/types';
 
@@ -9,7 +9,7 @@ import { SETTLED_ACTIONS } from '../../supabase/functions/_shared/bank/types';
 const WAIT_MS = 8000;
 
 export interface BankFeedAttention {
-  /** Lines that ask which invoice they paid. */
+  /** Lines for which the owner must say which invoice they paid. */
   needsYes: number;
   /** Confirmed lines that the bank took back. */
   reversed: number;
@@ -45,7 +45,7 @@ export async function loadBankFeedAttention(): Promise<BankFeedAttention | null>
 
 interface BankFeedBadge {
   count: number;
-  /** A bank needs the owner before its payments arrive again. */
+  /** A bank must be linked again, or fails to sync. */
   alert: boolean;
   isLinked: boolean;
 }
@@ -75,8 +75,8 @@ export async function countBankFeedAttention(businessId: string): Promise<BankFe
     .eq('user_id', businessId);
 
   const [asked, takenBack, connections] = await Promise.all([
-    countedOf(asking, WAIT_MS),
-    countedOf(reversed, WAIT_MS),
+    dataAndCountOf(asking, WAIT_MS),
+    dataAndCountOf(reversed, WAIT_MS),
     dataOf(banks, WAIT_MS),
   ]);
   return {

@@ -5,7 +5,7 @@ import { push } from '@/platform/push';
 interface SampleNotice {
   title: string;
   body: string;
-  /** The `focus` with which a tap on the notice opens the bank-feed screen. */
+  /** A tap on the notice opens the bank-feed screen with this `focus`. */
   focus: string;
 }
 
@@ -13,7 +13,7 @@ interface SampleNotice {
 export async function sendSampleNotification({ title, body, focus }: SampleNotice): Promise<'os' | 'in_app'> {
   if (!push) return 'in_app';
   try {
-    // First: Android asks for the permission only once the app has a channel.
+    // Must come first: Android asks for the permission only once the app has a channel.
     await ensureDefaultChannel();
     const { granted, canAskAgain } = await push.readPermission();
     if (!granted && !(canAskAgain && (await push.askPermission()).granted)) return 'in_app';

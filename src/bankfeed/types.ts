@@ -2,14 +2,14 @@ import type { DifferenceKind, MatchAction, MatchReason } from '../../supabase/fu
 
 // What the bank feed's screens and their samples work with. Amounts are whole cents, days "YYYY-MM-DD".
 
-/** A line of the bank. */
+/** A line of the bank feed: money in or out. */
 export interface FeedPayment {
   id: string;
   description: string;
   /** Below 0 for money out. */
   amountMinor: number;
   currency: string;
-  /** None while the bank has yet to post it. */
+  /** Null until the bank has posted it. */
   date: string | null;
   status: 'posted' | 'pending';
   action: MatchAction;
@@ -34,7 +34,7 @@ export interface FeedInvoice {
   faceMinor: number;
   currency: string;
   status: 'paid' | 'sent';
-  /** Empty while it isn't issued. */
+  /** Empty until it is issued. */
   issuedAt: string;
   createdAt: string;
   discountable: boolean;
@@ -51,6 +51,6 @@ export interface FeedAllocation {
   status: 'confirmed' | 'undone';
   createdAt: string;
   reason: MatchReason;
-  /** Nobody had to confirm it. */
+  /** Matched automatically. */
   auto: boolean;
 }

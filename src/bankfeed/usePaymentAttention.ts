@@ -7,13 +7,13 @@ interface Figures {
   count: number | null;
   broken: boolean;
   isLinked: boolean;
-  /** Whether the last attempt to find out failed. */
+  /** Whether the last `refresh` failed. */
   stale: boolean;
 }
 
 const UNKNOWN: Figures = { count: null, broken: false, isLinked: false, stale: false };
 
-/** What waits in the bank feed, for badges. It counts only when `refresh` is called, which never throws. */
+/** The figures for the bank feed's badges. They load only when `refresh` is called, which never throws. */
 export function usePaymentAttention() {
   const [figures, setFigures] = useState(UNKNOWN);
 

@@ -50,7 +50,7 @@ export function QuickAddModal(props: QuickAddProps) {
   );
 }
 
-/** Creates a wizard at each opening. The closed one is still returned, as it is visible while it slides out. */
+/** Creates a wizard each time the modal opens. A closed wizard stays, as it is visible while it slides out. */
 function useLatestOpening(props: QuickAddProps) {
   const { visible } = props;
   const [nextOpening] = useState(createWizardOpener);
@@ -71,7 +71,9 @@ function useLatestOpening(props: QuickAddProps) {
   return latest;
 }
 
-/** What reads and saves behind the screens. It is unmounted at the closing, before the wizard has slid out. */
+/**
+ * Loads and saves data in the background. Unmounted as soon as the wizard closes, while the screens still slide out.
+ */
 function BackgroundWork({ w }: { w: Wizard }) {
   useOpening(w);
   useWizardLoads(w);

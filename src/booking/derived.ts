@@ -80,7 +80,7 @@ export const fixedStartTime = (w: Wizard): string | null => checkManualTime(w)?.
 /** The message for the user, while the manual time is on and not valid. */
 export const manualTimeError = (w: Wizard): string | null => checkManualTime(w)?.error ?? null;
 
-/** Whether the service step shows this visit's note beside the client's lasting one. */
+/** Whether the service step shows two notes: for this visit, and for all the client's visits. */
 export function showsNotesFields(w: Wizard): boolean {
   const { client, isQuote, isSeasonalQuote } = w.store.get();
   const { jobToReschedule, extraForInvoice, seasonalMode } = w.props;
@@ -103,7 +103,7 @@ export function slotAddresses(
   return addresses;
 }
 
-/** The stage that is shown in place of the step. */
+/** Null while the step itself is shown. */
 export function shownQuoteStage(w: Wizard): QuoteStage | null {
   const { isQuote, quoteStage } = w.store.get();
   return isQuote ? quoteStage : null;

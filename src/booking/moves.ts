@@ -41,10 +41,10 @@ export function canChangeClient(w: Wizard): boolean {
 
 export function chooseClient(w: Wizard, client: BookingClient): void {
   const before = w.store.get();
-  // These values belong to the other client. An accepted season keeps its quote, or the server would create a second
+  // These values belong to the previous client. An accepted season keeps its quote, or the server would create a second
   // plan.
   const left = before.client?.id !== client.id && {
-    // A resumed draft's job may be saved already. Under its id, the new client's job would be taken for it.
+    // A resumed draft's job may already be saved under the old id.
     bookingId: generateLocalUuid(),
     selectedLocationId: null,
     selectedQuoteId: seasonalTerms(w) ? before.selectedQuoteId : null,
@@ -81,7 +81,7 @@ export function leaveFrequency(
   w: Wizard,
   { frequency, endCondition, seasonal }: Pick<WizardState, 'frequency' | 'endCondition' | 'seasonal'>,
 ): void {
-  // The end of a season follows from `finish`.
+  // A season ends at `finish`, which is chosen later.
   w.store.set(seasonal ? { frequency, seasonal } : { frequency, seasonal, endCondition });
   goNext(w);
 }
@@ -100,7 +100,6 @@ export function toggleManualTime(w: Wizard): void {
   editUnlessLocked(w, { manualTimeEnabled: !wasOn, manualTimeText, stepMessage: null });
 }
 
-/** Leads on from the time step, for a new season. */
 export function goToSeasonFinish(w: Wizard): void {
   const stepMessage = manualTimeError(w);
   if (stepMessage) return w.store.set({ stepMessage });

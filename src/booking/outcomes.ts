@@ -24,7 +24,7 @@ export function crewJobAdded(client: string | null | undefined, service: string,
   };
 }
 
-/** The offline note goes with the job, so that the replay removes it once the job has arrived. */
+/** Queues the offline note's id with the job: the replay removes the note once the job is saved. */
 export const queueJobFromBooking = (w: Wizard, job: Parameters<typeof createJobOffline>[0]) =>
   createJobOffline(job, w.store.get().bushNoteId ?? undefined);
 

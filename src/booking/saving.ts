@@ -3,7 +3,7 @@ import type { Wizard } from './types';
 // The running saves of all wizards: a screen mounts several, and they share the phone's records.
 const running = new Set<Promise<unknown>>();
 
-/** Runs a confirm, a recovery or its clearing with `saving` on. Does nothing if the wizard is already saving. */
+/** Runs `save` with `saving` on. Does nothing if the wizard is already saving. */
 export async function whileSaving({ store }: Wizard, save: () => Promise<unknown>): Promise<void> {
   if (store.get().saving) return;
   store.set({ saving: true });
@@ -17,7 +17,7 @@ export async function whileSaving({ store }: Wizard, save: () => Promise<unknown
   }
 }
 
-/** Resolves when no save is running. The next opening waits for this, as a save goes on after its wizard is closed. */
+/** Resolves when no save is running. The next wizard waits for this, as a save goes on after its wizard is closed. */
 export async function savesEnded(): Promise<void> {
   await Promise.allSettled(running);
 }

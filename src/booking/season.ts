@@ -19,7 +19,7 @@ export function seasonVisitCount(w: Wizard): number {
 export const seasonalBookingStartTime = (w: Wizard): string | null =>
   fixedStartTime(w) ?? slotStartTime(w.store.get().selectedSlot?.start_min);
 
-/** The agreed start of the first visit, in minutes of the day. */
+/** The agreed start of the first visit, in minutes after midnight. */
 export function agreedMinutes(w: Wizard): number | null {
   const time = seasonalTerms(w)?.start_time;
   return time && isOfferTime(time) ? timeToMinutes(time) : null;

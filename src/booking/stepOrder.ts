@@ -10,8 +10,8 @@ export function stepNumber(step: WizardStep, withCrew: boolean): number {
 }
 
 /**
- * The first step of the search for a day. A rescheduled visit stays with its member. While the team is being read, the
- * crew's step is shown too: without it, the job would go to the signed-in member.
+ * The first step of the search for a day. While the team is being read, that is the crew's step: without it, the job
+ * would go to the signed-in member. A rescheduled visit stays with its member.
  */
 export const firstDayStep = (w: Wizard): 'crew' | 'date' =>
   (hasCrew(w) || !w.store.get().crewReady) && !w.props.jobToReschedule?.assigned_to ? 'crew' : 'date';
@@ -27,7 +27,7 @@ function afterService(w: Wizard): WizardStep {
   return isOnce(w) && !w.store.get().isSeasonalQuote ? firstDayStep(w) : 'frequency';
 }
 
-/** "close" after the last step. A plain quote leaves the steps after the service: see `moves.ts`. */
+/** "close" after the last step. After the service, a plain quote continues with a `quoteStage` instead. */
 export function stepAfter(step: WizardStep, w: Wizard): WizardStep | 'close' {
   switch (step) {
     case 'client':

@@ -22,7 +22,7 @@ type Client = Database['public']['Tables']['clients']['Row'];
 /** Whom the work is for. Callers may know little more than the name. */
 export type BookingClient = Pick<Client, 'id' | 'name'> & Partial<Client>;
 
-/** What an offline note knows of the job to book. */
+/** What an offline note says about the job to book. */
 export interface BushData {
   id?: string;
   name?: string | null;
@@ -42,7 +42,7 @@ export interface QuoteToBook {
   accepted_at: string | null;
   /** The client's further address for which the quote was written. */
   propertyId?: string;
-  /** The terms of a season's offer. Its first visit is booked. */
+  /** The terms of an offered season, whose first visit is booked. */
   seasonalTerms?: SeasonalQuoteTerms | null;
 }
 
@@ -55,7 +55,7 @@ export interface QuickAddProps {
   onClosed?: () => void;
   /** The work is booked, moved or quoted: the caller hides the wizard and reloads. */
   onSuccess: () => void;
-  /** Not called for a visit that was only moved. */
+  /** Not called for a rescheduled visit. */
   onJobBooked?: (day: string, jobId?: string) => void;
 
   jobToReschedule?: Omit<Job, 'status'> & { status: ShownStatus };
@@ -74,7 +74,7 @@ export interface QuickAddProps {
   /** A new seasonal agreement. */
   seasonalMode?: boolean;
   startAsQuote?: boolean;
-  /** If given, the wizard doesn't send the saved draft, but passes it on. */
+  /** If given, it gets the saved draft's id, and the wizard doesn't send the quote. */
   onQuoteDraftReady?: (quoteId: string) => unknown;
   /** Given while the first-job guide is running. */
   onSkipGuide?: () => void;
@@ -112,7 +112,7 @@ export interface CrewHome extends CrewMember {
   homePos?: MapPoint;
 }
 
-/** A member, as the crew and date steps score their run. */
+/** A member whose run the crew and date steps score. */
 export interface CrewOption {
   userId: string;
   displayName: string | null;
@@ -129,13 +129,13 @@ interface WorkState {
   serviceName: string;
   /** In minutes, as typed. */
   duration: string;
-  /** For this visit. */
+  /** The note for this visit. */
   notes: string;
   /** The description that the chosen service has put into `notes`. */
   serviceNotes: string;
   lines: LineItem[];
   presets: ServicePreset[];
-  /** For every visit, as it is being edited. */
+  /** The client's note for all visits, as edited. */
   clientNote: string;
   /** Null until it is read. */
   loadedClientNote: string | null;
@@ -151,9 +151,9 @@ interface WorkState {
   bushNoteId: string | null;
 
   frequency: Frequency | null;
-  /** The service's */
+  /** The service's usual frequency. */
   defaultFrequency: Frequency | null;
-  /** The client's own, which outranks the service's. Null once they have a series. */
+  /** The client's own frequency, which outranks the service's. Null once they have a series. */
   clientFrequency: Frequency | null;
   isOneOff: boolean;
   endCondition: EndCondition | null;
@@ -167,7 +167,7 @@ interface DayState {
   /** Both lists are empty for a team of one. */
   operators: CrewMember[];
   crewHomes: CrewHome[];
-  /** The team has been read, or that has failed. */
+  /** True even if the team couldn't be read. */
   crewReady: boolean;
   assignedTo: string | null;
   homePos: MapPoint | undefined;
@@ -176,7 +176,7 @@ interface DayState {
   date: string;
   /** When the run begins, "07:30". */
   dayStart: string;
-  /** The day has been read, or that has failed. */
+  /** True even if the day couldn't be read. */
   dayReady: boolean;
   /** The day couldn't be read: the job goes to its end, and its order is left alone. */
   scheduleUnavailable: boolean;
@@ -197,7 +197,7 @@ interface DayState {
   acknowledged: boolean;
 }
 
-/** Whether the client already has such a series: once for the time step, once for a season's review. */
+/** The checks for an existing series: one at the time step, one at a season's review. */
 interface SeriesState {
   seriesCandidate: SeriesCandidate | null;
   seriesCheck: SeriesCheckState;
@@ -227,7 +227,7 @@ interface QuoteState {
   quoteValidity: QuoteValidityChoice;
   /** The id of the quote to be made, the same in every try. */
   newQuoteId: string;
-  /** The draft that was saved for a site visit. Later deliveries send this one. */
+  /** The draft that was saved for a site visit, and can be sent later. */
   createdQuote: { id: string; invoiceNumber: number | null; shareToken: string } | null;
   /** Set while the booking is that quote's site visit. */
   siteVisit: { quoteId: string; invoiceNumber: number | null } | null;
@@ -240,15 +240,15 @@ interface QuoteState {
 interface RecoveryState {
   /** No step is shown and nothing is booked until the phone's records are read. */
   recoveryLoad: 'loading' | 'ready' | 'error';
-  /** Set with `rememberOrderReceipt`. While one is held the store stays on the time step. */
+  /** Set with `rememberOrderReceipt`. Until it is null again, the store stays on the time step. */
   orderReceipt: QuickAddOrderReceipt | null;
   pendingSeasonal: PendingSeasonalBooking | null;
-  /** Both records, as the opening found them on the phone. */
+  /** Both records, as they were on the phone when the wizard opened. */
   leftovers: {
     orderReceipt: QuickAddOrderReceipt | null;
     pendingSeasonal: PendingSeasonalBooking | null;
   } | null;
-  /** The held receipt can't be finished, so the owner may clear it. */
+  /** The saved booking can't be finished, so the owner may clear its receipt. */
   recoveryDismissable: boolean;
   finalizationFailure: 'refused' | 'missing' | null;
   /** This opening keeps a draft on the phone. */
@@ -258,7 +258,7 @@ interface RecoveryState {
 
 export interface WizardState extends WorkState, DayState, SeriesState, QuoteState, RecoveryState {
   step: WizardStep;
-  /** A confirm, a recovery or its clearing is running: see `whileSaving`. */
+  /** True while `whileSaving` runs. */
   saving: boolean;
   /** Shown inside the step. */
   stepMessage: string | null;
@@ -279,7 +279,7 @@ export interface WizardStore {
 export interface Wizard {
   store: WizardStore;
   /**
-   * The mode as it was at the opening, the rest as the caller last gave it. `onJobBooked`, `onSuccess`, `onClose`
+   * The props that set the mode never change; the others are the caller's latest. `onJobBooked`, `onSuccess`, `onClose`
    * and `onQuoteDraftReady` do nothing while a later opening is shown.
    */
   readonly props: QuickAddProps;

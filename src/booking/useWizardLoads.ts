@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { readClientProperties } from '@/clients/properties/properties';
+import { fetchClientPropertiesStrict } from '@/clients/properties/properties';
 import { loadClientNotes } from '@/clients/saving/notes';
 import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
@@ -16,7 +16,7 @@ import { fetchServices, type UserService } from '@/jobs/fields/services';
 import { useWizardState } from './store';
 import type { Wizard, WizardState } from './types';
 
-/** Loads what the steps can do without. If a read fails, the state stays as it was. */
+/** Loads data that the steps can work without. If a read fails, the state stays as it was. */
 export function useWizardLoads(w: Wizard): void {
   const { client, isQuote, selectedLocationId, step } = useWizardState(w);
   const clientId = client?.id;
@@ -26,7 +26,7 @@ export function useWizardLoads(w: Wizard): void {
   useEffect(() => {
     logger.logEvent('quickadd_open');
     warmMessageTemplates();
-    return fill(w, readPresets());
+    return fill(w, fetchPresets());
   }, [w]);
 
   useEffect(() => logger.logEvent('quickadd_step', { step: stepNumber(step, hasCrew(w)) }), [w, step]);
@@ -42,25 +42,25 @@ export function useWizardLoads(w: Wizard): void {
   useEffect(() => {
     const isKnown = w.store.get().properties.length > 0 && (!selectedLocationId || selectedProperty(w));
     if (clientId && !w.props.jobToReschedule && !isKnown) {
-      return fill(w, readProperties(clientId, selectedLocationId));
+      return fill(w, fetchProperties(clientId, selectedLocationId));
     }
   }, [w, clientId, selectedLocationId]);
 
   useEffect(() => {
     w.store.set({ clientNote: w.store.get().client?.notes ?? '', loadedClientNote: null });
-    if (clientId) return fill(w, readClientNote(clientId));
+    if (clientId) return fill(w, fetchClientNote(clientId));
   }, [w, clientId]);
 
   useEffect(() => {
-    // Work that is booked again was one-off: a series needs no second booking.
+    // Work that is booked again is one-off, so it gets no frequency.
     const { jobToReschedule, initialLines } = w.props;
-    if (clientId && !jobToReschedule && !initialLines) return fill(w, readClientFrequency(w, clientId));
+    if (clientId && !jobToReschedule && !initialLines) return fill(w, fetchClientFrequency(w, clientId));
   }, [w, clientId]);
 
   useEffect(() => {
     if (!isQuote) return;
     w.store.set({ quoteValidity: 'none' });
-    return fill(w, readUsualValidity());
+    return fill(w, fetchUsualValidity());
   }, [w, isQuote]);
 }
 
@@ -76,10 +76,10 @@ function fill(w: Wizard, read: Read): () => void {
   return () => void (isWanted = false);
 }
 
-/** The price list of the last opening, as the next one may have no network. */
+/** The price list that was last read, for a wizard without a network. */
 let kept: { businessId: string; services: UserService[] } | undefined;
 
-async function readPresets(): Read {
+async function fetchPresets(): Read {
   const businessId = getCachedBusinessId();
   if (!businessId) return {};
   const services = await fetchServices(businessId).catch(() =>
@@ -96,16 +96,16 @@ async function readPresets(): Read {
 }
 
 /** Includes `chosenId` even if it is archived: work that is booked again, or from a quote, may be there. */
-const readProperties = async (clientId: string, chosenId: string | null): Read => ({
-  properties: await readClientProperties(clientId, chosenId),
+const fetchProperties = async (clientId: string, chosenId: string | null): Read => ({
+  properties: await fetchClientPropertiesStrict(clientId, chosenId),
 });
 
-async function readClientNote(clientId: string): Read {
+async function fetchClientNote(clientId: string): Read {
   const note = await loadClientNotes(clientId);
   return note === null ? {} : { clientNote: note, loadedClientNote: note };
 }
 
-async function readClientFrequency(w: Wizard, clientId: string): Read {
+async function fetchClientFrequency(w: Wizard, clientId: string): Read {
   const clientFrequency = frequencyOfDays(await fetchOwnFrequencyDays(clientId));
   const { step, frequency, defaultFrequency } = w.store.get();
   // The client's own frequency replaces the default of a service that was tapped meanwhile.
@@ -113,7 +113,7 @@ async function readClientFrequency(w: Wizard, clientId: string): Read {
   return { clientFrequency, ...(clientFrequency && isOfService && { frequency: clientFrequency }) };
 }
 
-async function readUsualValidity(): Read {
+async function fetchUsualValidity(): Read {
   const businessId = getCachedBusinessId();
   if (!businessId) return {};
   return { quoteValidity: initialValidityChoice(null, await fetchUsualValidDays(businessId)) };

@@ -23,11 +23,11 @@ const modeOf = (props: QuickAddProps) => ({
   viewingDate: props.viewingDate,
 });
 
-/** The props that may change while the screens show them, as a text to compare. */
+/** What the screens show of the props that can change, as a text to compare. */
 const drawnOf = (props: QuickAddProps): string =>
   [isGuideMode(props), !!props.onBulkImport, props.dayStartTime, props.country, props.timezone].join();
 
-/** Returns the function that creates the next opening of one modal. */
+/** For one modal. The returned function creates a new wizard for each opening. */
 export function createWizardOpener(): (props: QuickAddProps) => OpenableWizard {
   let count = 0;
   let shown: OpenableWizard | null = null;
@@ -35,7 +35,7 @@ export function createWizardOpener(): (props: QuickAddProps) => OpenableWizard {
   return (first) => {
     const mode = modeOf(first);
 
-    // A save may end after its opening was closed. The caller is still told, unless that would close the next opening.
+    // A save may end after its wizard was closed. The caller is still told, unless that would close the next wizard.
     const unlessReplaced =
       <Args extends unknown[]>(tell: (...args: Args) => unknown) =>
       (...args: Args) =>

@@ -21,14 +21,14 @@ export const fetchActiveAuthority = (businessId: string, clientId: string) =>
       .maybeSingle(),
   );
 
-/** False when the client has no active authority. */
+/** Returns false if the client has no active AutoPay. */
 export async function setAutopayPaused(businessId: string, clientId: string, isPaused: boolean) {
   const update = getClient().from('payment_authorities').update({ is_paused: isPaused });
   try {
     const changed = await dataOf(update.match(activeFor(businessId, clientId)).select('id'), SHORT_MS);
     return changed.length > 0;
   } catch (failure) {
-    // Perhaps only the answer was lost: an active AutoPay must not look paused.
+    // The change may have been saved, although its answer was lost.
     const authority = await withTimeout(fetchActiveAuthority(businessId, clientId), SHORT_MS);
     if (authority?.is_paused !== isPaused) throw failure;
     return true;
@@ -48,7 +48,7 @@ export async function requestSetupLink(body: SetupLinkRequest) {
   return SetupAnswer.parse(await replyOf(call, CALL_MS));
 }
 
-/** Returns whether the e-mail has to wait. It is then sent later. */
+/** Returns true if the e-mail will be sent later. */
 export async function requestSetupEmail(body: SetupEmailRequest): Promise<boolean> {
   const call = getClient().functions.invoke('send-autopay-setup-email', { body });
   return SetupAnswer.parse(await replyOf(call, CALL_MS)).code === 'waiting';

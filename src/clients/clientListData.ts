@@ -1,13 +1,11 @@
 import { getClient } from '@/core/backend/state';
-import { getCachedBusinessId } from '@/core/identity';
 import type { Row } from '@/core/database';
-import { countedOf, dataOf, isOfflineFailure } from '@/core/net';
-import { getUserSafe } from '@/core/session';
+import { dataAndCountOf, dataOf } from '@/core/net';
 import { readAllPages } from '@/core/readAllPages';
 import { compareNames } from '../../supabase/functions/_shared/names';
 import { addressCounts, owedAmounts } from './clientLists';
 
-// Whole rows: the client form offers a field only where the row has its column.
+// All columns, as the client form offers a field only if the row has its column.
 const clientsOf = (businessId: string) =>
   getClient().from('clients').select('*').eq('user_id', businessId).order('name').order('id');
 
@@ -44,13 +42,6 @@ export async function fetchAddressCounts(businessId: string): Promise<Map<string
   return addressCounts(properties);
 }
 
-/** Null if nobody is signed in. Throws if the backend can't be reached, so that the user is told. */
-export async function fetchBusinessIdOrNull(): Promise<string | null> {
-  const { data, error } = await getUserSafe();
-  if (isOfflineFailure(error)) throw error;
-  return data.user && (getCachedBusinessId() ?? data.user.id);
-}
-
 /** Changes only the client's own row. Returns false if this business has no such client. */
 export async function setClientArchived(businessId: string, clientId: string, archived: boolean) {
   const changed = await dataOf(
@@ -66,5 +57,5 @@ export async function setClientArchived(businessId: string, clientId: string, ar
 
 export async function countActiveClients(businessId: string): Promise<number | null> {
   const clients = getClient().from('clients').select('id', { count: 'exact', head: true });
-  return (await countedOf(clients.eq('user_id', businessId).not('archived', 'is', true), 8000)).count;
+  return (await dataAndCountOf(clients.eq('user_id', businessId).not('archived', 'is', true), 8000)).count;
 }

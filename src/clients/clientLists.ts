@@ -5,7 +5,6 @@ import type { SavedClient } from './types';
 
 export type ClientFilter = 'all' | 'seasonal' | 'owing' | 'autopay' | 'noEmail' | 'archived';
 
-/** What the screen knows of the business's clients. */
 export interface ClientLists {
   clients: readonly SavedClient[];
   archived: readonly SavedClient[];
@@ -14,7 +13,7 @@ export interface ClientLists {
   autopay: ReadonlySet<string>;
   /** The clients who owe an invoice above their AutoPay limit. */
   aboveLimit: ReadonlySet<string | null>;
-  /** By client id, including the main address. Only for clients with several. */
+  /** By client id, counting the main address too. Only for clients with several addresses. */
   addressCounts: ReadonlyMap<string, number>;
 }
 
@@ -55,7 +54,7 @@ const isSameRow = (a: Record<string, unknown>, b: Record<string, unknown>): bool
   Object.keys(a).length === Object.keys(b).length &&
   Object.keys(a).every((key) => isSameValue(a[key], b[key]));
 
-/** Returns the shown list if the loaded one is equal, as usual: rows and pins then aren't rendered again. */
+/** Returns `shown` if both lists are equal, so that rows and pins aren't rendered again. */
 export const keptIfSame = (shown: readonly SavedClient[], loaded = shown): readonly SavedClient[] =>
   loaded === shown || (loaded.length === shown.length && loaded.every((row, i) => isSameRow(row, shown[i]!)))
     ? shown

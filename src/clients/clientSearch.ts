@@ -1,11 +1,10 @@
 import { withoutAccents } from '../../supabase/functions/_shared/bank/payerText';
 import type { ClientPhone } from './types';
 
-// One typed query finds clients the same way on every screen.
+// Every screen searches for clients by these rules.
 
 type Text = string | null | undefined;
 
-/** The searched fields of a client. */
 export interface SearchableClient {
   name?: Text;
   phone?: Text;
@@ -16,7 +15,7 @@ export interface SearchableClient {
   address_text?: Text;
 }
 
-/** The best first. */
+/** Best match first */
 const TIERS = ['name', 'contact', 'address'] as const;
 export type MatchTier = (typeof TIERS)[number];
 
@@ -35,7 +34,7 @@ const contains = (text: unknown, query: string): boolean =>
 
 const digitsOf = (text: string): string => text.replace(/\D/g, '');
 
-/** Shorter queries aren't compared without the national 0: a few digits occur in too many numbers. */
+/** The fewest digits to compare without the national 0. Fewer would match too many numbers. */
 const SHORTEST_NUMBER = 7;
 
 /** From abroad, "0412…" is "+61 412…" or "+61 (0)412…". The digits after the national 0 are always the same. */
@@ -75,7 +74,7 @@ export function clientMatchTier(client: SearchableClient, query: Text): MatchTie
 export const clientMatchesQuery = (client: SearchableClient, query: Text): boolean =>
   clientMatchTier(client, query) !== null;
 
-/** Only the rows of the best tier with a match: matching names hide matching contacts and addresses. */
+/** Returns only the best matches: if any name matches, contacts and addresses don't count. */
 export function filterRowsByClientQuery<Row>(
   rows: readonly Row[],
   clientOf: (row: Row) => SearchableClient | null | undefined,

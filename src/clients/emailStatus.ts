@@ -20,14 +20,13 @@ interface Mailed {
 /** Whether the e-mail with an invoice or quote got lost. False if the document was texted or shared since. */
 export function hasLostEmail(document: Mailed & { sent_via?: Status; jobs?: readonly Mailed[] }): boolean {
   const { sent_via: via, jobs = [] } = document;
-  // Unless the invoice was e-mailed, a job's status is that of its booking notice.
+  // A job's status belongs to its booking notice, unless the invoice was e-mailed.
   if (!via) return isUndeliveredEmailStatus(document.email_status);
   return (
     via.includes('email') && [document, ...jobs].some((one) => isUndeliveredEmailStatus(one.email_status))
   );
 }
 
-/** The last invoice that was e-mailed to a client. */
 export interface LastInvoiceEmail {
   status: string | null;
   sentAt: string | null;
@@ -37,7 +36,7 @@ export interface LastInvoiceEmail {
 interface EmailHistory {
   currentEmail?: string | null;
   last?: LastInvoiceEmail | null;
-  /** The last change of the client's address that was made on this phone. */
+  /** The last change of the client's e-mail address on this phone. */
   change?: { address: string; at: string } | null;
   sendsViaOwnerMailbox?: boolean;
 }

@@ -8,7 +8,7 @@ const LABEL_KEYS = new Map<unknown, TextKey>([
   ['share', 'client.invoiceDeliveryShare'],
 ]);
 
-/** In the order in which they are offered. Null leaves it to the app. */
+/** In the order in which they are offered. Null lets the app choose. */
 export const INVOICE_DELIVERIES: readonly (SendChannel | null)[] = [null, 'email', 'sms', 'both', 'share'];
 
 export const invoiceDeliveryLabel = (value?: string | null): string =>

@@ -34,7 +34,7 @@ const isUsualPaymentMethod = (value: unknown): value is UsualPaymentMethod =>
 export const usualPaymentLabel = (method?: string | null): string =>
   t(isUsualPaymentMethod(method) ? LABEL_KEYS[method] : 'howToPay.notSet');
 
-/** The label of a client's method, which says so when the business no longer takes it. */
+/** The label of a client's payment method, with a note if the business no longer takes it. */
 export function chosenPaymentLabel(method: string | null, choices: readonly UsualPaymentMethod[]): string {
   const label = usualPaymentLabel(method);
   const isOff = isUsualPaymentMethod(method) && !choices.includes(method);

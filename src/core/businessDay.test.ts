@@ -39,7 +39,7 @@ test.each([
   ['Australia/Sydney', '2026-10-03T20:00Z', '2026-10-04', '2026-10-03T14', '2026-10-04T13', 23],
   ['America/Denver', '2026-03-08T12:00Z', '2026-03-08', '2026-03-08T07', '2026-03-09T06', 23],
   ['Europe/London', '2026-10-25T23:59Z', '2026-10-25', '2026-10-24T23', '2026-10-26T00', 25],
-  // Midnight itself is skipped here.
+  // Here the clock change skips midnight.
   ['America/Santiago', '2026-09-06T12:00Z', '2026-09-06', '2026-09-06T04', '2026-09-07T03', 23],
   ['Etc/UTC', '2026-01-01T01:00Z', '2025-12-31', '2025-12-31T03:30', '2026-01-01T03:30', 24],
 ])('the day in %s at %s', (zone, at, todayDateStr, start, end, hours) => {

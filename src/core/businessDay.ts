@@ -26,8 +26,8 @@ export function getBusinessToday(): string {
 const QUARTER_MS = 15 * 60_000;
 const MOST_KNOWN = 50_000;
 /**
- * Days by zone and quarter of an hour, as all zones differ from UTC by whole quarters. A file about a whole year needs
- * thousands of them.
+ * Caches the day for each quarter of an hour, as in every zone a day begins with one. An export of a whole year needs
+ * thousands of days.
  */
 const knownDays = new Map<string, string>();
 
@@ -96,7 +96,7 @@ export function getBusinessDateOffset(day: string, days: number): string {
 export const daysFrom = (first: string, count: number): string[] =>
   Array.from({ length: count }, (_, days) => getBusinessDateOffset(first, days));
 
-/** Whether it is a day of the calendar. */
+/** Also checks that the day exists. */
 export const isIsoDay = (value: unknown): value is string => parseIsoDay(value) !== null;
 
 /** 0 is Sunday. */

@@ -4,8 +4,8 @@ import { t } from '@/i18n/messages';
 import { promptText, showAlert } from '@/platform/alert';
 import type { IconName } from '@/app/ui/Icon';
 
-// Questions and notices for code outside of components. `DialogProvider` shows them, or the system's own box while it
-// isn't mounted. This file imports no view, so that any file may import it.
+// Questions and notices for code outside of components. `DialogProvider` shows them. Until it is mounted, the system's
+// own dialogs are used. This file imports no view, so that any file may import it.
 
 export interface Choice {
   label: string;
@@ -95,7 +95,7 @@ export async function decideDialog(request: ConfirmRequest): Promise<boolean | n
   return typeof answer === 'boolean' ? answer : null;
 }
 
-/** The place of the chosen item in the list, or null. */
+/** The index of the chosen item, or null. */
 export async function chooseDialog(request: ChooseRequest): Promise<number | null> {
   const answer = await ask({ ...request, kind: 'choose' });
   return typeof answer === 'number' ? answer : null;

@@ -30,8 +30,8 @@ interface Edit<Name extends Table, Loaded> {
   together?: ColumnGroup<Name>[];
 }
 
-interface Road<Name extends Table, Saved> {
-  /** Resolves with undefined if there is no row with the `expected` values that the member may change. */
+interface RowAccess<Name extends Table, Saved> {
+  /** Resolves with undefined if no row with the `expected` values can be changed. */
   write: (changes: Update<Name>, expected: Partial<Row<Name>>) => Promise<Saved | undefined>;
   read: () => Promise<Row<Name> | null>;
 }
@@ -76,7 +76,7 @@ export async function saveEdit<Name extends Table, Loaded extends Partial<Row<Na
 /** `saveEdit` for rows that are written in another way. Returns what `write` does. */
 export async function saveEditBy<Name extends Table, Loaded extends Partial<Row<Name>>, Saved>(
   { loaded, changes, together = [] }: Edit<Name, Loaded>,
-  { write, read }: Road<Name, Saved>,
+  { write, read }: RowAccess<Name, Saved>,
 ): Promise<Saved | Loaded | null | undefined> {
   const lost = unanswered.get(loaded);
   // An unanswered save may have arrived. So values that the user has changed back since are sent too.
@@ -92,7 +92,7 @@ export async function saveEditBy<Name extends Table, Loaded extends Partial<Row<
     });
     if (saved !== undefined || !groups.length) return saved;
     const stored: Fields | null = await read();
-    // The row is as expected: the member may read it, but not change it.
+    // Nobody has changed the row, so the member may read it, but not change it.
     if (!stored || canonicalJson({ ...stored, ...expected }) === canonicalJson(stored)) return undefined;
 
     for (const { columns, show } of groups) {
@@ -117,7 +117,7 @@ async function choose(mine: string, stored: string): Promise<'mine' | 'stored' |
   return (['mine', 'stored'] as const)[chosen ?? -1] ?? 'back';
 }
 
-/** Changes that were sent without an answer, and may have arrived; by the row from which the form was filled. */
+/** Changes that got no answer but may have arrived, by the row from which the form was filled. */
 const unanswered = new WeakMap<object, Fields>();
 
 const isAnswer = (failure: unknown): failure is DataError => failure instanceof DataError && !!failure.code;
@@ -129,7 +129,7 @@ function versionOf({ updated_at, ...known }: Fields, groups: { columns: string[]
     groups.flatMap((group) => group.columns),
   );
   if (!updated_at || !groups.length) return columns;
-  // A visit keeps its version when its series gets another price.
+  // A new price of a series changes its visits, but not their `updated_at`.
   const numbers = Object.entries(columns).filter(([, value]) => typeof value === 'number');
   return { updated_at, ...Object.fromEntries(numbers) };
 }

@@ -8,7 +8,7 @@ import { listenersOf } from './store';
 
 const KEY = 'tavrel_auth_cache';
 
-// A field of a wrong type counts as missing; the others of the record still serve.
+// A field of a wrong type counts as missing. The record's other fields are still used.
 const text = (value: unknown) => (typeof value === 'string' ? value : null);
 const flag = (value: unknown) => (typeof value === 'boolean' ? value : null);
 const identityIn = (record: Record<string, unknown>) => ({
@@ -89,6 +89,15 @@ export const getCachedMemberPermissions = (): MemberPermissions => ({
   canSeeFinances: identity.canSeeFinances,
 });
 
+/** Until the phone knows the business, the user counts as its owner. Empty while nobody is signed in. */
+export const currentBusinessId = (): string => identity.businessId ?? identity.userId ?? '';
+
+/** Throws `refusal` while the phone doesn't know the business. */
+export function requireBusinessId(refusal = new Error('Not signed in')): string {
+  if (!identity.businessId) throw refusal;
+  return identity.businessId;
+}
+
 export const setCachedUserId = (userId: string | null) => change({ userId });
 export const setCachedBusinessId = (businessId: string | null) => change({ businessId });
 export const setCachedRole = (role: string | null) => change({ role });
@@ -127,7 +136,7 @@ export const isSiteGuest = (): boolean => isGuest;
 
 let isChangeWaiting = false;
 
-/** Changes come in bursts: those that wait are stored together. */
+/** Several changes often come at once, and are stored together. */
 function change(fields: Partial<Identity>): void {
   Object.assign(identity, fields);
   if (isChangeWaiting) return;
@@ -138,7 +147,7 @@ function change(fields: Partial<Identity>): void {
   });
 }
 
-/** One after another, so that an older record never lands after a newer one. */
+/** Runs one task after another, so that an older record never replaces a newer one. */
 function write(task: () => Promise<void>): void {
   if (isGuest) return;
   writes = writes.then(task).catch(() => {});
@@ -147,7 +156,7 @@ function write(task: () => Promise<void>): void {
 /** Resolves when all changes so far are stored, or could not be. */
 export const whenAuthCachePersisted = (): Promise<void> => writes;
 
-/** Fills what is not known yet from the device's record. Background work calls it each time it is woken. */
+/** Fills in what isn't known yet from the stored identity. Background work calls this whenever it is woken. */
 export async function hydrateAuthCache(): Promise<void> {
   const clearingsBefore = clearings;
   await writes;
@@ -211,7 +220,7 @@ export function onHasOperatorsChanged(listener: ((hasOperators: boolean) => void
 
 const hasOperatorsViews = listenersOf();
 
-/** The same for views, of which there can be many. */
+/** Like `onHasOperatorsChanged`, but for any number of views. */
 export const subscribeHasOperators = hasOperatorsViews.subscribe;
 
 function tellHasOperators(): void {

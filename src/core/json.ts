@@ -11,8 +11,8 @@ export const fieldsOf = (value: Json | undefined): Record<string, Json | undefin
   isRecord(value) ? value : {};
 
 /**
- * For the `catch` after reading a stored list. Replaces a broken list by an empty one, or nothing could be added any
- * more. Throws other failures, as the storage may work again later.
+ * For the `catch` after reading a stored list. Replaces a broken list by an empty one, so that items can be added
+ * again. Throws other failures, as the storage may work again later.
  */
 export function emptyIfBroken(failure: unknown): never[] {
   if (failure instanceof SyntaxError) return [];

@@ -6,7 +6,7 @@ import { getCachedUserId } from './identity';
 import { replyOf } from './net';
 
 // Another company's model reads photos, PDFs, lists and mails for members, and answers their questions. Each member is
-// asked once whether it may get what they send. The edge functions check the answer too.
+// asked once whether that company may get what they send. The edge functions check the answer too.
 
 const CALL_MS = 8000;
 
@@ -24,12 +24,12 @@ async function call(consent?: ModelConsent): Promise<ModelTerms> {
   return terms;
 }
 
-export const readModelTerms = (): Promise<ModelTerms> => call();
+export const fetchModelTerms = (): Promise<ModelTerms> => call();
 
 export const saveModelConsent = (company: string, agreed: boolean): Promise<ModelTerms> =>
   call({ company, agreed });
 
-/** Tells the member who would get what, and asks. Null if they leave without an answer. */
+/** Asks whether `company` may get what the member sends. Null if they leave without an answer. */
 export const askForModelConsent = (company: string): Promise<boolean | null> =>
   decideDialog({
     title: t('modelConsent.title', { company }),
@@ -39,17 +39,17 @@ export const askForModelConsent = (company: string): Promise<boolean | null> =>
   });
 
 interface Need {
-  /** There is no other way to do what the member wants. So they are asked again, even if they have declined before. */
+  /** The member's task needs the model. So they are asked again even if they have declined before. */
   isNeeded?: boolean;
 }
 
 /**
  * Call before anything is sent to the model. Asks members who haven't answered yet. Returns false if they don't agree.
  */
-export async function mayUseModel(use: ModelUse, { isNeeded = false }: Need = {}): Promise<boolean> {
+export async function ensureModelConsent(use: ModelUse, { isNeeded = false }: Need = {}): Promise<boolean> {
   const heard = !isNeeded && known?.member === getCachedUserId() ? known : undefined;
   // If the terms can't be read, nobody is asked here: the edge function checks the member's answer too.
-  const terms = heard?.terms ?? (await readModelTerms().catch(() => null));
+  const terms = heard?.terms ?? (await fetchModelTerms().catch(() => null));
   if (!terms?.uses.includes(use)) return true;
   const { company, agreed } = terms;
   if (agreed || (agreed === false && !isNeeded)) return agreed;

@@ -8,7 +8,7 @@ import {
 } from '../../supabase/functions/_shared/money';
 import { getCachedCountry } from './identity';
 
-// Rounding, reading and writing of money. An amount is in dollars or pounds; cents are always named so.
+// Rounding, reading and writing of money. Amounts are in dollars or pounds, unless their name says cents.
 
 export { fromCents, readNumber, round2Money, toCents, twoDecimals };
 
@@ -32,7 +32,6 @@ export const withLatinDigits = (typed: string): string =>
 /** A price or quantity as typed. It can't be below 0, and what can't be read is 0. */
 export const readTyped = (typed: string): number => readNumber(withDecimalPoint(typed).replaceAll('-', ''));
 
-/** Of the business's currency. */
 export const currencySymbol = (): string => getCurrencySymbol(getCachedCountry());
 
 /** An amount as it is typed into a field: "40", but "1250.50". */

@@ -33,7 +33,7 @@ export class DataError extends Error {
   status?: number;
 
   constructor({ error, status }: PostgrestSingleResponse<unknown> & { error: object }) {
-    // A proxy's page arrives as the message of an error without a code: nothing to show to a user.
+    // An error without a code has a proxy's web page as its message, which isn't for users.
     const isFromService = typeof error.code === 'string';
     super(isFromService ? error.message : '');
     this.code = isFromService ? error.code : '';
@@ -45,8 +45,8 @@ export class DataError extends Error {
 export const dataOf = async <T>(call: PromiseLike<PostgrestSingleResponse<T>>, ms?: number): Promise<T> =>
   (await answerOf(call, ms)).data;
 
-/** The same for a call that asks for the exact count too. */
-export async function countedOf<T>(call: PromiseLike<PostgrestSingleResponse<T>>, ms?: number) {
+/** Like `dataOf`, for calls that also ask for the exact count. */
+export async function dataAndCountOf<T>(call: PromiseLike<PostgrestSingleResponse<T>>, ms?: number) {
   const { data, count } = await answerOf(call, ms);
   if (count === null) throw new Error('The answer names no count');
   return { data, count };
@@ -58,7 +58,10 @@ export async function answerOf<T>(call: PromiseLike<PostgrestSingleResponse<T>>,
   return answer;
 }
 
-/** The client's own errors, by name: importing their classes would add the whole client to pages that don't use it. */
+/**
+ * The errors of the backend's client, by name: importing their classes would add the whole client to pages that don't
+ * use it.
+ */
 interface ClientErrors {
   FunctionsFetchError: FunctionsFetchError;
   FunctionsHttpError: FunctionsHttpError;
@@ -75,7 +78,7 @@ export class FunctionError extends Error {
   status: number;
   /** Such as "rate_limited"; empty when the body names none. */
   code: string;
-  /** Empty when it was no JSON object. */
+  /** Empty if the answer was no JSON object. */
   body: Record<string, unknown>;
 
   constructor(status: number, body: Record<string, unknown>) {
@@ -88,7 +91,7 @@ export class FunctionError extends Error {
 
 /**
  * Returns the body of an edge function's answer, unchecked: `replyOf(getClient().functions.invoke(…), ms)`. Throws a
- * `FunctionError` for an error status, or else why no answer came. `refusalOf` tells the two apart.
+ * `FunctionError` for an error status, and another error if no answer came. `refusalOf` tells the two apart.
  */
 export const replyOf = (
   call: PromiseLike<{ data: unknown; error: unknown }>,
@@ -107,7 +110,8 @@ async function bodyOf({ data, error }: { data: unknown; error: unknown }): Promi
 const CUT_OFF = [504, 546];
 
 /**
- * The function's own refusal, from a failure of `replyOf`. Null if its answer never came: it may have done its work.
+ * The function's own refusal, from a failure of `replyOf`. Null if the answer never came: the function may have done
+ * its work.
  */
 export function refusalOf(failure: unknown): FunctionError | null {
   if (!(failure instanceof FunctionError) || CUT_OFF.includes(failure.status)) return null;
@@ -130,7 +134,7 @@ const UNREACHED = new RegExp(
 export const causeOf = (failure: unknown): unknown =>
   isNamed(failure, 'FunctionsFetchError') ? failure.context : failure;
 
-/** Empty for a failure that has none. */
+/** Empty for a failure without a message. */
 export const messageOf = (failure: unknown): string => String(Object(failure).message ?? '');
 
 /** Whether a failure, or its text, looks as if the backend was not reached. */

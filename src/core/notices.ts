@@ -11,7 +11,7 @@ export interface PushNotice {
   fallbackBody: string;
 }
 
-/** Says which screen a tap opens: see `push/destination.ts`. */
+/** Says which screen a tap opens: see `messaging/push/destination.ts`. */
 type NoticeData = Record<string, unknown>;
 
 // Callers don't wait for a notice, and a failed one is dropped: the work that it tells of is already saved.

@@ -35,7 +35,7 @@ export function useOfficePermissions(): { seePay: boolean; seeFinances: boolean 
   return { seePay: canSeePay(), seeFinances: canSeeFinances() };
 }
 
-/** A margin gives away both what was earned and what was paid for it. */
+/** A shift's margin reveals both the business's income and the crew's pay. */
 export const canShowShiftMargin = (seesPay: boolean, seesFinances: boolean): boolean =>
   seesPay && seesFinances;
 
@@ -51,7 +51,7 @@ export async function loadMemberPermissions(
     setCachedMemberPermissions(UNKNOWN);
     return true;
   }
-  const rights = await readRights(userId, businessId).catch((error) =>
+  const rights = await fetchRights(userId, businessId).catch((error) =>
     isMissingPermissionColumns(error) ? UNKNOWN : null,
   );
   // Somebody else may have signed in meanwhile.
@@ -61,7 +61,7 @@ export async function loadMemberPermissions(
   return true;
 }
 
-async function readRights(userId: string, businessId: string): Promise<MemberPermissions | null> {
+async function fetchRights(userId: string, businessId: string): Promise<MemberPermissions | null> {
   const row = await dataOf(
     getClient()
       .from('business_members')

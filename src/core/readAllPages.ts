@@ -13,7 +13,7 @@ interface Options<Row> {
   compare?: (a: Row, b: Row) => number;
 }
 
-/** Every row of a query, or a failure: never a part of them. */
+/** Returns every row of a query. Throws instead of returning only some. */
 export const readAllPages = <Row>(query: Query<Row>, options: Options<Row> = {}): Promise<Row[]> => {
   const { ms, isWanted, pageRows, compare } = options;
   const revision = getClientRevision();

@@ -29,7 +29,7 @@ const EXTENSIONS: Record<ImageType, string> = {
   'image/heic': 'heic',
 };
 
-/** What the backend can read a receipt's details from. */
+/** The file types from which the backend can read a receipt's details. */
 export const EXTRACTABLE_RECEIPT_TYPES: readonly string[] = [
   'image/jpeg',
   'image/png',
@@ -60,7 +60,7 @@ async function refuse(titleKey: TextKey, message: string): Promise<null> {
   return null;
 }
 
-/** Null when the file can't be read, or is too large, which the user is told. */
+/** Null if the file can't be read or is too large. Only the second shows a message. */
 export async function readReceiptAsBase64(uri: string): Promise<string | null> {
   try {
     const bytes = await files.sizeAt(uri);
@@ -73,8 +73,8 @@ export async function readReceiptAsBase64(uri: string): Promise<string | null> {
 }
 
 /**
- * Uploads a photo and returns its path in the bucket. Null when that failed: a photo from the camera may then exist in
- * the app's cache alone.
+ * Uploads a photo and returns its path in the bucket. If it returns null, keep a camera photo in the gallery: it may
+ * exist only in the app's cache.
  */
 export async function uploadReceiptPhoto(uri: string): Promise<string | null> {
   const businessId = getCachedBusinessId();
@@ -164,7 +164,7 @@ async function readText(link: string): Promise<string> {
   }
 }
 
-/** Never throws: nobody sees a file that stays. */
+/** Never throws: if the file stays, nobody sees it. */
 export async function deleteReceiptPhoto(path: string): Promise<void> {
   try {
     const { error } = await receiptBucket().remove([path]);

@@ -1,13 +1,12 @@
 import { isAuthError as isFromSignInService } from '@supabase/supabase-js';
 import { forgetFailedRefresh } from './backend/client';
 import { getClient, getClientRevision } from './backend/state';
-import { getCachedUserId } from './identity';
+import { getCachedBusinessId, getCachedUserId } from './identity';
 import { StatusTracker } from './logging/status';
-import { causeOf, withTimeout } from './net';
+import { causeOf, isOfflineFailure, withTimeout } from './net';
 import { listenersOf } from './store';
 
-// Whether the signed-in session can still be used. A session that could not be checked isn't a dead one:
-// without a network the user goes on with what the phone has.
+// Whether the session can still be used. If that can't be checked, the user goes on with the data on the phone.
 
 export type SessionState = 'valid' | 'invalid' | 'unknown';
 
@@ -58,7 +57,7 @@ async function refreshSessionState(): Promise<SessionState> {
 
 export async function checkSessionState(): Promise<SessionState> {
   const revision = getClientRevision();
-  // Without a signal, each new refresh would hold up all requests until it fails.
+  // Only with a signal: without one, each new refresh would hold up all requests until it fails.
   if (StatusTracker.getStatus('network') !== 'offline') forgetFailedRefresh();
   try {
     const { data, error } = await withTimeout(getClient().auth.getSession(), CHECK_MS);
@@ -88,9 +87,16 @@ export async function fetchSignedInUser() {
   return data.user;
 }
 
+/** The business's id, or null if the backend says that nobody is signed in any more. Throws without a network. */
+export async function fetchBusinessId(): Promise<string | null> {
+  const { data, error } = await getUserSafe();
+  if (isOfflineFailure(error)) throw error;
+  return data.user && (getCachedBusinessId() ?? data.user.id);
+}
+
 let authFailureHandler: (() => void) | undefined;
 
-/** Tells the root that the session is dead. It has one handler. */
+/** Reports that the session is dead. There is one handler, which signs the user out. */
 export const authEvents = {
   onAuthFailure(handler: () => void): void {
     authFailureHandler = handler;

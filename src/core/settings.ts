@@ -38,9 +38,9 @@ export const settings = {
    */
   bankConsentOrigin: () => process.env.EXPO_PUBLIC_BANK_CONSENT_ORIGIN || undefined,
   weatherUrl: () => process.env.EXPO_PUBLIC_WEATHER_URL || 'https://api.open-meteo.com',
-  /** Businesses need a key for the weather service, and another address. */
+  /** For commercial use, the weather service needs a key and another address. */
   weatherKey: () => process.env.EXPO_PUBLIC_WEATHER_KEY || undefined,
-  /** The older interface of the places service. The present one has the next address. */
+  /** The older interface of the places service. `placesApiUrl` is the newer one. */
   placesUrl: () => process.env.EXPO_PUBLIC_PLACES_URL || 'https://maps.googleapis.com',
   placesApiUrl: () => process.env.EXPO_PUBLIC_PLACES_API_URL || 'https://places.googleapis.com',
   /** Without it addresses can only be typed. */
@@ -57,12 +57,12 @@ export const settings = {
   /** The ids of the users who may take cards in person, with commas between them. */
   inPersonPaymentUserIds: () =>
     (process.env.EXPO_PUBLIC_IN_PERSON_PAYMENT_USER_IDS ?? '').split(',').map((id: string) => id.trim()),
-  /** Whether "?gallery" behind the app's address opens the developers' page. */
+  /** Whether adding "?gallery" to the app's address opens the developers' page. */
   hasGallery: () => process.env.EXPO_PUBLIC_GALLERY === '1',
   appVersion: (): string => app.expo.version,
   /** What every build reports as its platform to our backend, also on iPhones and in browsers. */
   reportedPlatform: 'android',
-  /** The newest Android package. It lies with the Australian backend, for all regions. */
+  /** The newest Android package, for all regions. */
   APK_URL: () => `${settings.AU().url}/storage/v1/object/public/App_Download/Tavrel.apk`,
 };
 

@@ -5,8 +5,8 @@ import { shareFile } from '@/platform/share';
 export const asFileName = (name: string): string => name.replace(/[^a-z0-9]/gi, '_');
 
 /**
- * Writes a table to a file, which replaces an older one of that name, and shares it. Throws if it can't be written. The
- * mark at its start tells spreadsheets that the text is UTF-8.
+ * Writes a table to a file and shares it. Throws if the file can't be written. The mark at the start tells spreadsheets
+ * that the text is UTF-8.
  */
 export async function shareCsv(name: string, text: string, title = name): ReturnType<typeof shareFile> {
   const path = `documents/${name}` as const;

@@ -1,13 +1,13 @@
 // Cells of CSV files for texts that people write.
 
-/** A spreadsheet would run a text that begins like a formula, also after a blank: it gets an apostrophe. */
+/** Puts an apostrophe before a text that a spreadsheet would run as a formula, even after a blank. */
 const withoutFormula = (text: string): string => (/^\s*[=+\-@]|^[\t\r]/.test(text) ? `'${text}` : text);
 
 /** Always in quotes, and without blanks around it */
 export const quotedCell = (value: string | number | null): string =>
   `"${withoutFormula(String(value ?? '').trim()).replaceAll('"', '""')}"`;
 
-/** With its blanks, and in quotes only because of a comma, a quote or a line break */
+/** Keeps blanks around the text, and adds quotes only if it has a comma, a quote or a line break */
 export function textCell(text: string | null): string {
   const harmless = withoutFormula(text ?? '').replaceAll('"', '""');
   return /[,"\n\r]/.test(harmless) ? `"${harmless}"` : harmless;
@@ -20,6 +20,6 @@ export const columnCountOf = (csv: string): number =>
     .replace(/"[^"]*"/g, '')
     .split(',').length;
 
-/** Ends a file with one more row. `columnCount` is that of the file. */
+/** Adds a last row to a file that has `columnCount` columns. */
 export const withLastRow = (csv: string, columnCount: number, cells: readonly string[]): string =>
   `${csv.trimEnd()}\n${[...cells, ...Array<string>(columnCount - cells.length).fill('')].join()}\n`;

@@ -7,7 +7,7 @@ export type InvoiceStatus = Row<'invoices'>['status'];
 /** On the phone a job may also be "pending_sync": booked without a network, so the backend doesn't have it yet. */
 export type ShownStatus = JobStatus | 'pending_sync';
 
-/** Taken off its day, by hand or by the rain. */
+/** Skipped by hand, or washed out by rain. */
 export const SKIPPED_STATUSES = ['skipped', 'washed_out'] as const;
 /** No longer to be done. */
 export const CLOSED_STATUSES = ['completed', ...SKIPPED_STATUSES] as const;
@@ -17,7 +17,7 @@ export const SETTLED_STATES = ['paid', 'prepaid'] as const;
 export const SETTLED_OR_SETTLING_STATES = [...SETTLED_STATES, 'processing'] as const;
 /** Money came in for the job itself, whatever became of it since. */
 export const RECEIVED_STATES = ['paid', 'refunded', 'refund_pending', 'disputed'] as const;
-/** The same, or the job was paid ahead. */
+/** Money came in for the job, or it was prepaid. */
 export const PAID_STATES = [...RECEIVED_STATES, 'prepaid'] as const;
 /** Money was taken, or is on its way. */
 export const MONEY_COMMITTED_STATES = [...PAID_STATES, 'processing'] as const;
@@ -37,7 +37,7 @@ export const OPEN_INVOICE_STATUSES = [...OWED_INVOICE_STATUSES, 'draft'] as cons
 /** Invoices that were sent, but whose money isn't there yet. */
 export const RESENDABLE_INVOICE_STATUSES = [...OWED_INVOICE_STATUSES, 'processing'] as const;
 
-/** Money was taken for it, whatever became of that since. */
+/** The invoice was paid, whatever became of the money since. */
 export const PAID_INVOICE_STATUSES = ['paid', 'refunded', 'disputed'] as const;
 
 /** The states of a season's plan that is still billed. "processing": a bill is being charged. */

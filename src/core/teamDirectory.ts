@@ -10,7 +10,10 @@ export type TeamMember = Pick<
   'id' | 'user_id' | 'display_name' | 'role' | 'team_label' | 'color' | 'is_active' | 'created_at'
 >;
 
-/** Whether anybody but the owner and the office works for the business now. A row without the flag is active. */
+/**
+ * Whether anybody but the owner and the office works for the business now. Without `is_active`, a member counts as
+ * active.
+ */
 export const hasFieldCrew = (
   team: readonly (Pick<TeamMember, 'role'> & { is_active?: boolean | null })[],
 ): boolean => team.some(({ role, is_active }) => role === 'operator' && is_active !== false);
@@ -25,14 +28,14 @@ export async function loadTeamDirectory(
   businessId: string,
   { activeOnly, timeoutMs }: Options = {},
 ): Promise<TeamMember[]> {
-  const team = await readTeam(businessId, timeoutMs);
+  const team = await fetchTeam(businessId, timeoutMs);
   return activeOnly ? team.filter((member) => member.is_active) : team;
 }
 
 type Paid = Pick<Database['public']['Tables']['business_members']['Row'], 'hourly_rate' | 'past_rates'>;
 
 /** The rates of all members, also of deactivated ones. Empty for a viewer who may not see pay. */
-async function readRates(businessId: string, timeoutMs?: number) {
+async function fetchRates(businessId: string, timeoutMs?: number) {
   if (!canSeePay()) return [];
   const members = getClient().from('business_members').select('user_id, hourly_rate, past_rates');
   return dataOf(members.eq('business_id', businessId), timeoutMs);
@@ -42,7 +45,7 @@ async function readRates(businessId: string, timeoutMs?: number) {
 export type PayRates = ReadonlyMap<string, number | null>;
 
 export const loadTeamPayRates = async (businessId: string, day: string): Promise<PayRates> =>
-  new Map((await readRates(businessId)).map((member) => [member.user_id, rateOn(day, member)]));
+  new Map((await fetchRates(businessId)).map((member) => [member.user_id, rateOn(day, member)]));
 
 export type MemberWithRate = TeamMember & Paid;
 
@@ -50,7 +53,7 @@ export type MemberWithRate = TeamMember & Paid;
 export async function loadTeamWithRates(businessId: string, timeoutMs?: number): Promise<MemberWithRate[]> {
   const [team, rates] = await Promise.all([
     loadTeamDirectory(businessId, { timeoutMs }),
-    readRates(businessId, timeoutMs),
+    fetchRates(businessId, timeoutMs),
   ]);
   const unpaid = { hourly_rate: null, past_rates: [] };
   return team.map((member) => ({
@@ -59,7 +62,7 @@ export async function loadTeamWithRates(businessId: string, timeoutMs?: number):
   }));
 }
 
-async function readTeam(businessId: string, timeoutMs?: number): Promise<TeamMember[]> {
+async function fetchTeam(businessId: string, timeoutMs?: number): Promise<TeamMember[]> {
   try {
     return await dataOf(
       getClient().rpc('get_team_directory').overrideTypes<TeamMember[], { merge: false }>(),

@@ -4,13 +4,12 @@ import { ExpenseCategoryList } from './editor/ExpenseCategoryList';
 
 interface Props {
   visible: boolean;
-  /** Of the business. */
   country: string | null;
   /** The key of the expense's category. */
   selected: string | null;
-  /** Which expense it is. */
+  /** The expense's vendor or description. */
   subtitle?: string | null;
-  /** Null for none. */
+  /** Null removes the category. */
   onPick: (key: string | null) => void;
   onClose: () => void;
 }

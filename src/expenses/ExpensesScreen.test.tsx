@@ -18,7 +18,7 @@ import { ExpensesScreen } from './ExpensesScreen';
 import { pendingExpenseReviewActions, queueExpenseReviewAction } from './reviewQueue';
 
 vi.mock('@/platform/share', () => ({ shareFile: vi.fn(async () => 'shared') }));
-// The test DOM has no sizes to drag across: here every row lies open.
+// Rows can't be swiped without a layout. Here every row is open.
 vi.mock('react-native-gesture-handler/ReanimatedSwipeable', () => ({
   default: ({ children, renderRightActions }: SwipeableProps) => [
     <div key="card">{children}</div>,
@@ -235,7 +235,7 @@ test.each(['a damaged store of reviews', 'a review of an expense that was delete
     else await queueExpenseReviewAction({ expenseId: anExpense().id, businessId: owner.id, kind: 'accept' });
     open();
     await shows(FUEL, PLAN);
-    expect(phone.toasts).toEqual([]); // the screen has taken them over
+    expect(phone.toasts).toEqual([]); // `openRoutes` shows the toasts instead
     await screen.findByText(NOT_SENT);
 
     cleanup();

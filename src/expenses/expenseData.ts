@@ -33,7 +33,7 @@ const withoutV2Columns = <Fields extends object>(row: Fields) =>
     Object.entries(row).filter(([column]) => !NEWER_COLUMNS.some((newer) => newer === column)),
   ) as Omit<Fields, (typeof NEWER_COLUMNS)[number]>;
 
-/** Writes the fields; on an older backend those that it knows. */
+/** Writes the fields, but leaves the newer columns out if the backend lacks any. */
 async function writeKnown<Fields extends object, Answer>(
   fields: Fields,
   write: (fields: Fields | ReturnType<typeof withoutV2Columns<Fields>>) => Promise<Answer>,
@@ -81,7 +81,7 @@ export const changeExpense = (expense: Expense, changes: Update<'expenses'>): Pr
   return writeKnown(changes, (known) => saveEdit('expenses', { id, user_id }, { ...edit, changes: known }));
 };
 
-/** `category` null removes it. The backend files the vendor's next receipts in the same way. */
+/** Null removes the category. A chosen category also applies to the vendor's next receipts. */
 export const setExpenseCategory = (
   id: string,
   businessId: string,

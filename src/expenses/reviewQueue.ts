@@ -12,7 +12,7 @@ import {
 } from './expenseData';
 import type { Expense, ExpenseReviewAction } from './types';
 
-// Reviews of expenses that couldn't be sent, of every member who signs in on this phone, the oldest first
+// Unsent reviews of expenses, from all members who sign in on this phone, the oldest first
 
 const KEY = 'tavrel_expense_review_actions_v1';
 const MOST_ACTIONS = 500;
@@ -57,7 +57,7 @@ const isSameSubject = (one: Subject, other: Subject): boolean =>
 
 type Review = Pick<ExpenseReviewAction, 'expenseId' | 'businessId' | 'kind' | 'category'>;
 
-/** Keeps the signed-in member's review until it can be sent. Only the latest of a kind counts. */
+/** Keeps the signed-in member's review until it can be sent. It replaces an older review of the same kind. */
 export async function queueExpenseReviewAction(review: Review): Promise<void> {
   const userId = getCachedUserId();
   if (!userId) throw new Error('expense_queue_identity_missing');
@@ -128,7 +128,7 @@ async function sendActions(): Promise<Outcome> {
   const userId = data.user.id;
   const businessId = getCachedBusinessId() ?? userId;
 
-  // Read anew before each: one that was discarded or replaced meanwhile must not overwrite a later choice.
+  // Reads the queue again before each review: a discarded or replaced one must not overwrite a later choice.
   const next = async () => (await pendingExpenseReviewActions(userId, businessId)).find(isWaiting);
   for (let action = await next(); action && !hasLeft(); action = await next()) {
     const { id } = action;
@@ -137,7 +137,7 @@ async function sendActions(): Promise<Outcome> {
       await changeActions((actions) => actions.filter((other) => other.id !== id));
       outcome.applied += 1;
     } catch (failure) {
-      // After a sign-out, the refusal is about the sign-in. The review stays.
+      // After a sign-out, the refusal says nothing about the review, so it stays.
       if (shouldQueueExpenseError(failure) || hasLeft()) break;
       await changeActions((actions) =>
         actions.map((other) => (other.id === id ? { ...other, status: 'failed' } : other)),
@@ -154,8 +154,8 @@ const send = ({ kind, expenseId, businessId, category }: Review): Promise<Expens
     : acceptExpense(expenseId, businessId);
 
 /**
- * Sends a review at once, or keeps it until it can be sent. Runs one at a time: an earlier choice that got stuck must
- * not arrive after a later one. Returns the stored expense, or "kept".
+ * Sends a review, or stores it until it can be sent and returns "kept". Reviews run one at a time, so that an earlier
+ * choice can't arrive after a later one.
  */
 export const reviewExpense = (review: Review): Promise<Expense | 'kept'> =>
   exclusively(`${KEY}.sending`, async () => {

@@ -7,13 +7,12 @@ export type NewExpense = Insert<'expenses'>;
 /** A review of an expense that waits on the phone to be sent. */
 export interface ExpenseReviewAction {
   id: string;
-  /** Who made it, in which business. */
   userId: string;
   businessId: string;
   expenseId: string;
   /** "accept" counts a receipt that was held for review; "category" changes the category. */
   kind: 'accept' | 'category';
-  /** Null for none. Absent from "accept". */
+  /** Null removes the category. Absent from "accept". */
   category?: string | null;
   /** "failed": the backend refused it for good. It stays, so that the screen can tell the user. */
   status: 'queued' | 'failed';

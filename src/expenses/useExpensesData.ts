@@ -78,7 +78,7 @@ export function useExpensesData() {
     operatorCountry,
     customTaxRate,
     fyStartMonth,
-    /** For the country's tax on sales; null until it is known. */
+    /** Whether the business is registered for sales tax. Null until that is known. */
     isRegistered,
     /** Null until it is known how the business is taxed. */
     stats: profile && { totalExGst: stats.totalExGst, gstClaimable: stats.gstPaid },

@@ -23,7 +23,7 @@ const HOUR = 3_600_000;
 const start = () =>
   renderHook(() => ({ help: useHelp(), choose: useHelpChooser() }), { wrapper: HelpProvider });
 
-/** Support has answered the crew member. */
+/** Support answers the crew member. */
 async function answer(): Promise<void> {
   await backend.regions.AU.db.query(
     `with thread as (insert into support_threads (business_id, user_id) values ($1, $2) returning id)

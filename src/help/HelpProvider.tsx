@@ -9,12 +9,12 @@ import { rememberHasThread } from './support/marks';
 import { useSupportUnread } from './support/useSupportUnread';
 
 interface Props {
-  /** False until the member has a business, without which support can't be asked. */
+  /** False until the member has a business, which support needs to know. */
   isAtWork?: boolean;
   children: ReactNode;
 }
 
-/** Holds which help is open over the screens, and whether support has replied. */
+/** Holds which help is open, and whether support has replied. */
 export function HelpProvider({ isAtWork = true, children }: Props) {
   const [helpVisible, setHelpVisible] = useState(false);
   const [helpThread, setHelpThread] = useState<HelpTab>('assistant');
@@ -39,7 +39,7 @@ export function HelpProvider({ isAtWork = true, children }: Props) {
     });
   }, [openHelp, refreshSupportUnread]);
 
-  // Otherwise the next member who signs in would find it open.
+  // Otherwise the next member would find the help open.
   useEffect(
     () =>
       onAuthCachesCleared(() => {

@@ -129,7 +129,7 @@ export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'
   );
 }
 
-/** A tap on an alert opens the owner's requests, each time. Other members have none. */
+/** Each tap on an alert opens the tab "requests", which only the owner has. */
 function useTab(isOwner: boolean, { tab, attentionEvent }: NonNullable<Routes['Timesheets']> = {}) {
   const asked = isOwner && tab === 'requests' ? 'requests' : 'hours';
   const [selected, select] = useState<'hours' | 'requests'>(asked);

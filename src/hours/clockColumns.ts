@@ -1,4 +1,4 @@
-// Some phones get the app that sends `source` and `auto_clock_out` before their region's `time_entries` has them.
+// A phone may get a newer app before its region's table `time_entries` has the columns `source` and `auto_clock_out`.
 
 interface Refusal {
   code?: string;

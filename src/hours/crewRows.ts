@@ -8,7 +8,7 @@ import { shiftOfJobs } from '../../supabase/functions/_shared/hours/sections';
 import type { HomeJob } from '@/run/home/types';
 import { isInFilter } from '@/scheduling/runLead';
 
-/** What is known of the team beside its jobs, each by user id. */
+/** What is known of the team apart from its jobs, by user id. */
 export interface Team {
   directory: ReadonlyMap<string, Pick<TeamMember, 'role' | 'color'>>;
   /** Empty for a viewer who may not see pay. */
@@ -26,7 +26,7 @@ interface Person {
 
 export type CrewCardRow = ReturnType<typeof cardRow>;
 
-/** The field crew, and whoever else has a part in these jobs. */
+/** The field crew, and all others with a part in these jobs. */
 const crewRoster = (
   names: ReadonlyMap<string, string>,
   directory: Team['directory'],
@@ -81,8 +81,8 @@ function cardRow({ id, name }: Person, jobs: readonly HomeJob[], team: Team) {
 }
 
 /**
- * Jobs at which a person helps count towards their progress. Money and time count only for the assignee: else the day
- * of a helper who forgot the clock would look complete.
+ * A job counts in its helper's progress, but not in their earnings and hours. Otherwise the hours of a helper who
+ * forgot to clock on would look complete.
  */
 export function workOf(
   id: string | null,
@@ -101,7 +101,7 @@ export function workOf(
   return {
     credited,
     own,
-    /** Whether the person has one of the day's jobs or helps at one, or worked at one that somebody else has now */
+    /** Whether the person has a job that day, helps at one, or worked at one that was moved or given away */
     hasPart: credited.length + stays.length > 0,
     done: credited.filter(({ status }) => status === 'completed').length,
     earned,

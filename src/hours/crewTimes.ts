@@ -2,21 +2,21 @@ import { getClient } from '@/core/backend/state';
 import type { Row } from '@/core/database';
 import { dataOf } from '@/core/net';
 import type { TimesheetJob } from '../../supabase/functions/_shared/hours/types';
-import { loadFormerStays } from './formerStays';
+import { fetchFormerStays } from './formerStays';
 
 /** When the members worked on a day, apart from the times of its jobs. */
 export interface CrewTimes {
   shifts: Row<'time_entries'>[];
-  /** Times at jobs whose timer began again later. Each counts like a job of the member who was there. */
+  /** Times at jobs whose timer was restarted later. Each counts as a job of the member who was there. */
   formerStays: Pick<TimesheetJob, 'assigned_to' | 'started_at' | 'completed_at'>[];
 }
 
-export async function loadCrewTimes(businessId: string, day: string): Promise<CrewTimes> {
+export async function fetchCrewTimes(businessId: string, day: string): Promise<CrewTimes> {
   const [shifts, formerStays] = await Promise.all([
     dataOf(
       getClient().from('time_entries').select('*').eq('business_id', businessId).eq('scheduled_date', day),
     ),
-    loadFormerStays(businessId, day, day),
+    fetchFormerStays(businessId, day, day),
   ]);
   return { shifts, formerStays };
 }

@@ -11,5 +11,5 @@ export const hoursReader = (readAll: Reader['readAll'] = readAllPages): Reader =
   dayOf: (moment) => getIsoDateInTz(resolveBusinessTz(), moment),
 });
 
-export const loadFormerStays = (businessId: string, first: string, last: string): Promise<TimesheetJob[]> =>
+export const fetchFormerStays = (businessId: string, first: string, last: string): Promise<TimesheetJob[]> =>
   readFormerStays(hoursReader(), businessId, first, last);

@@ -33,7 +33,7 @@ export function presetRanges(today: string): { labelKey: TextKey; range: Range }
 
 const MOST_DAYS = 62;
 
-/** Every day from the first to the last, up to 62; none when either is no day. */
+/** Every day from the first to the last, up to 62; none if either is invalid. */
 export function rangeDays(first: string, last: string): string[] {
   if (!isIsoDay(first) || !isIsoDay(last)) return [];
   return daysFrom(first, MOST_DAYS).filter((day) => day <= last);

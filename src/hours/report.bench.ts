@@ -9,7 +9,7 @@ import { withTimesheetReportStats } from './report';
 const DAYS = rangeDays('2025-01-06', '2025-01-19');
 const JOBS_A_DAY = 10;
 
-/** A fortnight of a crew: so many rows, of which half are jobs and half their visits. */
+/** A crew's fortnight: half of the `rows` are jobs, the other half their visits. */
 function crewWith(rows: number) {
   const count = rows / 2;
   const workers = Array.from(

@@ -21,7 +21,7 @@ import type { ReportDay, ReportSection } from './types';
 
 interface DayWork {
   own: Span[];
-  /** On jobs of others. */
+  /** Time at jobs that others lead. */
   help: Span[];
   ownBreakMinutes: number;
   helpBreakMinutes: number;
@@ -43,9 +43,8 @@ const noWork = (): DayWork => ({
 });
 
 /**
- * Adds the recorded visits to the sections' time on site, where overlapping time counts once, and the working time,
- * which is without accepted breaks. Pay stays as it is. A job without a lead is the owner's, whose id is the
- * business's.
+ * Adds the time on site and the working time, which leaves out accepted breaks. Overlapping time counts once. Pay
+ * stays as it is.
  */
 export function withTimesheetReportStats(
   sections: readonly TimesheetSection[],
@@ -64,7 +63,7 @@ export function withTimesheetReportStats(
 
   for (const job of jobs) {
     const day = job.scheduled_date;
-    const lead = job.assigned_to ?? businessId;
+    const lead = job.assigned_to ?? businessId; // the owner's id is the business's
     if (!day) continue;
     if (job.status === 'completed' && memberIds.has(lead)) {
       const ofLead = work.at(lead, day);
@@ -78,7 +77,7 @@ export function withTimesheetReportStats(
     const hasHelped = timer || (job.status === 'completed' && job.helper_id !== lead);
     const present = [timer && lead, hasHelped && job.helper_id].filter((id) => id && memberIds.has(id));
     for (const worker of new Set([...stays.map(({ visit }) => visit.worker_id), ...present] as string[])) {
-      // The job's own timer outranks what the lead's phone has noticed.
+      // If the job has a timer, the lead's recorded visits don't count.
       const visited = timer && worker === lead ? [] : stays.filter(({ visit }) => visit.worker_id === worker);
       const spans = visited.length ? visited.map(({ span }) => span) : timer ? [timer] : [];
       const ofTimer = timer && breakFor(job.id, worker, job.started_at, job.completed_at);
@@ -148,7 +147,7 @@ function groupStays(
   return stays;
 }
 
-/** Finds the minutes of break that were accepted for these very times; null when none were. */
+/** Returns a function that finds the break accepted for exactly these times, or null. */
 function breakFinder(breaks: readonly AcceptedBreak[]) {
   const byTarget = new Map<string, AcceptedBreak[]>();
   for (const accepted of breaks) {

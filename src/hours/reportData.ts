@@ -6,7 +6,7 @@ import { readAcceptedWorkBreaks } from '@/timer/acceptedBreaks';
 import { fetchVisitPages, IDS_A_CALL } from '@/timer/store/visitData';
 import type { JobTimeVisit } from '@/jobs/times/visits';
 import { buildSections, daysAround } from '../../supabase/functions/_shared/hours/sections';
-import { loadFormerStays } from './formerStays';
+import { fetchFormerStays } from './formerStays';
 import { rangeDays } from './range';
 import { withTimesheetReportStats } from './report';
 import type { ReportSection } from './types';
@@ -54,7 +54,7 @@ const fetchJobs = (businessId: string, first: string, last: string) =>
     { ms: JOBS_MS },
   );
 
-/** The complete time sheet of these days. Throws if a part can't be loaded. Days after `today` are never missing. */
+/** The complete time sheet of these days. Throws if a part can't load. Days after `today` don't count as missing. */
 export async function loadTimesheetReport(
   businessId: string,
   first: string,
@@ -69,7 +69,7 @@ export async function loadTimesheetReport(
   ]);
   const [ownJobs, formerStays] = await Promise.all([
     fetchJobs(businessId, ...around),
-    loadFormerStays(businessId, ...around),
+    fetchFormerStays(businessId, ...around),
   ]);
   const isShown = (day: string | null) => !!day && day >= first && day <= last;
   const allJobs = [...ownJobs, ...formerStays];

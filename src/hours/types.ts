@@ -1,10 +1,10 @@
 import type { TimesheetDay, TimesheetSection } from '../../supabase/functions/_shared/hours/types';
 
-/** A day of the time sheets screen, whose times come from recorded visits too. */
+/** A day on the time sheets screen, with the times of recorded visits. */
 export interface ReportDay extends TimesheetDay {
   /** The shift starts with an arrival that the member's phone reported late. */
   mayBeginEarlier: boolean;
-  /** Of `bookedMinutes`, those of jobs that were timed. Only these compare with the time on site. */
+  /** The part of `bookedMinutes` for timed jobs. Compare only this part with the time on site. */
   bookedTimedMinutes: number;
   /** On site, less the breaks. */
   workingMinutes: number;

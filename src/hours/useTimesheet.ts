@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useOnReturn } from '@/app/ui/useOnReturn';
 import { getBusinessToday } from '@/core/businessDay';
-import { getCachedBusinessId } from '@/core/identity';
+import { requireBusinessId } from '@/core/identity';
 import { keyOf, lastDayOf, type Range } from './range';
 import { canExportTimesheet, isCurrentTimesheetRequest } from './report';
 import { loadTimesheetReport } from './reportData';
@@ -15,7 +15,7 @@ interface State {
   hasFailed: boolean;
 }
 
-/** The range's time sheet; the last one stays until it has loaded. Only the owner's includes breaks. */
+/** The range's time sheet. Until it has loaded, the previous one stays. Only the owner's includes breaks. */
 export function useTimesheet(range: Range, { isOwner, seesPay }: Pick<Viewer, 'isOwner' | 'seesPay'>) {
   const key = keyOf(range);
   const { first } = range;
@@ -41,12 +41,11 @@ export function useTimesheet(range: Range, { isOwner, seesPay }: Pick<Viewer, 'i
 
     settle({ isLoading: true, hasFailed: false });
     try {
-      const businessId = getCachedBusinessId();
-      if (!businessId) throw new Error('Not signed in');
+      const businessId = requireBusinessId();
       const sections = await loadTimesheetReport(businessId, first, last, isOwner, getBusinessToday());
       settle({ sections, loadedKey: key, isLoading: false });
     } catch {
-      // The banner says so, whatever the reason was.
+      // The banner reports any failure.
       settle({ isLoading: false, hasFailed: true });
     }
   }, [key, first, last, isOwner]);

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setCachedCountry } from '@/core/identity';
 import { briefDay, clockTime, dateAndTime, localDay, mediumDay, timeOfDay } from './dates';
-import { lookUpIn } from './messages';
+import { setLookupLanguage } from './messages';
 
-beforeEach(() => lookUpIn('en'));
+beforeEach(() => setLookupLanguage('en'));
 
 test.each([
   ['AU', 'en', 'Thu 3 Apr', '3 Apr', '3 Apr 2025', '7:05 pm'],
@@ -14,7 +14,7 @@ test.each([
   ['US', 'es', 'jue 3 abr', '3 abr', '3 abr 2025', '7:05 p.m.'],
 ] as const)('a day and a time in %s, in "%s"', (country, language, ...expected) => {
   setCachedCountry(country);
-  lookUpIn(language);
+  setLookupLanguage(language);
   const day = '2025-04-03';
   // The phone is in Newfoundland.
   const time = timeOfDay('2025-04-03T09:05:00Z', 'Australia/Brisbane');
@@ -25,7 +25,7 @@ test('a long day has all its words', () => {
   const parts = { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' } as const;
   setCachedCountry('US');
   expect(localDay('2025-04-03', parts)).toBe('Thursday, April 3, 2025');
-  lookUpIn('es');
+  setLookupLanguage('es');
   expect(localDay('2025-04-03', parts)).toBe('jueves 3 de abril de 2025');
 });
 

@@ -26,7 +26,7 @@ export const mediumDay = (day: string, locale = getDateLocale()): string =>
 
 // The functions below keep one order in all countries.
 
-/** "Thu 10 Apr" of a moment on the phone's calendar, or an empty text for what is no date */
+/** "Thu 10 Apr" in the phone's time zone, or an empty text for an invalid moment */
 export function shortDate(moment: string): string {
   const date = new Date(moment);
   return Number.isNaN(date.getTime()) ? '' : inWords(date, SHORT_DAY);
@@ -47,11 +47,11 @@ export const weekdayAndDay = (day: string): string =>
 export const weekdayAndDate = (day: string, locale: string): string =>
   dayInWords(day, { weekday: 'long', ...DAY_AND_MONTH }, locale);
 
-/** 0 is Sunday, as was the first day of 2023. */
+/** Sunday is 0: the first day of 2023 was a Sunday. */
 export const nameOfWeekday = (weekday: number, length: 'short' | 'long', locale = getDateLocale()): string =>
   dayInWords(`2023-01-0${weekday + 1}`, { weekday: length }, locale);
 
-/** The parts that the options name, in their order */
+/** The parts that `options` names, in the same order */
 export const dayInWords = (day: string, options: Intl.DateTimeFormatOptions, locale: string): string =>
   inWords(new Date(day), { ...options, timeZone: 'UTC' }, locale);
 
@@ -69,7 +69,7 @@ function inWords(date: Date, options: Intl.DateTimeFormatOptions, locale = getDa
 /** "7:05 am" of "07:05" or "07:05:00". Other texts stay. */
 export const clockTime = (time: string, locale = getDateLocale()): string => clockTimeIn(time, locale);
 
-/** "7:05 am" of a moment, by the clocks of a zone, or else the phone's. Empty for what is no moment. */
+/** "7:05 am" in this time zone, or else the phone's. Empty for an invalid moment. */
 export function timeOfDay(moment: string, timeZone?: string, locale = getDateLocale()): string {
   const date = new Date(moment);
   if (Number.isNaN(date.getTime())) return '';
@@ -79,7 +79,7 @@ export function timeOfDay(moment: string, timeZone?: string, locale = getDateLoc
   return clockTime(there.toPlainTime().toString(), locale);
 }
 
-/** "10/4/25, 7:05 am", or "4/10/25, 7:05 AM" in the United States. Empty for what is no moment. */
+/** "10/4/25, 7:05 am", or "4/10/25, 7:05 AM" in the United States. Empty for an invalid moment. */
 export function dateAndTime(moment: string, timeZone?: string, locale = getDateLocale()): string {
   const time = timeOfDay(moment, timeZone, locale);
   return time && `${new Date(moment).toLocaleDateString(locale, { dateStyle: 'short', timeZone })}, ${time}`;

@@ -8,7 +8,7 @@ const AT = Date.UTC(2026, 2, 3, 13, 5, 9);
 
 type Part = Intl.DateTimeFormatPart;
 
-/** Makes the platform one of those that lose parts. */
+/** Makes the platform's `formatToParts` lose parts. */
 function breakSplit(change: (parts: Part[]) => Part[]) {
   prototype.formatToParts = function (date) {
     return change(split.call(this, date));
@@ -66,7 +66,7 @@ test('a platform with all parts is left as it is, and repaired by force answers 
   const broken = { weekday: false, month: false, dayPeriod: false, numeric: false };
   expect(installIntlPartsRepair(true)).toEqual(broken);
   expect(intlPartsRepairState()).toEqual({ broken, ctor: true });
-  // Its "de" makes the platform say that there is a day.
+  // The "de" of "marzo de 2026" passes for a day.
   const formatter = new Intl.DateTimeFormat('es-419', { month: 'long', year: 'numeric' });
   expect(formatter).toBeInstanceOf(platform);
   expect(formatter.formatToParts(AT)).toEqual(split.call(formatter, AT));

@@ -95,7 +95,7 @@ function replaceConstructor(next: Constructor): boolean {
   }
 }
 
-/** The platform's constructor, which also notes what each formatter was made from. */
+/** The platform's constructor, which also remembers each formatter's arguments. */
 function remembering(platform: Constructor, memory: Memory): Constructor {
   const make = (args: unknown[], newTarget?: NewableFunction) => {
     const formatter: Intl.DateTimeFormat = Reflect.construct(platform, args, newTarget ?? platform);

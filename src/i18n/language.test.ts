@@ -29,7 +29,7 @@ async function profileLanguage() {
   return rows[0].language;
 }
 
-/** Seconds of the fake clock, with real time for the requests meanwhile. */
+/** Advances the fake clock, and leaves the requests some real time. */
 async function pass(ms: number) {
   for (let passed = 0; passed < ms; passed += 100) {
     await vi.advanceTimersByTimeAsync(100);
@@ -101,7 +101,7 @@ test('the profile ends on the latest choice, however long each write takes', asy
   await setLanguage('es');
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   startLanguageSync();
-  await pass(9000); // the wait for it ends, but it can still land
+  await pass(9000); // the app stops waiting for the write, which can still arrive
   void setLanguage('en');
   await pass(3000);
   held.release();

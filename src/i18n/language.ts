@@ -5,7 +5,7 @@ import { dataOf, withTimeout } from '@/core/net';
 import { listenersOf } from '@/core/store';
 import { getDeviceLocales } from '@/platform/locale';
 import { storage } from '@/platform/storage';
-import { getLanguage, lookUpIn, SUPPORTED_LANGUAGES, type Language } from './messages';
+import { getLanguage, setLookupLanguage, SUPPORTED_LANGUAGES, type Language } from './messages';
 
 const KEY = 'tavrel.language';
 const PROFILE_MS = 8000;
@@ -42,15 +42,15 @@ export async function setLanguage(language: Language): Promise<void> {
 }
 
 function change(language: Language): void {
-  lookUpIn(language);
+  setLookupLanguage(language);
   listeners.notify();
 }
 
-/** For code that builds texts ahead. Returns a function that unsubscribes. */
+/** For code that keeps finished texts. Returns a function that unsubscribes. */
 export const subscribeLanguage = listeners.subscribe;
 
 /**
- * Renders the view again when the language changes. For views outside of the screens, and behind a `memo`: the
+ * Renders the view again when the language changes. Only views outside of the screens or behind a `memo` need this: the
  * navigator does it for all screens.
  */
 export const useLanguage = (): Language => useSyncExternalStore(subscribeLanguage, getLanguage);
@@ -64,7 +64,7 @@ interface Mirror {
 let mirror: Mirror | undefined;
 let lastWrite = Promise.resolve();
 
-/** Keeps the signed-in user's profile on the language, for what the backend writes to them. */
+/** Stores each choice of language in the signed-in user's profile, for what the backend writes to them. */
 export function startLanguageSync(): void {
   if (mirror) return;
   mirror = { stop: subscribeLanguage(writeToProfile) };
@@ -76,14 +76,14 @@ export function stopLanguageSync(): void {
   mirror = undefined;
 }
 
-/** One write after another, each of the language at that moment: so the profile ends on the latest choice. */
+/** Queues a write. It reads the language only when it begins, so the profile ends on the latest choice. */
 function writeToProfile(): void {
   const write = async () => {
     const userId = getCachedUserId();
     const language = getLanguage();
     const current = mirror;
     if (!current || !userId || language === current.written) return;
-    // If it fails, it may still have reached the database.
+    // A failed write may still have reached the database.
     current.written = undefined;
     const answer = Promise.resolve(getClient().from('profiles').update({ language }).eq('id', userId));
     try {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setCachedCountry } from '@/core/identity';
 import { formatDistance, getCountryLabel, getDateLocale, getDeviceTimezone, getRegion } from './locale';
-import { lookUpIn } from './messages';
+import { setLookupLanguage } from './messages';
 
 const phone = vi.hoisted(() => ({
   locales: [] as { regionCode: string | null; measurementSystem: string | null }[],
@@ -19,7 +19,7 @@ const phoneIn = (regionCode: string | null, measurementSystem: string | null = n
 beforeEach(() => {
   phone.locales = [];
   setCachedCountry(null);
-  lookUpIn('en');
+  setLookupLanguage('en');
 });
 
 test.each([
@@ -31,7 +31,7 @@ test.each([
   setCachedCountry(business);
   phoneIn(region);
   expect(getDateLocale(asked)).toBe(expected);
-  lookUpIn('es');
+  setLookupLanguage('es');
   expect(getDateLocale(asked)).toBe('es-419');
 });
 
@@ -58,6 +58,6 @@ test('without a calendar the time zone is that of the date formatter', () => {
 });
 
 test('countries are named in the language in force', () => {
-  lookUpIn('es');
+  setLookupLanguage('es');
   expect(['US', 'IE', ''].map(getCountryLabel)).toEqual(['Estados Unidos', 'IE', '']);
 });

@@ -6,7 +6,7 @@ import { getLanguage, t, type TextKey } from './messages';
 const MILES_PER_KM = 0.621371;
 const MILE_REGIONS = ['US', 'LR', 'MM'];
 
-/** Where a business can be. Show `getCountryLabel` of the code. */
+/** Where a business can be. Screens show `getCountryLabel(code)`. */
 export const SUPPORTED_COUNTRIES = [
   { code: 'AU', label: 'Australia' },
   { code: 'US', label: 'United States' },

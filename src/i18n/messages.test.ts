@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
-import { frequencyLabel, inEveryLanguage, lookUpIn, t, tInEnglish, tPlural } from './messages';
+import { frequencyLabel, inEveryLanguage, setLookupLanguage, t, tInEnglish, tPlural } from './messages';
 
-beforeEach(() => lookUpIn('en'));
+beforeEach(() => setLookupLanguage('en'));
 
 test.each([
   ['common.retry', undefined, 'Retry'],
@@ -20,7 +20,7 @@ test.each([
   [-1, '-1 jobs', '-1 trabajos'],
 ])('%d is written as %s, or %s', (count, english, spanish) => {
   expect(tPlural('calendar.jobsCount', count)).toBe(english);
-  lookUpIn('es');
+  setLookupLanguage('es');
   expect(tPlural('calendar.jobsCount', count)).toBe(spanish);
 });
 
@@ -50,6 +50,6 @@ test.each([
   ['Every second Tuesday', 'Every second Tuesday'],
   [null, ''],
 ])('the frequency %j is shown in Spanish as %j', (stored, expected) => {
-  lookUpIn('es');
+  setLookupLanguage('es');
   expect(frequencyLabel(stored)).toBe(expected);
 });

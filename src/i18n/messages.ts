@@ -26,15 +26,15 @@ export type PluralKey = PathsTo<{ one: string; other: string }, typeof en>;
 
 let catalogs: Record<Language, Texts> = siteCatalogs;
 
-/** Replaces the texts for clients by all texts. Call it before the first lookup. */
+/** Replaces the texts of the client pages with all texts. Call it before the first lookup. */
 export const setCatalogs = (all: typeof catalogs) => void (catalogs = all);
 
 let language: Language = 'en';
 
 export const getLanguage = (): Language => language;
 
-/** Changes the lookup alone; `setLanguage` also tells the screens and the device. */
-export function lookUpIn(next: Language): void {
+/** Changes only the lookup; `setLanguage` also tells the screens and the device. */
+export function setLookupLanguage(next: Language): void {
   language = next;
 }
 
@@ -69,7 +69,7 @@ export function tPlural(key: PluralKey, count: number, params?: MessageParams): 
 
 const PERSONAL = /\{(?:names?|clients?|who|person|payer|address|place|email|phone)\}/;
 const MOST_REMEMBERED = 500;
-/** The last texts that name somebody, with what they were filled from. */
+/** The latest texts that name somebody, each with its template. */
 const personalTexts = new Map<string, string>();
 
 function filled(text: string, params: MessageParams): string {
@@ -83,7 +83,7 @@ function filled(text: string, params: MessageParams): string {
 
 /** A text that was shown, for the diagnostics: "{name}" stands in place of the client's name. */
 export function withoutPersons(shown: string): string {
-  // The newest first, as a text may have been filled with an earlier one.
+  // The newest first, as a text can contain an earlier one.
   return [...personalTexts].reduceRight(
     (rest, [text, unfilled]) => rest.replaceAll(text, () => unfilled),
     shown,

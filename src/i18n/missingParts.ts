@@ -4,7 +4,7 @@ type Part = Intl.DateTimeFormatPart;
 type Split = Formatter['formatToParts'];
 export type Constructor = typeof Intl.DateTimeFormat;
 
-/** What formatters were made from: where parts are missing, `resolvedOptions` may lack some of it too. */
+/** The arguments of each formatter. Where parts are missing, `resolvedOptions` may be incomplete too. */
 export type Memory = WeakMap<Formatter, { locales?: Intl.LocalesArgument; options: Options }>;
 
 const DATE_AND_TIME = ['year', 'month', 'day', 'weekday', 'hour', 'minute', 'second'] as const;
@@ -48,7 +48,7 @@ export function repairedSplit(platform: Constructor, split: Split | undefined, m
     try {
       parts = split?.call(this, date);
     } catch {
-      // They are found in the text instead.
+      // The parts are found in the formatted text instead.
     }
     const at = date === undefined ? Date.now() : date;
     try {
@@ -91,7 +91,7 @@ function describe(formatter: Formatter, memory: Memory): FormatterRecord {
   return { options, locale, fields, results: new Map() };
 }
 
-/** How the formatter writes the field, read from a text that holds little else. */
+/** The field as the formatter writes it, taken from a text with few other fields. */
 function textOf(field: Field, options: Options, format: (wanted: Options) => string): string {
   const { timeZone, calendar, numberingSystem, hourCycle, hour12 } = options;
   const write = (wanted: Options) => format({ timeZone, calendar, numberingSystem, ...wanted });
@@ -102,7 +102,7 @@ function textOf(field: Field, options: Options, format: (wanted: Options) => str
       return write({ hour: 'numeric', hourCycle: hourCycle === 'h11' ? 'h11' : 'h12' })
         .replace(/[\d\s]+/g, ' ')
         .trim();
-    // The full stops of "d. C." stay: only those beside digits go.
+    // Keeps the full stops of "d. C.", and removes those next to digits.
     case 'era':
       return write({ era: options.era, year: 'numeric' })
         .replace(/[\s,./-]*\d[\d\s,./-]*/g, ' ')
@@ -113,11 +113,11 @@ function textOf(field: Field, options: Options, format: (wanted: Options) => str
       return withZone.startsWith(hour) ? withZone.slice(hour.length).trim() : '';
     }
     case 'hour':
-      // Alone, British English writes "01" where "1:30" has "1".
+      // British English writes a lone hour as "01", but "1:30" with "1".
       return digitsOf(write({ hour: options.hour, minute: options.minute, ...clock }));
     case 'minute':
     case 'second': {
-      // Alone, they are written with one digit even if two were asked for.
+      // A lone minute or second gets one digit, even if two were asked for.
       const text = digitsOf(write({ [field]: options[field] }));
       return options[field] === '2-digit' ? text.padStart(2, '0') : text;
     }
@@ -140,7 +140,7 @@ interface Span {
 /** A text with plain spaces: `format` and `formatToParts` can differ in the kind of white space. */
 const plain = (text: string) => text.replace(/\s/g, ' ');
 
-/** Finds the missing fields in the formatted text, and makes literals of what stands between. */
+/** Finds the missing fields in the formatted text. The text between fields becomes literals. */
 function merge(formatted: string, parts: Part[], missing: Part[]): Part[] {
   const spans: Span[] = [];
   const isTaken = (start: number, end: number) => spans.some((span) => start < span.end && end > span.start);

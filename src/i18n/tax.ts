@@ -1,7 +1,7 @@
 import { type Country, normalizeBusinessCountry } from '../../supabase/functions/_shared/country';
 import { t, type TextKey } from './messages';
 
-// The functions write and print invoices by the same rules.
+// The backend uses these rules for invoices too.
 export {
   allowsTaxFree,
   getCurrencySymbol,

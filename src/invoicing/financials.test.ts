@@ -110,7 +110,7 @@ test.each([
   ['Australia/Sydney', 'AU', '2026-03-31T20:00Z', '2026-04-01', '2026-04-08'],
   ['UTC', 'AU', '2026-03-31T20:00Z', '2026-04-01', '2026-04-08'],
   ['UTC', null, '2026-03-31T20:00Z', '2026-03-31', '2026-04-07'],
-  // Due on the day the clocks change, when 7 × 24 hours would reach the day after.
+  // The clocks change on the due day, so 7 × 24 hours would reach the day after.
   ['America/Denver', 'US', '2026-03-02T06:30Z', '2026-03-01', '2026-03-08'],
 ])('an invoice made in %s (%s) at %s', (zone, country, at, issue_date, due_date) => {
   expect(newInvoiceDates(zone, country, new Date(at))).toEqual({ issue_date, due_date });

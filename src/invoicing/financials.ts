@@ -2,7 +2,7 @@ import { getBusinessDateOffset, getIsoDateInTz } from '@/core/businessDay';
 import { VISIT_DUE_DAYS } from '../../supabase/functions/_shared/invoices/dueDays';
 import { mileageTz } from '../../supabase/functions/_shared/zone';
 
-// The dates of a new invoice. Its amounts are computed by the code that the functions use, too.
+// The dates of a new invoice. Its amounts come from code that the backend functions share.
 
 export { inferSavedTaxInclusive } from '../../supabase/functions/_shared/invoices/choices';
 export {

@@ -1,4 +1,4 @@
-// Another screen can open the invoices workspace on one invoice: it is searched for, found, then opened.
+// Other screens can open one invoice in the invoices workspace. The workspace searches for it first.
 
 /** The search text that finds a client's invoice. */
 export const clientInvoiceSearch = (invoiceNumber: number | null | undefined, clientName: string): string =>

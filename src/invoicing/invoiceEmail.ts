@@ -11,9 +11,11 @@ export interface EmailOutcome {
    * before sending again.
    */
   kind: 'sent' | 'waiting' | 'unconfirmed' | 'failed';
-  /** Why it failed. "throttled" with "sent": the same e-mail had just been sent, so this one wasn't. */
+  /**
+   * Why it failed. If `kind` is "sent", "throttled" means that the same e-mail had just been sent and wasn't repeated.
+   */
   code?: string;
-  /** With "throttled": "queued" while that e-mail is still on its way. */
+  /** For "throttled": "queued" if the earlier e-mail hasn't left yet. */
   reason?: string;
   /** The function's own message for a failure. */
   message?: string;
@@ -21,7 +23,7 @@ export interface EmailOutcome {
 
 interface EmailOptions {
   timeoutMs?: number;
-  /** The waits between the reads of the row after a lost answer. */
+  /** The pauses between reads of the row, if the answer got lost. */
   delaysMs?: readonly number[];
   sleep?: (ms: number) => Promise<void>;
 }
@@ -92,6 +94,6 @@ export function judgeWitness(before: EmailWitness, after: EmailWitness): EmailOu
     return UNDELIVERED.includes(after.email_status ?? '') ? 'failed' : 'sent';
   }
   if (after.last_sent_at && !before.last_sent_at) return 'sent';
-  // Without a new message id, "failed" may be news of an earlier e-mail.
+  // Without a new message id, "failed" may concern an earlier e-mail.
   return after.email_status === 'failed' && before.email_status !== 'failed' ? 'unconfirmed' : 'pending';
 }

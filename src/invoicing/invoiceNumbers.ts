@@ -4,11 +4,11 @@ import { dataOf, generateLocalUuid, isDuplicateKey } from '@/core/net';
 // A business's invoices and quotes share one sequence of numbers.
 
 const FIRST_NUMBER = 1000;
-/** Numbers from here on are ignored: they didn't come from counting, and the column has little room above them. */
+/** Numbers from here on are ignored: no business counts that far, and the column can't hold many more. */
 const NUMBER_LIMIT = 2_000_000_000;
 const TRIES = 5;
 
-/** Read, not reserved: `withInvoiceNumber` copes with another phone that takes it first. */
+/** Doesn't reserve the number. If another phone takes it first, `withInvoiceNumber` tries again. */
 export async function getNextInvoiceNumber(businessId: string): Promise<number> {
   const highest = await dataOf(
     getClient()
@@ -23,7 +23,7 @@ export async function getNextInvoiceNumber(businessId: string): Promise<number> 
   return highest?.invoice_number ? highest.invoice_number + 1 : FIRST_NUMBER;
 }
 
-/** Saves a document under the next number, and under the one after it when that was taken meanwhile. */
+/** Saves a document under the next number. Tries again if another phone has taken that number meanwhile. */
 export async function withInvoiceNumber<T>(
   businessId: string,
   save: (invoiceNumber: number) => Promise<T>,

@@ -3,7 +3,7 @@ import { isOneOf, PAID_STATES, type PaymentStatus } from '@/core/states';
 /** The params that open `JobHistory` on the invoices that are sent and unpaid. */
 export const owedInvoiceRoute = () => ({ statusFilter: 'invoiced' }) as const;
 
-/** The invoice of such a job can only be looked at. One whose payment is "processing" still has actions. */
+/** Not "processing": an invoice that is being paid still has actions. */
 const READ_ONLY_PAYMENT_STATES = PAID_STATES;
 
 interface InvoiceSheets<Job> {

@@ -4,11 +4,11 @@ import { toCents } from '@/core/money';
 import { isOpenVisit, hasNoBill, type PrepaidRow, type VisitRow } from '@/jobs/visits';
 import { serviceKey } from '../../supabase/functions/_shared/serviceKey';
 
-// Which visit a new invoice is for, and what to offer for the time after it.
+// Which visit a new invoice is for, and what to offer once it is sent.
 
 export const HOURS_AHEAD = 48;
 
-/** A balance without a price pays for any visit of its service. */
+/** A prepaid balance without a price covers any visit of its service. */
 const prepaidCoversInvoiceVisit = (visit: VisitRow, prepaid: readonly PrepaidRow[]): boolean =>
   prepaid.some(
     ({ used_visits = 0, total_visits = 0, service_type, price_per_visit_cents }) =>
@@ -60,7 +60,7 @@ function unlessInvalid(read: () => Temporal.ZonedDateTime): Temporal.ZonedDateTi
   }
 }
 
-/** The best of `rankInvoiceVisits`; `clear` when there is no other. */
+/** The first of `rankInvoiceVisits`. `clear`: it is the only one. */
 export function chooseInvoiceVisit<Row extends VisitRow>(
   ...lookup: Parameters<typeof rankInvoiceVisits<Row>>
 ): { visit: Row; clear: boolean; eligibleCount: number } | null {
@@ -72,8 +72,8 @@ export function chooseInvoiceVisit<Row extends VisitRow>(
 const AFTER_ALL_TIMES = '99:99';
 
 /**
- * The client's next visit of this service that can be rescheduled. `rows` are those from today on. `propertyId`: null
- * is the client's own address, undefined any.
+ * The client's next visit of this service that can be moved to another day. `rows` are the visits from today on.
+ * `propertyId` is null for the client's own address, and undefined for any address.
  */
 export function resolveFutureVisit<Row extends VisitRow>(
   rows: readonly Row[],

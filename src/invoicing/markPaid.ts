@@ -43,11 +43,11 @@ async function markOnce(body: { invoiceId: string; paidAt?: string }): Promise<I
 
 interface JobMarkPaidResult {
   error: Error | null;
-  /** Why the backend left the job as it is. That is no error: the next load shows its state. */
+  /** Why the backend left the job as it is. Not an error: the next load shows the job's state. */
   refusal?: string;
 }
 
-/** Never fails. Should another phone have invoiced the job meanwhile, the money pays that invoice. */
+/** Never fails. If another phone has invoiced the job meanwhile, that invoice is marked as paid. */
 export async function markJobPaidNoInvoice(jobId: string): Promise<JobMarkPaidResult> {
   try {
     const result = await writeJobsOnline([jobId], () => markOnBackend(jobId));

@@ -3,11 +3,11 @@ import type { Database } from '@/core/database';
 type Invoice = Database['public']['Tables']['invoices']['Row'];
 type Quote = Pick<Invoice, 'status' | 'accepted_at'>;
 
-/** For `or`: leaves out the offers of seasons, whose one item costs the whole season. */
+/** A filter for `or` that leaves out season offers. */
 export const PLAIN_QUOTE_META_FILTER =
   'quote_meta.is.null,quote_meta->>type.is.null,quote_meta->>type.neq.seasonal';
 
-/** Checks only the type: an offer with damaged terms is still no plain quote. */
+/** Checks only the type: an offer with damaged terms counts too. */
 export const isSeasonOffer = (quote: { quote_meta?: unknown }): boolean =>
   Object(quote.quote_meta).type === 'seasonal';
 
@@ -18,11 +18,11 @@ export const canBookQuote = ({ status, accepted_at }: Quote): boolean => status 
 export const canRevertQuote = (quote: Quote & { quote_meta: unknown }): boolean =>
   !isSeasonOffer(quote) && canBookQuote(quote);
 
-/** Whether its lines may still change. A season's offer is replaced instead. */
+/** Whether the quote's lines may still change. A season offer is replaced instead. */
 export const canEditQuote = (quote: Quote & { quote_meta: unknown }): boolean =>
   !isSeasonOffer(quote) && !quote.accepted_at && quote.status !== 'void' && quote.status !== 'paid';
 
-/** Wraps a quote, which has no job, in the job's shape that the invoice wizard needs. */
+/** Makes a job record for a quote, as the invoice wizard only takes jobs. */
 export function quoteToWizardJob<Client>(
   quote: Pick<Invoice, 'id' | 'items' | 'total_amount' | 'status'> & { work_at?: string | null },
   client: Client | null,

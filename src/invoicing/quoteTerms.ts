@@ -1,7 +1,7 @@
 import type { Json } from '@/core/database';
 import { fieldsOf } from '@/core/json';
 
-/** Whether quotes carry terms. The client's page doesn't show them yet. */
+/** Whether businesses can add terms to their quotes. Not offered yet. */
 export const QUOTE_TERMS_CLIENT_READY: boolean = false;
 
 export type QuoteTermsMeta = {

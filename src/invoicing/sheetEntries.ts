@@ -68,13 +68,13 @@ const invoiceAsked = ({ invoice }: Billed) => {
   return asked?.total_amount && asked.status !== 'void' ? asked : null;
 };
 
-/** What the client paid or owes: with tax on top once the job has an invoice. */
+/** What the client paid or owes: the invoice's amount, or the job's price if there is no invoice. */
 export function amountDue(row: Billed) {
   const invoice = invoiceAsked(row);
   return invoice ? amountOf(invoice) : row.price;
 }
 
-/** What a charge takes: a card fee that is passed on comes on top. */
+/** The amount of a charge, with the card fee if the client bears it. */
 export function amountCharged(row: Billed) {
   const invoice = invoiceAsked(row);
   return invoice ? invoiceTextAmount(invoice, false) : row.price;
@@ -102,7 +102,8 @@ function standingOf(row: InvoiceSheetRow) {
   const payment = row.payment_status || 'unpaid';
   const isUnpaid = !isOneOf(SETTLED_OR_SETTLING_STATES, payment);
   const isSettling = payment === 'processing' || invoice?.status === 'processing' || !!invoice?.processing_at;
-  // A charge was begun and never reached the processor. Columns that weren't loaded prove nothing.
+  // A charge was begun and never reached the processor. Only null proves that: columns that weren't loaded are
+  // undefined.
   const isStalled =
     invoice?.status === 'processing' &&
     invoice.stripe_payment_intent_id === null &&

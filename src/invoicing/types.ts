@@ -18,11 +18,11 @@ export type BilledClient = Pick<Row<'clients'>, 'id' | 'name'> &
     >
   >;
 
-/** The visit that a document bills, or a standalone job: a record in its shape that has no row in `jobs`. */
+/** The visit that a document bills, or a standalone job, which has the same shape but no row in `jobs`. */
 export interface BilledJob extends JobWithLines {
   id: string;
   scheduled_date?: string | null;
-  /** Before `scheduled_date` if it was done ahead. */
+  /** Earlier than `scheduled_date` if the work was done ahead. */
   worked_on?: string | null;
   started_at?: string | null;
   /** For a pending visit: when its timer was stopped. */

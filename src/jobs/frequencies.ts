@@ -20,13 +20,13 @@ export const FREQUENCY_DAYS: Readonly<Record<Frequency, number> & Record<string,
   'Bi-Monthly (8w)': 56,
   Quarterly: 90,
   '6 Months': 180,
-  // Older names that rows still have. The days of a series follow from its normalised name, not from these.
+  // Older names that rows still have. Look up the days of a series by its normalised name.
   Monthly: 30,
   'Every 4 Weeks': 28,
 };
 
 /**
- * The closest frequency, as imports count a quarter as 91 days, and lists count a month as 30. Null if none is close.
+ * The closest frequency, or null if none is close. Imported clients may have 91 days for a quarter, or 30 for a month.
  */
 export const frequencyOfDays = (days: number | null): Frequency | null =>
   DB_FREQUENCIES.find((name) => days && Math.abs(FREQUENCY_DAYS[name] - days) * 12 < days) ?? null;

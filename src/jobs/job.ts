@@ -29,7 +29,7 @@ const SHOWN_CLIENT = 'id, name, address_text, lat, lng, phone, email, use_whatsa
 const CLIENT =
   `clients(${SHOWN_CLIENT}, invoice_name, invoice_email, ndis_number, unit_billing, gst_free)` as const;
 
-/** The columns to read of a job that a card is to show. */
+/** What to select for a job's card. */
 export const JOB_WITH_CLIENT = `*, ${CLIENT}` as const;
 
 /** The columns that `formatJobFromDB` needs. */
@@ -74,7 +74,7 @@ export type Job = ReturnType<typeof formatJobFromDB>;
 const STATUSES: JobStatus[] = ['pending', ...CLOSED_STATUSES];
 const PAYMENT_STATUSES: PaymentStatus[] = [...NO_MONEY_STATES, ...MONEY_COMMITTED_STATES];
 
-/** The version for a write that sets one. It is later than `current`, even if the phone's clock is slow. */
+/** A new version, later than `current` even if the phone's clock is slow. */
 export const nextVersion = (current?: string | null): string =>
   new Date(Math.max(Date.now(), (Date.parse(current ?? '') || 0) + 1)).toISOString();
 
@@ -149,13 +149,13 @@ const finite = (value: unknown): number => (Number.isFinite(Number(value)) ? Num
 /** The phone's own day, whatever the zone of the business. */
 export const getDeviceIsoDate = (date?: Date): string => toDateKey(date);
 
-/** "1h 5m" of a finished visit; null when its times make no sense. */
+/** How long a visit took, such as "1h 5m". Null if its times make no sense. */
 export function formatActualDuration(startedAt?: string | null, completedAt?: string | null): string | null {
   const ms = timeOf(completedAt) - timeOf(startedAt);
   return ms > 0 ? hoursAndMinutes(Math.max(Math.round(ms / 60_000), 1)) : null;
 }
 
-/** "1h 5m" since a visit was started. */
+/** The time since a visit was started, such as "1h 5m". */
 export function formatElapsedSince(startedAt?: string | null, now = Date.now()): string | null {
   const ms = now - timeOf(startedAt);
   return Number.isNaN(ms) ? null : hoursAndMinutes(Math.max(Math.floor(ms / 60_000), 0));
@@ -170,7 +170,6 @@ export const runningTimerNeedsCheck = (
 
 const timeOf = (stamp?: string | null): number => Date.parse(stamp ?? '');
 
-/** "1h 5m", or "45m" of less than an hour */
 export function hoursAndMinutes(minutes: number): string {
   const hours = Math.floor(minutes / 60);
   return hours ? `${hours}h ${minutes % 60}m` : `${minutes}m`;

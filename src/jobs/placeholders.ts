@@ -1,7 +1,7 @@
 import { inEveryLanguage, type TextKey } from '@/i18n/messages';
 
-// Jobs without an address or a client have a placeholder text, in the language in which they were formatted. Here it
-// becomes null again.
+// Jobs without an address or a client have a placeholder text, in the language in which they were formatted. These
+// functions turn it back into null.
 
 const unlessPlaceholder =
   (key: TextKey) =>

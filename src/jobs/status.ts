@@ -7,7 +7,7 @@ interface WithStatus {
 /** Still to be done, whether or not the backend has it yet. */
 export const isToDo = ({ status }: WithStatus): boolean => status === 'pending' || status === 'pending_sync';
 
-/** Taken off its day, by hand or by the rain. */
+/** Skipped by hand, or washed out by rain. */
 export const wasSkipped = ({ status }: WithStatus): boolean => isOneOf(SKIPPED_STATUSES, status);
 
 /** Done, or still to do. */

@@ -4,7 +4,7 @@ export type { ReanchorIntent } from '@/core/offline/steps';
 export type RecurringDateScope = 'this_one' | 'all_following' | 'cancel';
 
 export interface MoveJobResult {
-  /** Written, or kept for later without a network. */
+  /** The new day was saved, or queued. */
   dateSaved: boolean;
   orderSaved: boolean;
   seriesReanchored: boolean;
@@ -29,6 +29,6 @@ export interface JobDeleteResult {
   isInvoiceKept: boolean;
   /** The later visits stayed. */
   sweepFailed: boolean;
-  /** Later visits of the same client and service that belong to another series, and stayed. */
+  /** How many later visits of this client and service stayed, as they belong to another series. */
   otherLineageRemaining: number;
 }

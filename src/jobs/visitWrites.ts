@@ -94,7 +94,7 @@ export const completeJobs = (changes: JobChange[], ms?: number): Promise<string[
         client.rpc('set_jobs_completed', {
           p_job_ids: sendable.map(({ id }) => id),
           p_completed_ats: sendable.flatMap(({ patch }) => patch.completed_at ?? []),
-          // A job that the phone's copy lacks is completed as it stands.
+          // Without a known version, the job is completed as it is now.
           p_versions: versions.map((version) => version ?? 'infinity'),
         }),
       );

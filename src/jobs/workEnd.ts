@@ -17,8 +17,8 @@ export interface TimedWork {
 const END_OF_WORK = '17:00';
 
 /**
- * When work ended that is only now marked done: when its timer was stopped, or else now. For work of an earlier day, an
- * estimate takes the place of now, as nobody looked at a clock. Days and hours are the business's.
+ * Returns when the timer was stopped. If it wasn't, returns the present time or, for an earlier day's work, an
+ * estimate.
  */
 export function workEndedAt(work: TimedWork = {}, now = new Date()): string {
   const here = nowIn(getCachedTzid(), now);
@@ -38,8 +38,8 @@ type LedWork = Pick<TimedWork, 'started_at' | 'completed_at'> & { assigned_to?: 
 const SLIP_MS = 15 * MINUTE_MS;
 
 /**
- * Whether the timer runs on after "Done" is undone. It does if that happens soon, and nothing else has begun since:
- * "Done" was a slip. Otherwise the timer keeps its end, as nobody may have been on site since.
+ * Whether the timer runs on when "Done" is undone. It does if "Done" was a slip: undone soon, with no other job begun
+ * since.
  */
 export function runsOnAfterUndo(
   { started_at, completed_at, assigned_to }: LedWork,
@@ -59,11 +59,11 @@ function timerStopOf({ scheduled_date: day, completed_at }: TimedWork, today: st
   if (!completed_at || !day) return completed_at;
   const stopDay = getIsoDateInTz(zone, completed_at);
   // If the timer was stopped before the job's day, the job has moved since, and the stop doesn't count. A stop today
-  // does: the crew works ahead.
+  // counts: the crew works ahead.
   return stopDay < day && stopDay < today ? null : completed_at;
 }
 
-/** The end of the working day; for work that began after it, the booked end. In milliseconds. */
+/** The end of the working day or, for work that began later, the booked end. In milliseconds. */
 export function guessedEnd({ started_at, duration_minutes }: TimedWork, day: string, zone: string): number {
   const endOfWork = endOfWorkOn(day, zone);
   return instantOf(started_at) > endOfWork ? bookedEnd(started_at, duration_minutes) : endOfWork;

@@ -16,13 +16,13 @@ const DIALLING: Record<Country, Dialling> = {
   US: NORTH_AMERICA,
 };
 
-/** A phone number as WhatsApp's link takes it: in international form, digits only. `country` is the business's. */
+/** The phone number for a WhatsApp link: in international form, digits only. `country` is the business's. */
 export function chatNumber(phone: string, country: string | null): string {
   const place = normalizeBusinessCountry(country);
   const dialling = place && DIALLING[place];
   const digits = phone.replace(/\D/g, '');
   const international = /^\D*\+/.test(phone) || !dialling ? digits : withCountryCode(digits, dialling);
-  // "+44 (0)7…": the national 0 is often written after the code, and never dialled there.
+  // In "+44 (0)7…", the 0 is only dialled within the country.
   return international.replace(/^(44|61|64)0/, '$1');
 }
 
@@ -33,6 +33,6 @@ export const dialledNumber = (phone: string): string =>
 function withCountryCode(digits: string, dialling: Dialling): string {
   if (dialling.exit.test(digits)) return digits.replace(dialling.exit, '');
   if (digits.startsWith('0')) return dialling.code + digits.slice(1);
-  // No national number has more than ten digits, so a longer one has its country code.
+  // No national number has more than ten digits, so a longer number includes its country code.
   return digits.length > 10 ? digits : dialling.code + digits;
 }

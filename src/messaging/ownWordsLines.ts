@@ -4,7 +4,7 @@ import { scheduledLabel } from './history/moments';
 import type { OwnWordsSent } from './notify/bulkEmail';
 import type { ResultLine } from './ui/TonedLine';
 
-/** What became of e-mails in the business's own words, and who got none. */
+/** The result lines for e-mails in the business's own words. */
 export function ownWordsLines(sent: OwnWordsSent, nameOf: (clientId: string) => string): ResultLine[] {
   const { repeated, waiting, goesOnAt, mostADay, leftOutIds, refusedIds, unknownIds } = sent;
   const namesOf = (ids: string[]) => ({ names: ids.map(nameOf).join(', ') });

@@ -16,7 +16,7 @@ const Active = z.object({
 
 let kept: { userId: string | null; askedAt: number; answer: Promise<boolean> } | undefined;
 
-async function isActive(sender: string): Promise<boolean> {
+async function checkActive(sender: string): Promise<boolean> {
   try {
     const reply = await replyOf(getClient().functions.invoke(`${sender}/status`, { body: {} }), ASK_MS);
     return Active.safeParse(reply).success;
@@ -29,7 +29,7 @@ async function isActive(sender: string): Promise<boolean> {
 export function ownerMailboxSendsEmail(now = Date.now()): Promise<boolean> {
   const userId = getCachedUserId();
   if (!kept || kept.userId !== userId || now - kept.askedAt >= KEPT_MS) {
-    const answer = Promise.all(SENDERS.map(isActive)).then((answers) => answers.includes(true));
+    const answer = Promise.all(SENDERS.map(checkActive)).then((answers) => answers.includes(true));
     kept = { userId, askedAt: now, answer };
   }
   return kept.answer;

@@ -12,7 +12,7 @@ import type { SmsError } from './serverSmsAnswers';
 
 interface InvoiceTextRequest {
   clientId?: string | null;
-  /** Never a quote's. */
+  /** Never the id of a quote. */
   invoiceId: string;
   reminder: boolean;
   /** The backend only texts the number in the client's record. */
@@ -24,7 +24,7 @@ export type InvoiceTextRoute =
   | { via: 'server'; held: boolean }
   /** It may have been sent: don't text it again from the phone. */
   | { via: 'unknown' }
-  /** Left to the phone's own apps. If there is a reason, tell the owner. */
+  /** The phone must send the text. If there is a `reason`, tell the owner. */
   | { via: 'phone'; reason?: SmsError };
 
 /** Texts an invoice from the business's shared number, if it has one that can send now. Never fails. */

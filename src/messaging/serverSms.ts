@@ -38,7 +38,7 @@ export const LOW_CREDITS = 25;
 const FRESH_MS = 60_000;
 const NOT_OPEN_MS = 10 * 60_000;
 
-/** "not_open": not for this account or region. "not_here": not in its country. "error": the status can't be read. */
+/** Texting isn't open to this account or region, isn't offered in its country, or its status can't be read. */
 export type SmsUnavailable = 'not_open' | 'not_here' | 'error';
 
 const UNAVAILABLE: Partial<Record<SmsError, SmsUnavailable>> = {
@@ -66,7 +66,7 @@ export async function fetchServerSmsStatus(force = false): Promise<ServerSmsStat
   if (!force && kept?.businessId === businessId && Date.now() < kept.freshUntil) return kept.status;
   if (!force && running?.businessId === businessId) return running.answer;
 
-  const asked = { businessId, answer: readStatus(businessId) };
+  const asked = { businessId, answer: fetchStatus(businessId) };
   running = asked;
   const status = await asked.answer;
   if (running === asked) running = undefined;
@@ -84,7 +84,7 @@ let reads = 0;
 /** The newest read with an answer. Late answers to older reads are ignored. */
 let lastAnswered = 0;
 
-async function readStatus(businessId: BusinessId): Promise<ServerSmsStatus | null> {
+async function fetchStatus(businessId: BusinessId): Promise<ServerSmsStatus | null> {
   const place = ++reads;
   const [reply] = await Promise.all([
     callSms('sms-sender-setup', { action: 'status' }),
@@ -140,12 +140,12 @@ export function useServerSmsStatus(enabled: boolean): ServerSmsStatus | null {
 export function useServerTexts(enabled: boolean): (clientId: string) => boolean {
   const status = useServerSmsStatus(enabled);
   const canText = status?.step === 'approved' && status.usage.left > 0;
-  const { data: untexted } = useLoad<string[]>(async () => (canText ? readUntexted() : []), [canText]);
+  const { data: untexted } = useLoad<string[]>(async () => (canText ? fetchUntexted() : []), [canText]);
   return (clientId) => canText && !!untexted && !untexted.includes(clientId);
 }
 
 /** The clients who have answered STOP. Empty if they can't be read: the server checks again when it sends. */
-async function readUntexted(): Promise<string[]> {
+async function fetchUntexted(): Promise<string[]> {
   const p_business_id = getCachedBusinessId();
   const read = getClient().rpc('clients_without_texts', { p_business_id }).select('id');
   return dataOf(read).then(
@@ -156,7 +156,7 @@ async function readUntexted(): Promise<string[]> {
 
 export const useServerSmsUnavailable = () => useSyncExternalStore(subscribe, getServerSmsUnavailable);
 
-/** The backend words the text itself, from the template and the job or invoice. */
+/** The backend writes the text itself, from the template and the job or invoice. */
 export interface SmsRequest {
   clientId: string;
   template: SmsTemplate;
@@ -164,7 +164,7 @@ export interface SmsRequest {
   invoiceId?: string | null;
   /** The visit's day as known here. If it has changed, nothing is sent. */
   visitDate?: string | null;
-  /** When we arrive, in words */
+  /** The arrival time, such as "14:15". */
   eta?: string | null;
 }
 
@@ -179,7 +179,7 @@ const fieldsOf = ({ clientId, template, jobId, invoiceId, visitDate, eta }: SmsR
   eta: eta || undefined,
 });
 
-/** The key of one text, which a repeated request sends only once. */
+/** Requests with the same key send only one text. */
 export const newIdempotencyKey = randomUuid;
 
 export async function sendServerSms(
@@ -196,7 +196,7 @@ export async function sendServerSms(
     if (!reply) continue; // the text may have been sent: the key prevents a second one
     const sent = SentAnswer.safeParse(reply.answer).data;
     if (sent) return sent;
-    // If the second try crashes, the first may have sent the text.
+    // Even if the second try crashes, the first may have sent the text.
     const error = refusalIn(reply.answer);
     return { ok: false, error: tries > 0 && error === 'internal' ? 'unconfirmed' : error };
   }
@@ -247,7 +247,7 @@ const REASON_KEYS = new Map<string, TextKey>([
   ['visit_moved', 'sms.reason.visit_moved'],
 ]);
 
-/** Why a text did not go, as the end of a sentence. */
+/** Why a text wasn't sent, as the end of a sentence. */
 export function smsReasonText(code: string): string {
   const reason = code === 'no_phone' && isAuSms() ? 'no_phone_au' : code;
   return t(REASON_KEYS.get(reason) ?? 'sms.reason.generic');

@@ -30,7 +30,7 @@ export const StatusAnswer = z
       used: count,
       /** The month's allowance */
       limit: z.number().catch(250),
-      /** Including bought ones */
+      /** Including bought credits */
       left: count,
     }),
     packs: orDefaults({
@@ -79,7 +79,7 @@ export const SentAnswer = z
 
 const segments = z.number().catch(1);
 
-/** If the answer has a `text`, that is the body as the client gets it. */
+/** The answer's `text`, if there is one, is the body with its signature. */
 export const PreviewAnswer = z
   .object({ ok: z.literal(true), body: z.string(), segments, text, text_segments: segments })
   .transform((answer) =>
@@ -93,7 +93,7 @@ export const RefusalAnswer = orDefaults({
   fields: z.array(z.unknown()).optional().catch(undefined),
 });
 
-/** Why a text did not go; "network" when no answer came. */
+/** Why a text wasn't sent; "network" if no answer came. */
 export type SmsError = SmsRefusal | 'network';
 
 export function refusalIn(answer: unknown): SmsError {

@@ -3,8 +3,7 @@ import { dataOf } from '@/core/net';
 import { getServerSmsUnavailable, serverSmsAvailableHere } from './serverSms';
 import { callSms } from './serverSmsCall';
 
-// Reads what the bell shows of texts: unread replies, failed texts, and texts that wait for credits. Nothing here
-// throws.
+// Reads the texts for the bell: unread replies, failed texts, and texts that wait for credits. Nothing here throws.
 
 const MOST_ROWS = 50;
 /** More than the bell can show */
@@ -24,7 +23,7 @@ const unread = <Columns extends string>(businessId: string, columns: Columns) =>
 interface TextsNeedingYou {
   replies: number;
   failed: number;
-  /** Whose text failed last. Once their messages are read, the bell leads to the next client. */
+  /** The client whose text failed last. Once their messages are read, the bell leads to the next client. */
   clientId: string | null;
 }
 
@@ -32,7 +31,7 @@ interface TextsNeedingYou {
 export async function countSmsNeedsYou(businessId: string): Promise<TextsNeedingYou | null> {
   if (!serverSmsAvailableHere()) return null;
   if (getServerSmsUnavailable() === 'not_open') return { replies: 0, failed: 0, clientId: null };
-  // In one request, as each start of the app counts them.
+  // One request, as this runs at each start of the app.
   const texts = await dataOf(
     unread(businessId, 'client_id, direction, status')
       .or(
@@ -45,7 +44,7 @@ export async function countSmsNeedsYou(businessId: string): Promise<TextsNeeding
   if (!texts) return null;
 
   const failed = texts.filter(({ direction }) => direction === 'out');
-  // A text that waits for credits can't be marked as read, so the others come first.
+  // A text that waits for credits can't be marked as read, so failed texts come first.
   const newest = failed.find(({ status }) => status !== 'scheduled') ?? failed[0];
   return {
     replies: texts.length - failed.length,
@@ -79,7 +78,7 @@ export async function fetchUnreadSmsReplies(businessId: string): Promise<UnreadS
   );
 }
 
-/** `until` is the `created_at` of the newest text that was shown: one that has come since stays unread. */
+/** `until` is the `created_at` of the newest text that was shown. Newer texts stay unread. */
 export async function markSmsRead(clientId: string, until?: string): Promise<void> {
   if (serverSmsAvailableHere())
     await callSms('sms-send', { action: 'mark_read', client_id: clientId, until });

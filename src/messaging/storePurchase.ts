@@ -11,7 +11,7 @@ export const PURCHASE_URLS = {
   },
 };
 
-/** The stores forbid links to purchases outside them, except the App Store in the United States. */
+/** App stores forbid links to purchases elsewhere, except the App Store in the United States. */
 const storePurchaseAllowed = (platform: string, storeCountry?: string | null): boolean =>
   platform === 'web' || (platform === 'ios' && storeCountry === 'USA');
 
@@ -27,7 +27,7 @@ export async function openPurchaseDestination(kind: keyof typeof PURCHASE_URLS):
   );
 }
 
-/** Whether links to purchases may be shown. False until checked: the account can change while the app is away. */
+/** Whether links to purchases may be shown. False until checked, as the store's country can change. */
 export function useStorePurchase(): boolean {
   const [isAllowed, setAllowed] = useState(false);
 

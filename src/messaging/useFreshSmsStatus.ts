@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { onAppStateChange } from '@/platform/appState';
 import { fetchServerSmsStatus, useServerSmsStatus, useServerSmsUnavailable } from './serverSms';
 
-/** The business's texting status, reloaded when the member comes back. */
+/** The business's texting status, reloaded at each return to the app. */
 export function useFreshSmsStatus() {
   const status = useServerSmsStatus(true);
   const unavailable = useServerSmsUnavailable();

@@ -12,7 +12,7 @@ interface Props {
   search: TripSearchState;
 }
 
-/** What the search has found, or why there is nothing to show. Not drawn again while the user only types. */
+/** The trips found, or why there are none. Not rendered again while the user types. */
 export const FoundTrips = memo(({ card, search }: Props) => {
   const rows = search.kind === 'done' ? search.rows : [];
   return (

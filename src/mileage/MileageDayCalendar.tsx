@@ -18,9 +18,9 @@ interface Props {
   day: string;
   /** In the business's zone */
   today: string;
-  /** Reads the marks of a month, from its first day to its last. */
+  /** Reads which days of a month have trips. Takes the month's first and last day. */
   loadMarks: (start: string, end: string) => Promise<TripMarksByDay>;
-  /** Another number when trips have changed: marks are then read anew. */
+  /** A new number makes the calendar call `loadMarks` again. */
   refreshKey: number;
   showAttention: boolean;
   onPick: (day: string) => void;
@@ -64,7 +64,7 @@ export function MileageDayCalendar(props: Props) {
   );
 }
 
-/** The marks of the month that the user looks at. Each month is read once until trips change. */
+/** The days with trips in the viewed month. Each month is read once until trips change. */
 function useMonthMarks({ visible, day, loadMarks, refreshKey }: Props) {
   const [marks, setMarks] = useState<TripMarksByDay>({});
   const known = useRef({ refreshKey, months: new Map<string, TripMarksByDay>() });

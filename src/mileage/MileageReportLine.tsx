@@ -19,19 +19,19 @@ import { SummaryNotes } from './report/SummaryNotes';
 
 interface Props {
   country?: string;
-  /** The first and last day; null for all time. */
+  /** The first and last day. Without them, nothing is shown. */
   startKey: string | null;
   endKey: string | null;
-  /** Another number when trips may have changed: the figures are then read anew. */
+  /** A new number loads the figures again. */
   revision?: number;
   linkToTrips?: boolean;
-  /** Called before that link leaves the report. */
+  /** Called before the log opens. */
   onLeave?: () => void;
 }
 
 /**
- * A period's mileage deduction within the tax reports. Renders nothing for members who may not see it, and in countries
- * without one.
+ * A period's mileage deduction in the tax reports. Hidden from members who may not see finances, and in countries
+ * without a mileage log.
  */
 export function MileageReportLine({ country, startKey, endKey, ...link }: Props) {
   const { seeFinances } = useOfficePermissions();

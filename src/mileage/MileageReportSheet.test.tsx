@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setCachedRole } from '@/core/identity';
-import { lookUpIn } from '@/i18n/messages';
+import { setLookupLanguage } from '@/i18n/messages';
 import { pickJobPhoto } from '@/jobs/photos/pickers';
 import { files } from '@/platform/files';
 import { pictures } from '@/platform/pictures';
@@ -43,7 +43,7 @@ beforeEach(async () => {
   );
   await backend.insert('vehicles', [ute, van]);
   setClock('2026-03-15T08:00[Australia/Brisbane]');
-  lookUpIn('en');
+  setLookupLanguage('en');
   setCachedRole('admin');
   vi.mocked(shareFile).mockClear();
   vi.spyOn(pictures, 'toJpeg').mockImplementation(async (uri) => uri); // the test's browser draws nothing
@@ -198,7 +198,7 @@ test('exports the year in English with its drivers, also without the list of mem
   await findAndPress('Export CSV');
   await screen.findByText('Could not export. Try again.');
 
-  lookUpIn('es');
+  setLookupLanguage('es');
   await findAndPress('Export CSV');
   await waitFor(() => expect(shareFile).toHaveBeenCalledTimes(4));
   expect(await files.read(path)).toMatch(/,road distance,Business,.*,Yes,No\n/);

@@ -37,7 +37,7 @@ export function MileageReportSheet({ visible, ctx, onClose, onOpenDay }: Props) 
   const { businessId, country, tz } = ctx;
   const today = businessToday(tz);
   const currentYear = currentMileageTaxYear(country, today);
-  // A choice holds for its business and until the tax year ends.
+  // The chosen year applies until the business or the current tax year changes.
   const choiceKey = `${businessId}:${country}:${currentYear}`;
   const [chosen, setChosen] = useState({ key: choiceKey, year: currentYear });
   const year = chosen.key === choiceKey ? chosen.year : currentYear;
@@ -77,7 +77,7 @@ interface YearProps extends Pick<Props, 'ctx' | 'onOpenDay'> {
 function Year({ ctx, year, today, onOpenDay }: YearProps) {
   const [isBusy, whileBusy] = useBusy();
   const [hasExportFailed, setExportFailed] = useState(false);
-  // A new context must not load the year anew: that would close a reading that is being typed.
+  // A new context must not load the year anew: that would close the form for an odometer reading.
   const load = useStableCallback(() => loadYearReport(ctx, year));
   const { data: report, failure, reload } = useLoad(load, [load]);
   if (failure) return <LoadFailed message={t('mileage.loadFailed')} onRetry={reload} />;

@@ -40,7 +40,7 @@ const tripTo = (client: string, trip_date: string, fields: Partial<Row<'mileage_
 const add = (...trips: Row<'mileage_trips'>[]) => backend.insert('mileage_trips', trips);
 const sees = (text: string | RegExp) => screen.findByText(text);
 const isShown = (text: string | RegExp) => screen.queryByText(text) !== null;
-/** Each request waits until the answer is called. */
+/** Requests wait until the returned function is called. */
 function holdRequests(): () => void {
   const silence = backend.faults.next({ at: 'AU' }, 'stall', { times: Infinity });
   const release = () => silence.release();
@@ -62,7 +62,7 @@ test('another day of the week is there at once, and a day of another week once i
   expect(isShown(/^No trips on this day/)).toBe(false);
   expect(isShown('0.0 km')).toBe(false);
   screen.getByLabelText('Loading…');
-  // The answers for the days that were only passed come late, and change nothing.
+  // The late answers for the skipped days change nothing.
   release();
   await sees(/→ Cy$/);
   expect(screen.queryByLabelText('Loading…')).toBeNull();

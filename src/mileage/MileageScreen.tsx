@@ -81,10 +81,10 @@ function MileageLog({ log, ctx }: LogProps) {
   const [mode, setMode] = useState<'day' | 'search' | 'toCheck'>('day');
   const [openSheet, setOpenSheet] = useState<SheetName | null>(null);
   const closeSheet = () => setOpenSheet(null);
-  /** Null to add one. It stays while the sheet closes. */
+  /** Null for a new trip. Stays set while the sheet closes. */
   const [editedTrip, setEditedTrip] = useState<MileageTrip | null>(null);
   const [showsTotals, setShowsTotals] = useState(false);
-  /** How many trips were changed here */
+  /** Grows with each change to trips or vehicles */
   const [changes, setChanges] = useState(0);
   const [isSavingPlace, whileSavingPlace] = useBusy();
 
@@ -92,7 +92,7 @@ function MileageLog({ log, ctx }: LogProps) {
   const { seeFinances } = useOfficePermissions();
   const year = useYearSoFar(today, isManager && showsTotals, changes);
   const search = useTripSearch(ctx, mode === 'search');
-  const toCheck = useLoad(async () => (week ? readTripsToCheck(week.ctx) : null), [week]);
+  const toCheck = useLoad(async () => (week ? fetchTripsToCheck(week.ctx) : null), [week]);
   const found = search.state.kind === 'done' ? search.state.rows : undefined;
   const names = useMemberNames(ctx, week?.rows, toCheck.latest?.rows, found);
   const swipes = useSwipeRegistry();
@@ -145,7 +145,7 @@ function MileageLog({ log, ctx }: LogProps) {
   const answerPlace = (isBusinessPlace: boolean) =>
     void whileSavingPlace(async () => {
       const isSaved = await log.saveStartPlace(isBusinessPlace);
-      // If the question was on the page, another sheet may be open by now.
+      // The user may have opened another sheet meanwhile, which stays open.
       if (isSaved) setOpenSheet((open) => (open === 'startPlace' ? null : open));
     });
 
@@ -228,7 +228,7 @@ function MileageLog({ log, ctx }: LogProps) {
         ctx={ctx}
         onClose={closeSheet}
         onChanged={() => {
-          setChanges((count) => count + 1); // whose vehicle it is decides whether its trips count
+          setChanges((count) => count + 1); // the vehicle's ownership decides whether its trips count
           void load({ rebuild: false, fresh: true });
         }}
       />
@@ -270,7 +270,7 @@ function MileageLog({ log, ctx }: LogProps) {
   );
 }
 
-const readTripsToCheck = async (ctx: MileageContext) =>
+const fetchTripsToCheck = async (ctx: MileageContext) =>
   canManageMileage(ctx) ? loadNeedsYou(ctx, businessToday(ctx.tz)) : null;
 
 /** Crew only get their own trips, which all belong to their log. */

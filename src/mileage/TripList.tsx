@@ -12,13 +12,12 @@ export type TripCardProps = Omit<ComponentProps<typeof TripCard>, 'trip'>;
 
 interface Props {
   card: TripCardProps;
-  /** Each may have a heading. */
   days: { heading?: string; data: MileageTrip[] }[];
   header: ReactElement;
   footer?: ReactElement;
 }
 
-/** Cards of trips, under what the screen says about them */
+/** Cards of trips, below the screen's own `header` */
 export function TripList({ card, days, header, footer }: Props) {
   const texts = useTextStyles();
   const { bottom } = useSafeAreaInsets();

@@ -48,7 +48,7 @@ async function choose(end: 'From' | 'To', place: RegExp) {
   press(new RegExp(`^${end},`));
   await findAndPress(place);
 }
-/** The app has the answer to each of those requests, and has drawn what it makes of them. */
+/** Waits until all requests to `path` are answered, and the results rendered. */
 async function answered(path: string | RegExp) {
   await waitFor(() => expect(backend.faults.requests({ path }).filter(({ status }) => !status)).toEqual([]));
   await act(() => pause(50));

@@ -13,11 +13,11 @@ import { type TripFormInput, useTripForm } from './tripForm/useTripForm';
 interface Props {
   visible: boolean;
   ctx: MileageContext;
-  /** Null for a new one */
+  /** Null for a new trip */
   trip: MileageTrip | null;
-  /** The day on which a new one starts out, such as "2025-04-10" */
+  /** The date that a new trip starts with, such as "2025-04-10" */
   initialDate: string;
-  /** `mayHaveChanged`: a save or delete failed, but perhaps only its answer got lost. */
+  /** `mayHaveChanged`: a failed save or delete may have reached the backend. */
   onClose: (mayHaveChanged: boolean) => void;
   /** After a save or a delete. The sheet doesn't close itself. */
   onSaved: () => void;
@@ -28,8 +28,8 @@ const titleOf = (trip: MileageTrip | null): string => t(trip ? 'mileage.editTrip
 /** Adds a trip by hand, or edits any trip. */
 export function TripSheet({ visible, ctx, trip, initialDate, onClose, onSaved }: Props) {
   const given = useSameValue({ trip, initialDate });
-  // The form begins anew at each opening, and when it is given something else meanwhile. While the sheet slides away
-  // it stays as it is.
+  // Each opening starts a new form, and so does another `trip` or `initialDate`. The form stays the same while the
+  // sheet slides away.
   const [opening, setOpening] = useState({ visible: false, given, id: '', fillings: 0 });
   if (visible !== opening.visible || (visible && given !== opening.given)) {
     setOpening({
@@ -63,7 +63,7 @@ export function TripSheet({ visible, ctx, trip, initialDate, onClose, onSaved }:
 }
 
 interface EditorHandle {
-  /** To the form, or out of the sheet. */
+  /** Returns to the form, or closes the sheet. */
   goBack: () => void;
 }
 

@@ -34,9 +34,9 @@ const OWNERSHIPS = [
 
 interface Props {
   ctx: MileageContext;
-  /** Null for a new one */
+  /** Null for a new vehicle */
   vehicle: Vehicle | null;
-  /** `mayHaveChanged`: a save failed, but perhaps only its answer got lost. */
+  /** `mayHaveChanged`: a failed save may have reached the backend. */
   onBack: (mayHaveChanged: boolean) => void;
   onSaved: () => void;
 }

@@ -5,7 +5,7 @@ import { Button } from '@/app/ui/Button';
 import { Icon } from '@/app/ui/Icon';
 import { Sheet } from '@/app/ui/Sheet';
 import { useTextStyles } from '@/app/ui/textStyles';
-import { pickBox, Spacing, useTheme } from '@/app/ui/theme';
+import { pickRowStyle, Spacing, useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import type { MileageContext, Vehicle } from '@/utils/mileage/records';
 import { VehicleForm } from './VehicleForm';
@@ -18,13 +18,13 @@ interface Props {
   onChanged: () => void;
 }
 
-/** An opened form. Each is an object of its own, so that a late answer closes only the form that it belongs to. */
+/** An opened form. Each opening makes a new object, so that a late answer closes only its own form. */
 interface OpenForm {
-  /** Null for a new one */
+  /** Null for a new vehicle */
   vehicle: Vehicle | null;
 }
 
-/** The vehicles that trips can name */
+/** Lists and edits the vehicles for trips. */
 export function VehiclesSheet({ visible, ctx, onClose, onChanged }: Props) {
   const [form, setForm] = useState<OpenForm | null>(null);
   const [wasVisible, setWasVisible] = useState(visible);
@@ -58,7 +58,7 @@ export function VehiclesSheet({ visible, ctx, onClose, onChanged }: Props) {
 
 interface ListProps {
   vehicles: readonly Vehicle[];
-  /** Null to add one */
+  /** Null adds a vehicle. */
   onOpen: (vehicle: Vehicle | null) => void;
   onClose: () => void;
 }
@@ -97,7 +97,7 @@ const detailsOf = ({ plate, ownership }: Vehicle): string => {
 
 const styles = StyleSheet.create({
   list: { gap: Spacing.sm },
-  row: pickBox,
+  row: pickRowStyle,
   words: { flex: 1 },
   pressed: { opacity: 0.5 },
 });

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { lookUpIn } from '@/i18n/messages';
+import { setLookupLanguage } from '@/i18n/messages';
 import { deductionLine } from '@/utils/mileage/totals';
 import type { PhoneStop } from '@/utils/mileage/tripStops';
 import { aTrip } from '../../tests/support/records.ts';
@@ -20,7 +20,7 @@ import {
   tripReason,
 } from './format';
 
-afterEach(() => lookUpIn('en'));
+afterEach(() => setLookupLanguage('en'));
 
 test('distances are in the unit of the country', () => {
   expect(formatDistance(2, 'US')).toBe('2.0 mi');
@@ -50,7 +50,7 @@ test('money, days and lengths', () => {
     '0 min',
     '2 h 5 min',
   ]);
-  lookUpIn('es');
+  setLookupLanguage('es');
   expect(formatDay('2026-03-02', 'US', 'LLLL')).toBe('marzo');
 });
 

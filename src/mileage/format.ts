@@ -13,13 +13,13 @@ import { distanceUnit, milesToUnit, readDecimal } from '@/utils/mileage/units';
 // How the mileage log's screens write distances, money and days. The country is the business's.
 
 type Country = string | null | undefined;
-/** In miles, as rows bring it */
+/** In miles, as the backend returns them */
 type Miles = number | string | null | undefined;
 
 const inNumbers = (value: number, country: Country, digits: Intl.NumberFormatOptions = {}): string =>
   value.toLocaleString(getTaxConfig(country).currencyLocale, digits);
 
-/** "20.12" of 12.5 miles in Australia. Empty without a distance. */
+/** "20.12" for 12.5 miles in Australia. Empty without a distance. */
 function formatDistanceValue(miles: Miles, country: Country): string {
   const distance = readDecimal(miles);
   if (distance === null) return '';
@@ -27,7 +27,7 @@ function formatDistanceValue(miles: Miles, country: Country): string {
   return inNumbers(milesToUnit(distance, distanceUnit(country)), country, digits);
 }
 
-/** "20.12 km" of 12.5 miles in Australia. Empty without a distance. */
+/** "20.12 km" for 12.5 miles in Australia. Empty without a distance. */
 export function formatDistance(miles: Miles, country: Country): string {
   const value = formatDistanceValue(miles, country);
   return value && `${value} ${distanceUnit(country)}`;
@@ -36,7 +36,7 @@ export function formatDistance(miles: Miles, country: Country): string {
 export const formatDistanceOrZero = (miles: Miles, country: Country): string =>
   formatDistance(miles, country) || `0 ${distanceUnit(country)}`;
 
-/** "12,345 km": a reading is in the country's unit already. */
+/** "12,345 km". Odometer readings are stored in the country's unit. */
 export const formatOdometer = (reading: number, country: Country): string =>
   Number.isFinite(reading)
     ? `${inNumbers(reading, country, { maximumFractionDigits: 1 })} ${distanceUnit(country)}`
@@ -88,7 +88,7 @@ export function formatStopDuration(durationMinutes: number): string {
     : t('mileage.stopHours', { hours: Math.floor(minutes / 60), minutes: minutes % 60 });
 }
 
-/** In the order in which they are offered */
+/** In the order of the form's choices */
 export const TRIP_CLASSES = ['business', 'commuting', 'personal'] as const satisfies TripClass[];
 
 const CLASS_KEYS = new Map<string, TextKey>([
@@ -112,7 +112,7 @@ type TripEnds = Pick<MileageTrip, 'from_kind' | 'from_label' | 'to_kind' | 'to_l
 
 const isStartPlace = (kind: string): boolean => kind === 'start' || kind === 'home';
 
-/** "From 5 Home Road", "Back to 5 Home Road", or a client's place alone */
+/** "From 5 Home Road", "Back to 5 Home Road", or just the place */
 export function placeLabel(trip: TripEnds, side: 'from' | 'to'): string {
   const kind = trip[`${side}_kind`];
   const place = trip[`${side}_label`] || t('mileage.startLocation');
@@ -130,7 +130,7 @@ export function deductionText(line: DeductionLine, country: Country): string {
     : t('mileage.deductionLine', { miles: distance(line.miles), rate: rateLabel(line.rates, unit), amount });
 }
 
-/** The deduction, or that no trip of the period counts towards one */
+/** The deduction in words, or that there is none */
 export const deductionOrNone = (line: DeductionLine, country: Country): string =>
   line.trips > 0 ? deductionText(line, country) : t('mileage.noDeduction');
 

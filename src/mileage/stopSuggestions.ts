@@ -13,7 +13,7 @@ import { businessToday } from '@/utils/mileage/totals';
 import type { PhoneStop } from '@/utils/mileage/tripStops';
 import { loadVisits } from '@/utils/mileage/workerVisits';
 
-// Stops that the phone noticed and no job explains. Somebody who adds a trip by hand can take its day and time from one.
+// Stops that the phone noticed away from jobs. A trip that is added by hand can take its day and time from a stop.
 
 const MAX_SUGGESTIONS = 3;
 

@@ -7,7 +7,7 @@ import { people } from '../../tests/support/people.ts';
 const backend = freshBackend();
 const business = people.owner.id;
 
-// The summary may take twice as long as the bare query.
+// The summary should take at most twice as long as the bare query.
 test(
   "a year's mileage summary with 20,000 trips and as many jobs",
   { timeout: 600_000 },

@@ -17,11 +17,11 @@ interface TripMarks {
   tags: { key: TextKey; tone: Tone }[];
   /** The card's coloured side */
   edge: 'danger' | 'warning' | null;
-  /** It waits to count: a swipe approves it. */
+  /** The trip doesn't count yet. A swipe approves it. */
   canApprove: boolean;
 }
 
-/** What a trip's card says about how the trip counts, and what is odd about it */
+/** Marks a trip's card: whether the trip counts, and what is doubtful about it */
 export function tripMarks(trip: MileageTrip, { country, manage, inLog, asOf }: TripViewer): TripMarks {
   const { miles_counted, recorded_flag, stale, classification, edited } = trip;
   const isInLog = inLog(trip);

@@ -6,7 +6,7 @@ import type { MileageContext, MileageTrip } from '@/utils/mileage/records';
 
 type Trips = readonly MileageTrip[] | undefined;
 
-/** Members' names by their user ids, read once one of the lists holds a drive that isn't the owner's. */
+/** Members' names by their user ids. They load as soon as a list holds a drive that isn't the owner's. */
 export function useMemberNames(ctx: MileageContext, week: Trips, toCheck: Trips, found: Trips) {
   const [names, setNames] = useState<ReadonlyMap<string, string>>(new Map());
   const isAsked = useRef(false);
@@ -21,7 +21,7 @@ export function useMemberNames(ctx: MileageContext, week: Trips, toCheck: Trips,
       const team = await loadTeamDirectory(businessId);
       setNames(new Map(team.map(({ user_id, display_name }) => [user_id, display_name ?? ''])));
     } catch {
-      // The trips keep the names of when they were driven. The next list asks again.
+      // The cards show the names stored in the trips. The next list tries again.
       isAsked.current = false;
     }
   });

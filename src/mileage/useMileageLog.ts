@@ -61,14 +61,14 @@ interface LoadOptions {
   context?: MileageContext;
 }
 
-/** The log's viewed day and its week, read anew at each focus of the screen. `link` names the day that it opens on. */
+/** The log's viewed day and its week, loaded whenever the screen gets the focus. `link` names the day to open. */
 export function useMileageLog(link: { day: string } | undefined) {
   const [log, setLog] = useState(UNREAD);
   // The latest state, for running loads: a newer load or a tap may have changed it since the last render.
   const latest = useRef(UNREAD);
   const loads = useRef(0);
   const isRecentPending = useRef(true);
-  /** The first day of the week whose days were built last */
+  /** The Monday of the week whose trips were built last */
   const builtWeek = useRef<string>(undefined);
   function buildAnew(): void {
     isRecentPending.current = true;
@@ -106,7 +106,7 @@ export function useMileageLog(link: { day: string } | undefined) {
     const mayRebuild = rebuild && canManageMileage(ctx);
     const { start, end } = weekRange(day);
     const plan = rebuildPlan(day, today, {
-      // An older week may have days without trips, which the totals ask to open.
+      // Also builds an older week's missing trips: the report asks the user to open such days.
       week: mayRebuild && builtWeek.current !== start,
       lastDays: mayRebuild && isRecentPending.current ? MAX_REBUILD_DAYS : 0,
     });
@@ -127,7 +127,7 @@ export function useMileageLog(link: { day: string } | undefined) {
     isRecentPending.current = false;
     builtWeek.current = start;
     const { written, failed } = await rebuildDays(ctx, plan.later, legs);
-    if (failed) buildAnew(); // or the next try would fill in the viewed day alone
+    if (failed) buildAnew(); // so that the next try fills in all days
     if (!isCurrent()) return;
     if (failed) show({ isIncomplete: true });
     if (written) await load({ rebuild: false, quiet: true });
@@ -161,7 +161,7 @@ export function useMileageLog(link: { day: string } | undefined) {
       try {
         const alsoEarlier = await holdsForEarlier(ctx, isBusinessPlace);
         const settings = await saveHomeOffice(ctx, isBusinessPlace, alsoEarlier);
-        buildAnew(); // days that are being built may still go by the old answer
+        buildAnew(); // days that are being built may still use the old answer
         void load({ context: { ...(latest.current.ctx ?? ctx), settings } });
         return true;
       } catch {
@@ -185,7 +185,7 @@ async function holdsForEarlier({ settings, country, tz }: MileageContext, answer
   });
 }
 
-/** A log that can't be started now is started when the screen comes back. */
+/** If the log can't be started now, the next load tries again. */
 async function withStartedLog(ctx: MileageContext): Promise<MileageContext> {
   if (!isMileageCountry(ctx.country)) return ctx;
   const settings = await ensureMileageStarted(ctx).catch(() => ctx.settings);

@@ -3,11 +3,11 @@ import { armForToday, canRecordDrives } from '@/utils/mileage/recorderDay';
 import { readMileageStatus } from '@/utils/mileage/status';
 import { useRecorderSwitch } from './useRecorderSwitch';
 
-/** Whether this phone records the owner's drives, and the way to switch on what is missing. Its status is null for others. */
+/** Whether this phone records the owner's drives, and how to switch that on. `status` is null for other members. */
 export const useRecorderStatus = (ctx: MileageContext) =>
   useRecorderSwitch(canRecordDrives(ctx), async () => {
     const status = await readMileageStatus();
-    // If that fails, the app's next return to the front arms it.
+    // If this fails, the recorder is armed when the user next returns to the app.
     armForToday(async () => ctx).catch(() => {});
     return status;
   });

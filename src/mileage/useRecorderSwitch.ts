@@ -8,7 +8,7 @@ import { onAppStateChange } from '@/platform/appState';
 import type { MileageStatus } from '@/utils/mileage/status';
 import { useMileageEnable } from './offer/useMileageEnable';
 
-/** The state of this phone's recorder, and how to switch it on. `isOwners`: other members have none. */
+/** The state of this phone's recorder, and how to switch it on. Only the owner's phone has a recorder. */
 export function useRecorderSwitch<Status extends MileageStatus>(
   isOwners: boolean,
   readStatus: () => Promise<Status | null>,
@@ -19,7 +19,7 @@ export function useRecorderSwitch<Status extends MileageStatus>(
   const { data: status = null, reload } = useLoad(async () => (isOwners ? read() : null), [read, isOwners]);
 
   const goOn = useOneAtATime(async () => {
-    // The owner may come from the system settings, to which switching on had sent them.
+    // The owner may be back from the system settings, where `run` had sent them.
     if (status?.cause === 'permission' || status?.cause === 'location_off') await resume();
     await reload();
   });

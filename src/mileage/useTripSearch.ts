@@ -11,7 +11,7 @@ export type TripSearchState = { kind: 'idle' | 'searching' | 'failed' } | ({ kin
 
 const IDLE: TripSearchState = { kind: 'idle' };
 
-/** What is typed into the log's search, and the trips that it finds. Each time it is switched on, it starts empty. */
+/** The text in the log's search, and the trips that it finds. The text is empty whenever the search opens. */
 export function useTripSearch(ctx: MileageContext | null, active: boolean) {
   const [text, setText] = useState('');
   const [state, setState] = useState(IDLE);

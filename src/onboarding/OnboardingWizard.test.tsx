@@ -2,7 +2,7 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ScreenProps } from '@/app/navigation/routes';
-import { takeJoinAgain } from '@/auth/joinAgain';
+import { takePlannedSignUp } from '@/auth/plannedSignUp';
 import { adoptRegionalSession } from '@/core/backend/client';
 import { getBundledRegionConfig, getClient, type Region } from '@/core/backend/state';
 import { clearAllAuthCaches, getCachedCountry, setCachedUserId } from '@/core/identity';
@@ -28,7 +28,7 @@ async function signIn(who: PersonName, region: Region = 'AU') {
   setCachedUserId(people[who].id);
 }
 
-/** Returns the function by which the screen leads on. */
+/** Returns the mock that opens the next screen. */
 async function open() {
   const reset = vi.fn();
   const props = { navigation: { reset } } as unknown as ScreenProps<'Onboarding'>;
@@ -158,7 +158,7 @@ test('who picks another region’s country is led to join anew there, and the ad
   fireEvent.click(screen.getByRole('radio', { name: 'Australia' }));
   expect(screen.queryByRole('button', { name: 'Let me in' })).toBeNull();
   press('Join again for Australia');
-  await waitFor(() => expect(takeJoinAgain()).toEqual({ email, country: 'AU' }));
+  await waitFor(() => expect(takePlannedSignUp()).toEqual({ email, country: 'AU' }));
   const { rowCount } = await backend.regions.UK.db.query('select from auth.users where id = $1', [id]);
   expect(rowCount).toBe(0);
   await waitFor(async () => expect((await getClient().auth.getSession()).data.session).toBeNull());

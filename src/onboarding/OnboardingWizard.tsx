@@ -26,7 +26,7 @@ import {
   joinElsewhere,
   loadNewOwner,
   type NewOwner,
-  saveNameDraft,
+  keepNameDraft,
   setUpBusiness,
 } from './businessSetup';
 import { isRelayAddress, usableAddress } from '../../supabase/functions/_shared/emailAddress';
@@ -81,7 +81,7 @@ function Form({ owner, onRetry, onDone }: Props) {
   function type(text: string): void {
     setName(text);
     setErrorKey(null);
-    if (owner) saveNameDraft(owner.userId, text);
+    if (owner) keepNameDraft(owner.userId, text);
   }
 
   async function finish(next: Choice): Promise<void> {
@@ -231,7 +231,7 @@ function Form({ owner, onRetry, onDone }: Props) {
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     screen: { flex: 1, backgroundColor: colors.bgCard },
-    // The fields, the buttons and errors stay in sight above the keyboard.
+    // Compact, so that the fields, the buttons and errors fit above the keyboard.
     page: { flexGrow: 1, gap: Spacing.md, paddingHorizontal: Spacing.lg },
     top: { flexDirection: 'row-reverse', alignItems: 'center', justifyContent: 'space-between' },
     title: { ...boldText(24), color: colors.textPrimary },

@@ -23,7 +23,7 @@ import { fetchSetup } from '@/app/firstRun/setupData';
 import type { SetupChecklistItem } from '@/app/firstRun/setupItems';
 import { SetupItemCard } from './ui/SetupItemCard';
 
-/** What the owner still has to do to be paid, with the way to each. */
+/** What the owner still has to do to be paid. */
 export function SetupChecklistScreen({ navigation }: ScreenProps<'SetupChecklist'>) {
   const styles = useThemedStyles(makeStyles);
   const { data, failure, reload } = useLoad(fetchSetup, []);

@@ -1,5 +1,5 @@
 import { renewSession } from '@/app/sessionData';
-import { joinAgainAs } from '@/auth/joinAgain';
+import { planSignUp } from '@/auth/plannedSignUp';
 import { signOutByHand } from '@/auth/signOut';
 import { getClient, getRegion } from '@/core/backend/state';
 import { getCachedUserId, setCachedCountry } from '@/core/identity';
@@ -21,17 +21,17 @@ import { firstRunKey, markOnboarded, saveFirstJobProgress, saveFirstRunValue } f
 
 const PROFILE_MS = 8000;
 const FINISH_MS = 15_000;
-/** The phone's storage must not hold up an owner who wants in. */
+/** The phone's storage must not hold up the setup. */
 const DEVICE_MS = 2000;
 
 const NAME_PART = 'name';
-/** Goes with all log entries of the screen. */
+/** Added to all log entries of the screen. */
 export const FLOW = { flow: 'quick_v1' };
 
 export interface NewOwner {
   userId: string;
   email?: string;
-  /** That address is one of Apple's, which no client can write to. */
+  /** `email` is an address of Apple's, to which no client can write. */
   isEmailHidden: boolean;
   /** The business's name, as far as it is known. */
   businessName: string;
@@ -40,12 +40,12 @@ export interface NewOwner {
   storedCountry: string | null;
 }
 
-/** Who sets up a business, and what is known of it. Null: they have one already. */
+/** Who sets up a business, and what is known of it. Null if they have one already. */
 export async function loadNewOwner(): Promise<NewOwner | null> {
-  const { id: userId, email, user_metadata: given } = await readUser();
+  const { id: userId, email, user_metadata: given } = await fetchUser();
   if (email?.endsWith('.invalid')) return sendMemberBack();
   const [business, draft] = await Promise.all([
-    readBusiness(userId),
+    fetchBusiness(userId),
     withTimeout(storage.get(firstRunKey(userId, NAME_PART)), DEVICE_MS).catch(() => null),
   ]);
   if (business?.onboarding_complete) {
@@ -67,9 +67,9 @@ export async function loadNewOwner(): Promise<NewOwner | null> {
 }
 
 /**
- * For office and crew, who sign in with a made-up address. On a weak signal, a new member may be taken for an owner,
- * and must not get a business of their own here. After the refresh, the root reads again who they are, and replaces
- * this screen. Throws if that takes too long.
+ * For office and crew, who sign in with a made-up address. On a weak signal, the app may take a new member for an
+ * owner, and open this screen. Renewing the session makes the root check again, and replace the screen. Throws if that
+ * takes too long.
  */
 async function sendMemberBack(): Promise<never> {
   await withTimeout(renewSession(), PROFILE_MS);
@@ -81,9 +81,9 @@ async function sendMemberBack(): Promise<never> {
  * Members whose account was deleted, perhaps with their employer's business, look like new owners until their session
  * expires. This call notices it, and ends the session.
  */
-const readUser = () => withAuthRetry(fetchSignedInUser);
+const fetchUser = () => withAuthRetry(fetchSignedInUser);
 
-const readBusiness = (userId: string) =>
+const fetchBusiness = (userId: string) =>
   dataOf(
     getClient()
       .from('profiles')
@@ -93,18 +93,18 @@ const readBusiness = (userId: string) =>
     PROFILE_MS,
   );
 
-/** The owner's next start needs no network to know that their business is set up. */
+/** Lets the app know at the next start, without a network, that the business is set up. */
 function remember(userId: string, country: string | null): void {
   markOnboarded(userId);
   if (getCachedUserId() !== userId) return;
   setCachedCountry(country);
-  // A new profile doesn't know the owner's language yet.
+  // Writes the owner's language to the new profile.
   stopLanguageSync();
   startLanguageSync();
 }
 
 /** Keeps the typed name for an owner who is interrupted. */
-export const saveNameDraft = (userId: string, name: string): void =>
+export const keepNameDraft = (userId: string, name: string): void =>
   void saveFirstRunValue(userId, NAME_PART, name).catch(() => {});
 
 export type Choice = 'guide' | 'skip';
@@ -133,8 +133,8 @@ export async function setUpBusiness(business: NewBusiness, choice: Choice): Prom
   const event = { ...FLOW, guide: choice === 'guide', choice };
   logger.logEvent('onboarding_finish_attempt', event);
 
-  if ((await readUser()).id !== userId) throw new Error('Somebody else has signed in');
-  const stored = await readBusiness(userId);
+  if ((await fetchUser()).id !== userId) throw new Error('Somebody else has signed in');
+  const stored = await fetchBusiness(userId);
   let country = stored?.country ?? null;
   if (!stored?.onboarding_complete) {
     try {
@@ -160,18 +160,18 @@ export async function setUpBusiness(business: NewBusiness, choice: Choice): Prom
 }
 
 /**
- * Deletes the empty account, so that its owner can sign up in another region: accounts can't move, and an address has
- * one in a single region. False: the business was set up on another device meanwhile.
+ * Deletes the empty account, so that its owner can sign up in another region. Accounts can't move, and an address can
+ * have only one. Returns false if the business was set up on another device meanwhile.
  */
 export async function joinElsewhere({ userId, email = '' }: NewOwner, country: Country): Promise<boolean> {
-  if ((await readUser()).id !== userId) throw new Error('Somebody else has signed in');
-  const stored = await readBusiness(userId);
+  if ((await fetchUser()).id !== userId) throw new Error('Somebody else has signed in');
+  const stored = await fetchBusiness(userId);
   if (stored?.onboarding_complete) {
     remember(userId, stored.country);
     return false;
   }
   await withSecondTry(() => deleteOwnAccount({ reason: 'other', details: `Joins again for ${country}` }));
-  joinAgainAs({ email, country });
+  planSignUp({ email, country });
   await signOutByHand('onboarding');
   return true;
 }

@@ -16,7 +16,6 @@ interface Props {
   onExplainStripe: () => void;
 }
 
-/** The few actions for a job whose money is settled. */
 export function PaidJobActionSheet(props: Props) {
   const { visible, stripePaid, viewUrl, downloadUrl, onClose } = props;
   useLanguage();

@@ -8,7 +8,7 @@ type ChargeStatus = 'succeeded' | 'processing' | 'already_paid';
 /** What became of a charge, in words for the user. */
 export type ChargeNotice = { title: string; message: string } & (
   | { ok: true; status: ChargeStatus }
-  /** `unconfirmed`: the client may have been charged all the same. */
+  /** `unconfirmed`: the client may have been charged. */
   | { ok: false; unconfirmed?: true }
 );
 
@@ -18,7 +18,7 @@ const CHARGED_TEXTS: Record<ChargeStatus, [title: TextKey, message: TextKey]> = 
   already_paid: ['alerts.alreadyPaid', 'invoices.thisInvoiceAlreadyPaid'],
 };
 
-/** Charges an invoice to the client's saved card or bank account. It never fails. */
+/** Charges an invoice to the client's saved card or bank account. Never throws. */
 export async function invokeChargeClient(jobId: string, invoiceId: string): Promise<ChargeNotice> {
   const result = await requestCharge(jobId, invoiceId);
   switch (result.outcome) {

@@ -11,7 +11,7 @@ test('lost mail is counted once for each invoice, by its jobs alone where the da
   const [both, byJob, byInvoice] = [{ email_status: 'bounced' }, {}, { email_status: 'complained' }].map(
     (fields) => anInvoice({ sent_via: 'email+sms', ...fields }),
   );
-  // Its job's booking notice bounced, which is why it was texted.
+  // The job's booking e-mail bounced, so the invoice was texted.
   const texted = anInvoice({ sent_via: 'sms' });
   const textedAfterwards = anInvoice({ sent_via: 'sms', email_status: 'bounced' });
   await backend.insert('invoices', [both!, byJob!, byInvoice!, texted, textedAfterwards]);

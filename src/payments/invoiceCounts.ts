@@ -1,5 +1,5 @@
 import type { BackendClient } from '@/core/backend/state';
-import { countedOf, type DataError, dataOf } from '@/core/net';
+import { dataAndCountOf, type DataError, dataOf } from '@/core/net';
 import { OWED_INVOICE_STATUSES, type InvoiceStatus } from '@/core/states';
 import { hasLostEmail, UNDELIVERED_INVOICE_EMAIL_STATUSES as UNDELIVERED } from '@/clients/emailStatus';
 
@@ -13,10 +13,12 @@ export async function fetchInvoiceAttentionCounts(client: BackendClient, busines
       .neq('type', 'quote')
       .is('paid_at', null);
   const [owed, failed, sentAndDeclined] = await Promise.all([
-    countedOf(client.from('owed').select('id', { count: 'exact', head: true }).eq('user_id', businessId)),
-    countedOf(unpaid('failed')),
-    // A charge for a visit can fail while its invoice stays as it was sent.
-    countedOf(
+    dataAndCountOf(
+      client.from('owed').select('id', { count: 'exact', head: true }).eq('user_id', businessId),
+    ),
+    dataAndCountOf(unpaid('failed')),
+    // A visit's charge can fail while its invoice stays "sent".
+    dataAndCountOf(
       unpaid('sent', 'id, jobs!jobs_invoice_id_fkey!inner(id)')
         .eq('jobs.payment_status', 'failed')
         .eq('jobs.archived', false),

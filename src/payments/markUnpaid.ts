@@ -12,7 +12,7 @@ import {
 const CALL_MS = 8000;
 
 /** The job as it is now: another phone may have invoiced it, or sent its invoice, since it was loaded. */
-const readPayment = (jobId: string) =>
+const fetchPayment = (jobId: string) =>
   dataOf(
     getClient()
       .from('jobs')
@@ -22,7 +22,7 @@ const readPayment = (jobId: string) =>
     CALL_MS,
   );
 
-/** Calls `revertPaidInvoice` as a write of the invoice's jobs, as the database reopens these too. */
+/** Runs `revertPaidInvoice` through `writeJobsOnline`, as the database also reopens the invoice's jobs. */
 export const reopenInvoice = (invoiceId: string, status: 'sent' | 'draft') =>
   writeJobsOnline(
     (cached) => cached.invoice_id === invoiceId,
@@ -31,11 +31,11 @@ export const reopenInvoice = (invoiceId: string, status: 'sent' | 'draft') =>
   );
 
 /**
- * Takes back a payment that was recorded by hand. Every answer but "ok" is a reason why nothing was written.
- * After a failure it can be repeated: the database reopens an invoice's jobs together with it.
+ * Undoes a payment that was recorded by hand. Returns "ok", or why nothing was written. Can be repeated after a
+ * failure: the database reopens an invoice and its jobs together.
  */
 export async function markJobUnpaid(businessId: string, jobId: string): Promise<RevertCheck> {
-  const job = await readPayment(jobId);
+  const job = await fetchPayment(jobId);
   if (job.payment_status === 'processing') return 'processing';
   const invoiceId = job.invoice_id;
   const check = await checkPaidRevert({ invoiceId, jobId });

@@ -37,7 +37,7 @@ interface Payment {
 const wasSettledByStripe = ({ stripe_payment_intent_id, stripe_fee }: Payment): boolean =>
   !!stripe_payment_intent_id && Number(stripe_fee ?? Number.NaN) !== 0;
 
-/** If the invoice was loaded with its payment, that decides. */
+/** Checks the invoice if its payment columns were loaded, or else the job. */
 export function jobLooksStripePaid(job?: (Payment & { invoice?: Embedded<Payment> }) | null): boolean {
   if (!job) return false;
   const invoice = embeddedRow(job.invoice);
@@ -72,7 +72,7 @@ export const revertRefusalText = (check: Exclude<RevertCheck, 'ok'>): string =>
 
 const READ_MS = 8000;
 
-/** Whether a payment may be taken back by hand. The invoice decides where there is one. Never fails. */
+/** Whether a payment can be marked unpaid by hand. Checks the invoice, or else the job. Never throws. */
 export async function checkPaidRevert(ids: {
   invoiceId: string | null;
   jobId: string | null;
@@ -104,7 +104,9 @@ async function checkJob(id: string): Promise<RevertCheck> {
   return job?.payment_status === 'paid' && wasSettledByStripe(job) ? 'stripe_paid' : 'ok';
 }
 
-/** "noop": it wasn't paid any more, or the processor collected it. "voided": the backend cancelled it instead. */
+/**
+ * "noop": the invoice was no longer paid, or the card processor collected the money. "voided": the backend voided it.
+ */
 export async function revertPaidInvoice(
   invoiceId: string,
   status: 'sent' | 'draft',

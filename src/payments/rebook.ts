@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { toastError } from '@/core/dialogs';
 import type { BookingClient } from '@/booking/types';
-import { readBookingClient } from '@/clients/bookingClient';
+import { fetchBookingClient } from '@/clients/bookingClient';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import type { PricedLine } from '@/invoicing/lines/linesToBook';
@@ -11,7 +11,7 @@ export interface RebookRequest {
   /** Where the work was done; null is the client's own address. */
   propertyId: string | null;
   lines: PricedLine[];
-  /** How long the job takes, if there was one. */
+  /** How long the job takes. Missing if the invoice had no job. */
   minutes?: number | null;
 }
 
@@ -23,7 +23,7 @@ export function useRebook() {
     const { clientId, lines } = request;
     logger.logEvent('rebook_prompt_accepted', { clientId, lineCount: lines.length });
     try {
-      setRebookFor({ ...request, client: await readBookingClient(clientId) });
+      setRebookFor({ ...request, client: await fetchBookingClient(clientId) });
     } catch {
       toastError(t('invoices.addMoreWorkFail'));
     }

@@ -86,7 +86,7 @@ test('where the backend lacks the function the job is written directly, unless i
   const [cash, invoiced] = [await phone.job(), await billed(await invoice())];
   const missing = { status: 404, body: { code: 'PGRST202', message: 'Could not find the function' } };
   backend.faults.next({ path: /mark_job_paid/ }, missing, { times: 2 });
-  // This backend refuses the direct write, which shows that it was tried for the one job and not the other.
+  // This backend refuses direct writes, so an error shows that one was tried.
   expect((await markJobPaidNoInvoice(cash.id)).error?.message).toBe('job_payment_status_server_only');
   expect(await markJobPaidNoInvoice(invoiced.id)).toEqual({ error: null });
 });

@@ -2,7 +2,7 @@ import { useCallback, useState } from 'react';
 import { toastUnlessNotice, toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
-import { readBookingClient } from '@/clients/bookingClient';
+import { fetchBookingClient } from '@/clients/bookingClient';
 
 interface InvoicedJob {
   id: string;
@@ -14,7 +14,7 @@ interface InvoicedJob {
 
 interface ExtraWorkTarget {
   invoice: { id: string; invoice_number: number | null };
-  client: Awaited<ReturnType<typeof readBookingClient>>;
+  client: Awaited<ReturnType<typeof fetchBookingClient>>;
   /** Where the invoiced job is; null is the client's own address. */
   propertyId: string | null;
 }
@@ -28,7 +28,7 @@ export function useExtraWork(reload: () => unknown) {
     if (!invoiceId || !clientId) return toastError(t('invoices.addMoreWorkNoClient'));
     logger.logEvent('add_more_work_pressed', { jobId: job.id, invoiceId });
     try {
-      const client = await readBookingClient(clientId);
+      const client = await fetchBookingClient(clientId);
       const invoice = { id: invoiceId, invoice_number: job.invoice?.invoice_number ?? null };
       setTarget({ invoice, client, propertyId: job.property_id ?? null });
     } catch {

@@ -2,7 +2,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { auth as spanish } from '@/i18n/catalog/es/auth';
 import { setLanguage } from '@/i18n/language';
-import { lookUpIn } from '@/i18n/messages';
+import { setLookupLanguage } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
 import { App } from './App';
 
@@ -22,7 +22,7 @@ test('when the phone can’t say where the account lives, one tap tries again', 
 
 test('a mailed link waits for a tap, in the language that was chosen on the phone', async () => {
   await setLanguage('es');
-  lookUpIn('en'); // as the app starts
+  setLookupLanguage('en'); // as the app starts
   onTestFinished(() => setLanguage('en'));
   const address = '/reset-password?token_hash=a1&type=recovery';
   window.history.replaceState(null, '', address);

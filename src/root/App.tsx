@@ -2,7 +2,7 @@ import { LeagueSpartan_200ExtraLight } from '@expo-google-fonts/league-spartan/2
 import { LeagueSpartan_700Bold } from '@expo-google-fonts/league-spartan/700Bold';
 import Ionicons from '@expo/vector-icons/Ionicons';
 import { useCallback, useEffect, useState, useSyncExternalStore } from 'react';
-import { type Followed, leaveMailedLink, mailedLink } from '@/auth/mailedLink';
+import { type FollowedLink, leaveMailedLink, mailedLink } from '@/auth/mailedLink';
 import { MailedLinkScreen } from '@/auth/MailedLinkScreen';
 import { initRegionalClient } from '@/core/backend/client';
 import { initCrashReporting } from '@/core/logging/crash';
@@ -24,8 +24,8 @@ import { createRoot, type Root } from './root';
 import { StartFailedScreen, StartingScreen } from './Startup';
 import { Fonts } from '@/app/ui/theme';
 
-// Imported at the start, before a screen uses them: they show notices while the app is open, and remove a member's data
-// from the phone at the sign-out.
+// Imported at the start, before a screen uses them: they let notices show while the app is open, remove a member's data
+// at the sign-out, and note when a browser opens the page.
 import '@/bankfeed/connections/connectionsData';
 import '@/messaging/push/channels';
 import '@/messaging/serverSms';
@@ -89,7 +89,7 @@ function useRegionalClient() {
 /** A link from a mail is handled before all else, as it may sign somebody in. */
 function useMailedLink(root: Root) {
   const [link, setLink] = useState(mailedLink);
-  function endLink(followed: Followed | null): void {
+  function endLink(followed: FollowedLink | null): void {
     leaveMailedLink();
     if (followed) root.set({ passwordChangePending: followed.isForNewPassword, newcomer: followed.newcomer });
     setLink(null);
@@ -97,7 +97,7 @@ function useMailedLink(root: Root) {
   return { link, endLink };
 }
 
-/** Whether the app's fonts are loaded. Some seconds later the splash screen is hidden, even if the rest isn't ready. */
+/** Returns whether the app's fonts are loaded. Hides the splash screen at most five seconds later. */
 function useFonts(): boolean {
   const [hasFonts, setHasFonts] = useState(false);
   useEffect(() => {

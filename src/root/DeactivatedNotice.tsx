@@ -9,7 +9,7 @@ import { boldText, lightText, useTheme } from '@/app/ui/theme';
 
 /** The only screen for a member who was deactivated. */
 export function DeactivatedNotice() {
-  // The owner may have switched them on again.
+  // The owner may have reactivated the member.
   useRefetchOnAppWake(
     () => renewSession().catch(() => {}),
     () => {},

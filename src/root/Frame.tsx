@@ -67,7 +67,7 @@ export function Frame({ root, state }: Props) {
 
 function Screens({ root, state }: Props) {
   const isAllowed = state.authGate === 'allowed';
-  // The user has signed in, but isn't let in yet. Cover the form meanwhile, which would look idle.
+  // After the sign-in, the app still loads the role. Meanwhile it covers the form, which would look idle.
   const isComingIn = !isAllowed && state.session !== null;
   const newcomer = isAllowed && state.newcomer;
   useEffect(() => {

@@ -251,7 +251,7 @@ test.each([
   const config = { region: home, url, anonKey: keys.anonKey };
   backend.faults.next(REGION_RESOLVER, { status: 200, body: config });
   const root = rootAt('booting');
-  root.set({ hasExpired: true }); // the session before this one
+  root.set({ hasExpired: true }); // the former session had ended
   await handleAuthEvent(root, 'INITIAL_SESSION', session);
   await vi.waitFor(() => expect(getRegion()).toBe(then));
   const isIn = here === then;

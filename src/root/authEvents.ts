@@ -1,5 +1,5 @@
 import type { AuthChangeEvent, Session } from '@supabase/supabase-js';
-import { saveEmail } from '@/auth/savedEmails';
+import { keepEmail } from '@/auth/keptEmails';
 import { switchClientToRegion } from '@/core/backend/client';
 import { keepUsDeviceOnUs } from '@/core/backend/countries';
 import { resolveRegion } from '@/core/backend/resolver';
@@ -31,14 +31,16 @@ const REGION_MS = 5500;
 
 const nextTurn = () => pause(0);
 
-/** Handles the live client's sign-ins and sign-outs, one event after another. Call it again for each new client. */
+/**
+ * Handles the sign-ins and sign-outs that the backend's client reports, one by one. Call it again for each new client.
+ */
 export function followAuthEvents(root: Root): () => void {
   const revision = getClientRevision();
   const isReplaced = () => getClientRevision() !== revision;
   let handled: Promise<void> = Promise.resolve();
 
   const { data } = getClient().auth.onAuthStateChange((event, session) => {
-    // The client waits until this callback has ended. So it must not wait for the handling, which needs the client.
+    // The client waits for this callback. So the callback can't wait for the handling, which needs the client.
     handled = handled
       .then(nextTurn)
       .then(() => handleAuthEvent(root, event, session, isReplaced))
@@ -56,7 +58,7 @@ export async function handleAuthEvent(
   if (isReplaced()) return;
   const isInitial = event === 'INITIAL_SESSION';
   if (isInitial && !session?.user && (await isRecoverableStoredSession())) {
-    logger.logEvent('auth_initial_session_deferred'); // the boot goes on with it
+    logger.logEvent('auth_initial_session_deferred'); // the boot uses the stored session
     return;
   }
   const isNewSignIn = root.get().authGate === 'signedOut';
@@ -78,7 +80,7 @@ export async function handleAuthEvent(
     }
   }
   const previousId = await adoptUser(userId);
-  // A restored session comes with the same event as a sign-in, but still needs the data: see `isNewSignIn`.
+  // Also true for a restored session, which keeps the cached data: see `isNewSignIn`.
   const isSignIn = event === 'SIGNED_IN' || isInitial;
   if (isSignIn) await dropOldData(userId, previousId, isNewSignIn);
   await admit(root, userId);
@@ -115,7 +117,7 @@ async function findOtherRegion(email: string): Promise<RegionConfig | null> {
 
 /** Signs the user out, to sign in again where the account lives. */
 function moveToRegion(root: Root, email: string, config: RegionConfig): void {
-  void saveEmail('owner', email);
+  void keepEmail('owner', email);
   clearAllAuthCaches();
   root.set(SIGNED_OUT);
   nextTurn()

@@ -26,7 +26,7 @@ const backend = freshBackend();
 const SESSION_KEY = 'sb-au-auth-token';
 const { owner, crew, stranger } = people;
 
-/** Stores a session, as the app finds it at its start. */
+/** Stores a session for the app to find at its start. */
 async function holdSession(who: PersonName, user_metadata = {}): Promise<void> {
   const session = await startSession(backend.regions.AU, people[who].id);
   Object.assign(session.user, { user_metadata });

@@ -28,11 +28,11 @@ import {
 
 const SESSION_MS = 6000;
 const SET_SESSION_MS = 3000;
-/** The time limit for the membership, and again for the start route. */
+/** The time limit for loading the membership, and again for finding the start route. */
 export const MEMBER_MS = 5000;
 const SAFETY_MS = 15_000;
 const STORED_SESSION_MS = 2000;
-/** How long a member whom the phone knows waits for the backend. */
+/** After this time without an answer, the phone's data lets a member in: see `admitAsKnown`. */
 const KNOWN_MEMBER_MS = 1000;
 
 /** Finds out whether somebody is signed in, and where they start. It never fails. */
@@ -42,9 +42,9 @@ export async function bootAuthGate(root: Root): Promise<void> {
     await hydrateAuthCache();
     if (getCachedRole() === 'office') beginOfficePermissionsRefresh();
     await hydrateOnboardedUsers();
-    // The country of other members is that of the owner's business, and doesn't show that they have set up their own.
+    // Only owners: other members have the country of their employer, and haven't set up a business.
     if (getCachedCountry() && isOwner()) markOnboarded(getCachedUserId());
-    // Without a network there is nothing to wait for, and the client would try for long to refresh an expired session.
+    // Don't wait without a network: the backend's client takes long to give up on an expired session.
     if ((await network.read()).isConnected === false) await decideFromPhone(root, false);
     const knownId = knownMemberId();
     if (knownId) timer = setTimeout(() => void admitAsKnown(root, knownId), KNOWN_MEMBER_MS);
@@ -84,7 +84,9 @@ async function startFromClient(root: Root): Promise<void> {
   await admit(root, session.user.id);
 }
 
-/** Starts from the stored session when the client can't read it: to refresh it, the client may need a network. */
+/**
+ * Starts from the stored session when the backend's client returns none: it may need a network to refresh the session.
+ */
 async function startFromStorage(root: Root): Promise<void> {
   const stored = await readStoredSession();
   const userId = stored?.user.id;
@@ -95,7 +97,7 @@ async function startFromStorage(root: Root): Promise<void> {
   }
   await adoptUser(userId);
   const { access_token, refresh_token } = stored;
-  if (access_token && refresh_token && (await isRefused({ access_token, refresh_token }))) {
+  if (access_token && refresh_token && (await checkRefused({ access_token, refresh_token }))) {
     await removeStoredSession();
     endSignedOut(root);
     return;
@@ -103,10 +105,10 @@ async function startFromStorage(root: Root): Promise<void> {
   await admit(root, userId);
 }
 
-async function isRefused(tokens: { access_token: string; refresh_token: string }): Promise<boolean> {
+async function checkRefused(tokens: { access_token: string; refresh_token: string }): Promise<boolean> {
   const answer = await withTimeout(getClient().auth.setSession(tokens), SET_SESSION_MS).catch(() => null);
   if (!isDefinitiveAuthFailure(answer?.error)) return false;
-  // The client may have refreshed the session itself meanwhile, which ends the tokens that were tried.
+  // The client may have refreshed the session itself meanwhile, which makes the tokens above invalid.
   const stored = await readStoredSession();
   return !stored?.refresh_token || stored.refresh_token === tokens.refresh_token;
 }
@@ -133,7 +135,7 @@ async function admit(root: Root, userId: string): Promise<void> {
 }
 
 function endSignedOut(root: Root): void {
-  // Somebody has signed in meanwhile. The client's event handles that.
+  // Somebody has signed in meanwhile: `handleAuthEvent` lets them in.
   if (root.get().session) return;
   stopLanguageSync();
   clearAllAuthCaches();

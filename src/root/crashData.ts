@@ -21,6 +21,6 @@ export async function tellTeam(message: string, componentStack?: string | null):
       },
     });
   } catch {
-    // The debug log has the failure.
+    // The crash is in the log already.
   }
 }

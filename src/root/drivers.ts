@@ -164,7 +164,7 @@ export function useDrivers(root: Root, state: RootState, isClientReady: boolean)
     return () => clearTimeout(catchUp);
   }, [isClientReady, authGate, userId, role]);
 
-  // Shown only now, as the sign-in's screens mount a new host for toasts. The old one would take the toast with it.
+  // Waits for the sign-in screen: a toast on the former screens would disappear with them.
   useEffect(() => {
     if (authGate === 'signedOut' && hasExpired) {
       toastError(`${t('common.sessionExpired')} ${t('common.signInAgain')}`);

@@ -13,7 +13,7 @@ import {
 import { dataOf } from '@/core/net';
 import { loadMemberPermissions } from '@/core/permissions';
 import { hasFieldCrew, loadTeamDirectory } from '@/core/teamDirectory';
-import { loadOwnProfile, unknownStateRoute } from './startRoute';
+import { checkOnboarded, unknownStateRoute } from './startRoute';
 import type { Root } from './root';
 import { sharedRead } from './sharedRead';
 
@@ -27,7 +27,7 @@ export async function loadMembership(root: Root, userId: string): Promise<void> 
     const member = await findMember(userId);
     if (!isStillTheirs()) return;
     if (!member) {
-      const isFormer = await isSwitchedOff(userId);
+      const isFormer = await checkSwitchedOff(userId);
       if (!isStillTheirs()) return;
       if (isFormer) setRole(root, 'deactivated');
       else makeOwner(root, userId);
@@ -41,8 +41,8 @@ export async function loadMembership(root: Root, userId: string): Promise<void> 
     setCachedCanAutopay(member.can_autopay === true);
     if (member.display_name) setCachedDisplayName(member.display_name);
     setRole(root, role);
-    // The profile is loaded beside the team, as an owner's start route waits for it.
-    if (role === 'admin') loadOwnProfile(userId).catch(() => {});
+    // Begins to load the profile, which `resolveStartRoute` needs next.
+    if (role === 'admin') checkOnboarded(userId).catch(() => {});
     await Promise.all([rights, role !== 'operator' && learnFieldCrew(root, userId, businessId)]);
   } catch {
     if (isStillTheirs()) enterWithCachedRole(root, userId);
@@ -116,7 +116,7 @@ const findMember = sharedRead(async (userId): Promise<Member | undefined> => {
   return businessId ? { business_id: businessId, role: role ?? 'admin' } : undefined;
 });
 
-const isSwitchedOff = sharedRead(async (userId): Promise<boolean> => {
+const checkSwitchedOff = sharedRead(async (userId): Promise<boolean> => {
   const [row] = await dataOf(
     getClient()
       .from('business_members')

@@ -3,12 +3,12 @@ import { tellOfPause } from '@/clients/saving/pauseNotice';
 import { restampClientJobsQuery } from '@/clients/saving/restamp';
 import { registerReplaySteps } from '@/core/offline/steps';
 import { isMissingClockColumn, withoutClockColumns } from '@/hours/clockColumns';
-import { clientsOfCached } from '@/jobs/cachedJobs';
+import { clientNamesOfCached } from '@/jobs/cachedJobs';
 import { remapQueuedPhotoJobId, retryPendingPhotos } from '@/jobs/photos/retryQueue';
 import { drainPendingReanchors, finishPendingReanchors, queueReanchor } from '@/jobs/series/reanchor';
 import { parseFixedTime } from '@/core/clock';
 
-/** Gives the replay of offline changes what it needs of the features. Call it before the first replay. */
+/** Registers the features' steps for the replay of offline changes. Call it before the first replay. */
 export const connectReplay = (): void =>
   registerReplaySteps({
     queueReanchor,
@@ -17,7 +17,7 @@ export const connectReplay = (): void =>
     retryPendingPhotos,
     remapQueuedPhotoJobId,
     deleteNote,
-    clientsOfCached,
+    clientNamesOfCached,
     restampClientJobsQuery,
     tellOfPause,
     parseFixedTime,

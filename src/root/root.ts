@@ -3,7 +3,7 @@ import { getCachedUserId } from '@/core/identity';
 import type { RouteName } from '@/app/navigation/routes';
 import { listenersOf } from '@/core/store';
 
-/** What decides which screens there are. */
+/** Decides which screens the app has. */
 export interface RootState {
   /** "booting" until it is known whether somebody is signed in, and never again. */
   authGate: 'booting' | 'signedOut' | 'allowed';
@@ -24,7 +24,7 @@ export interface RootState {
   builtFor: RouteName;
   /** Whether the business had field crew at that time. */
   builtForCrew: boolean;
-  /** The address of a user whom a mailed link has signed in, until they are told. */
+  /** The email address of a user who has signed in by a mailed link, until a toast says so. */
   newcomer?: string;
   /** The session ended without the user's doing, and the user has to be told. */
   hasExpired: boolean;

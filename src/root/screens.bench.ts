@@ -27,7 +27,7 @@ import {
   fetchServiceAddresses,
 } from '@/clients/details/data/pageData';
 import { fetchContractPlan } from '@/clients/details/data/plansData';
-import { readDayToClose } from '@/closure/day/useDayClosureData';
+import { fetchDayToClose } from '@/closure/day/useDayClosureData';
 import { initRegionalClient } from '@/core/backend/client';
 import { getClient } from '@/core/backend/state';
 import { getBusinessDateOffset, getBusinessDayRange, getBusinessToday } from '@/core/businessDay';
@@ -38,7 +38,7 @@ import {
   setCachedTzid,
   setCachedUserId,
 } from '@/core/identity';
-import { readCrewDay } from '@/crew/run/crewRunData';
+import { fetchMemberDay } from '@/crew/run/crewRunData';
 import { countUnassigned, fetchMembers } from '@/crew/team/teamData';
 import { fetchForwarding } from '@/expenses/forwarding/forwardingData';
 import { fetchExpenses } from '@/expenses/list/listData';
@@ -49,7 +49,7 @@ import { loadTimesheetReport } from '@/hours/reportData';
 import { listHoursHistoryPage, listHoursRequests } from '@/hours/requests/decisions';
 import { refreshHoursWeek } from '@/hours/requests/weeks';
 import { getJobPhotoCounts } from '@/jobs/photos/service';
-import { readMessageSources } from '@/messaging/history/historyData';
+import { fetchMessageSources } from '@/messaging/history/historyData';
 import { loadNotify } from '@/messaging/notify/loadNotify';
 import { fetchUnreadSmsReplies } from '@/messaging/smsInboxData';
 import { loadYearReport } from '@/mileage/report/yearReport';
@@ -59,12 +59,12 @@ import { fetchHistoryPage, fetchHistoryTotals } from '@/payments/workspace/histo
 import { loadPaymentReceiptPage } from '@/payments/workspace/received/receiptPages';
 import { fetchWeek } from '@/run/calendar/weekReads';
 import { windowAround } from '@/run/calendar/weekSchedule';
-import { countArchivedDeclined, readDay } from '@/run/home/day/dayReads';
+import { countArchivedDeclined, fetchDay } from '@/run/home/day/dayReads';
 import { fetchQuickAddWorkload } from '@/scheduling/quickAddWorkload';
 import { loadSeasonals } from '@/seasonal/seasonalsData';
 import { fetchClientsToExport } from '@/tax/exports/exportData';
 import { fetchWithoutAutopay } from '@/settings/payments/invitesData';
-import { readSettings } from '@/settings/screen/load';
+import { fetchSettings } from '@/settings/screen/load';
 import { fetchIssuedInvoices } from '@/tax/accountant/booksData';
 import { loadBasReport } from '@/tax/bas/basData';
 import { fetchReportProfile, loadTaxReport } from '@/tax/loader';
@@ -83,19 +83,19 @@ const { business, people } = businesses.AU;
 const daysAgo = (days: number) => getBusinessDateOffset(getBusinessToday(), -days);
 const fullTaxYear = () => currentMileageTaxYear('AU', daysAgo(365));
 
-/** A client with as much work as any, and one of their visits. */
+/** The client with the most completed jobs, and one of these jobs. */
 interface Usual {
   clientId: string;
   jobId: string;
 }
 
-/** What each screen reads side by side when it opens. A new screen adds its entry. */
+/** What each screen reads in parallel when it opens. Add an entry for each new screen. */
 const SCREENS: Record<string, (businessId: string, usual: Usual) => Promise<unknown>[]> = {
   home: (id) => [
-    readDay(id, getBusinessToday(), getBusinessDayRange(business.tzid)),
+    fetchDay(id, getBusinessToday(), getBusinessDayRange(business.tzid)),
     countArchivedDeclined(id),
   ],
-  'the crew’s run': (id) => [readCrewDay({ businessId: id, memberId: id, day: getBusinessToday() })],
+  'the crew’s run': (id) => [fetchMemberDay({ businessId: id, memberId: id, day: getBusinessToday() })],
   'the bell': (id) => [countAttention({ userId: id, businessId: id, ...currentRights() })],
   'the calendar': (id) => [
     fetchWeek({ businessId: id, member: null, ...windowAround(getBusinessToday(), 84) }, () => true),
@@ -108,11 +108,11 @@ const SCREENS: Record<string, (businessId: string, usual: Usual) => Promise<unkn
     [fetchClientJobs, fetchClientInvoices, fetchClientQuotes, fetchServiceAddresses, fetchContractPlan].map(
       (read) => read(id, clientId),
     ),
-  'a client’s messages': (_id, { clientId }) => [readMessageSources(clientId)],
+  'a client’s messages': (_id, { clientId }) => [fetchMessageSources(clientId)],
   'the clients’ replies': (id) => [fetchUnreadSmsReplies(id)],
   'the seasons': (id) => [loadSeasonals(id)],
-  'the end of the day': () => [readDayToClose(getBusinessToday(), 30)],
-  'the bulk review': () => [readDayToClose(getBusinessToday(), 365)],
+  'the end of the day': () => [fetchDayToClose(getBusinessToday(), 30)],
+  'the bulk review': () => [fetchDayToClose(getBusinessToday(), 365)],
   'the invoices': () => [fetchHistoryPage({ p_search: '', p_status: 'all', p_from: null, p_to: null }, null)],
   'the year’s income': () => [
     fetchHistoryTotals({ p_search: '', p_status: 'paid', p_from: daysAgo(365), p_to: getBusinessToday() }),
@@ -136,7 +136,7 @@ const SCREENS: Record<string, (businessId: string, usual: Usual) => Promise<unkn
   'the wizard’s days': (id) => [
     fetchQuickAddWorkload(id, getBusinessToday(), getBusinessDateOffset(getBusinessToday(), 35)),
   ],
-  'the settings': (id) => [readSettings(id)],
+  'the settings': (id) => [fetchSettings(id)],
   'what the app can do': () => [fetchFeatureStatuses()],
   'the clients without AutoPay': (id) => [fetchWithoutAutopay(id)],
   'the file of all clients': (id) => [fetchClientsToExport(id)],

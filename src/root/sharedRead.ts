@@ -3,9 +3,8 @@ import { onAuthCachesCleared } from '@/core/identity';
 const SERVES_MS = 10_000;
 
 /**
- * Makes a read whose answer is shared by all calls with the same id within seconds: at a start, the boot and each event
- * of the client load the same data. It reads again after a failure, a sign-out, and an empty answer: a new owner may be
- * setting up the business right now.
+ * Calls with the same id share one answer for ten seconds, as the boot and the sign-in events load the same data. Reads
+ * again after a failure, a sign-out or an empty answer: a new owner may be setting up the business.
  */
 export function sharedRead<T>(read: (id: string) => Promise<T>): (id: string) => Promise<T> {
   let last: { id: string; askedAt: number; answer: Promise<T> } | null = null;

@@ -66,15 +66,14 @@ function cachePlace({ tzid, country }: { tzid: string | null; country: string | 
 
 async function ownerRoute(userId: string, role: Role): Promise<RouteName> {
   try {
-    return (await loadOwnProfile(userId)) ? routeForRole(role) : 'Onboarding';
+    return (await checkOnboarded(userId)) ? routeForRole(role) : 'Onboarding';
   } catch (failure) {
     const hasNoProfile = (failure as DataError).code === 'PGRST116';
     return hasNoProfile ? 'Onboarding' : unknownStateRoute(userId, role);
   }
 }
 
-/** Returns whether the owner has set up the business. */
-export const loadOwnProfile = sharedRead(async (userId): Promise<boolean> => {
+export const checkOnboarded = sharedRead(async (userId): Promise<boolean> => {
   const profile = await dataOf(
     getClient()
       .from('profiles')

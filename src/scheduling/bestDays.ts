@@ -42,7 +42,7 @@ export interface BestDay {
   bestSlot: SlotOption | null;
   /** Km to the day's nearest job; missing if the day is empty or the locations are unknown */
   minDistKm?: number;
-  /** The crew member who suits best, where there is a choice: user id and name */
+  /** Set by `findBestDaysMultiOperator`: the crew member who suits best */
   recommendedOperator?: string;
   operatorName?: string | null;
 }
@@ -50,9 +50,9 @@ export interface BestDay {
 export interface BestDayOptions {
   /** Only places where the job really fits */
   availableOnly?: boolean;
-  /** A later day costs no more than an early one. */
+  /** Scores later days like early ones. */
   ignoreDayWeight?: boolean;
-  /** Chooses the place in the run by the route, not by its score. */
+  /** Chooses the place in the run by the route instead of the score. */
   routeDirection?: RouteDirection;
 }
 

@@ -9,7 +9,7 @@ export function calculateOrvaneBonus(km: number): number {
   return km >= gr ? 0 : gb * (1 - km / gr);
 }
 
-/** If the day's nearest job is within so many km, the day may run over by `getOrvaneOverflowMins`. */
+/** Km. If the day's nearest job is closer, the day may run over by `getOrvaneOverflowMins`. */
 export const getOrvaneTightRadius = (): number => getCachedWeights().gt;
 export const getOrvaneMediumRadius = (): number => getCachedWeights().gm;
 /** Km within which nearness is worth a bonus */
@@ -24,17 +24,17 @@ interface ClusterJob extends MaybePlaced {
   address_text?: string | null;
 }
 
-/** Of an Australian address such as "12 Smith St, Paddington QLD 4064" */
+/** Reads only Australian addresses, such as "12 Smith St, Paddington QLD 4064". */
 const extractSuburb = (address?: string | null): string | null => SUBURB.exec(address ?? '')?.[1] ?? null;
 
-/** The suburb, else a square of about a kilometre. */
+/** The suburb, or a map square of about a kilometre. */
 export function getJobCluster({ address_text, lat, lng }: ClusterJob): string {
   const suburb = extractSuburb(address_text);
   if (suburb) return `SUBURB:${suburb.toUpperCase()}`;
   return hasNumbers({ lat, lng }) ? `GRID:${lat!.toFixed(2)}_${lng!.toFixed(2)}` : UNKNOWN;
 }
 
-/** How often a run enters another cluster, also one that it was in before. Jobs without a cluster are ignored. */
+/** How often a run enters a cluster; coming back to one counts again. Jobs without a cluster are ignored. */
 export function countClusterSegments(jobs: readonly ClusterJob[]): number {
   const clusters = jobs.map(getJobCluster).filter((cluster) => cluster !== UNKNOWN);
   const entered = clusters.filter((cluster, index) => cluster !== clusters[index - 1]);

@@ -14,8 +14,8 @@ const backend = freshBackend();
 const NOWHERE = { lat: 0, lng: 0 };
 
 /**
- * Returns the day on which the next visit of a weekly series is booked, if its usual day has this length and these
- * jobs.
+ * Books a weekly series. Its next visit is due on a day with these jobs and `length` working minutes. Returns the day
+ * that this visit gets.
  */
 async function bookNext(
   clients: ReturnType<typeof aClient>[],
@@ -89,7 +89,7 @@ test('a weekday without a length has the usual one for both', async () => {
   expect(await bookNext([client], [longest], null)).toBe(day(10));
   expect(await bookNext([client], [longest + 1], null)).toBe(day(11));
 
-  // The app plans a new frequency with these working days.
+  // When a frequency changes, the app plans with these working days.
   const app = await backend.clientFor('owner');
   const { data: book } = await app.rpc('frequency_change_candidates').throwOnError();
   const ofWeekday = { dow: new Date(day(10)).getUTCDay(), max_minutes: USUAL_DAY_MINUTES };

@@ -4,7 +4,7 @@ export interface MapPoint {
   lng: number;
 }
 
-/** Whether the coordinates are possible. Unlike in `isPlaced`, 0, 0 counts. */
+/** Whether the coordinates are possible. Unlike `isPlaced`, it accepts 0, 0. */
 export function validMapPoint(point: unknown): point is MapPoint {
   const { lat, lng } = (point ?? {}) as Record<keyof MapPoint, unknown>;
   return isWithin(lat, 90) && isWithin(lng, 180);

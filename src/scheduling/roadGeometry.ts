@@ -8,9 +8,9 @@ import { keepRoads, readKeptRoads } from './keptRoads';
 
 /** The roads of a run, for its map. */
 export interface RoadGeometry {
-  /** "disabled" while the backend has no roads to offer; "unavailable" for any other reason. */
+  /** "disabled" while the backend offers no roads; "unavailable" after any other failure. */
   status: 'ready' | 'disabled' | 'unavailable';
-  /** The road from each point of the run to the next. One without a road is empty. */
+  /** The road from each point of the run to the next; empty if there is none. */
   legs: MapPoint[][];
 }
 
@@ -33,7 +33,7 @@ interface RunningRequest {
 }
 const running = new Map<string, RunningRequest>();
 
-/** Whose roads they are: backend, business and member. */
+/** Roads are kept apart by backend, business and member. */
 const routeGeometryScope = (): string =>
   [getClientRegion(), getCachedBusinessId(), getCachedUserId()].join(':');
 

@@ -6,13 +6,13 @@ import type { MapPoint } from './mapPoint';
 
 /** How long the drives between some points take. */
 export interface RoadTable {
-  /** Seconds from point to point, a row for each start. A drive that isn't known may be missing. */
+  /** Seconds from point to point, a row for each start. Unknown drives are null or missing. */
   durations: (number | null)[][];
   distances: (number | null)[][] | null;
   /** Drives that are known; at least one */
   knownPairs: number;
   fetchedElements: number;
-  /** The server may look up no more drives for now. */
+  /** The server has used up its look-ups for now. */
   budgetHit: boolean;
 }
 
@@ -45,8 +45,8 @@ let pausedUntil = 0;
 export const resetRoadTableMemo = (): void => void (pausedUntil = 0);
 
 /**
- * The drives between all points; null if they are unavailable. With `requireRoads` it throws one of the two errors
- * above instead, unless the server offers no roads at all.
+ * The drives between all points; null if they are unavailable. With `requireRoads` it throws instead, unless the server
+ * offers no roads at all.
  */
 export async function fetchRoadTable(
   points: readonly MapPoint[],
@@ -96,8 +96,7 @@ export async function fetchRoadTable(
 }
 
 /**
- * The metres by road from each point to the next, null for a leg without a road. Null as a whole if the server can't
- * tell.
+ * The metres by road from each point to the next, null for a leg without a road. Returns null if the server can't tell.
  */
 export async function fetchLegDistances(points: readonly MapPoint[]): Promise<(number | null)[] | null> {
   if (points.length < 2 || points.length > MOST_POINTS || !(await isOnline())) return null;

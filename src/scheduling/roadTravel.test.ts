@@ -25,7 +25,7 @@ test.each([
   else expect(fitted).toBeCloseTo(rate);
 });
 
-/** Every kilometre of the way takes that long. */
+/** A table in which each kilometre takes `minsPerKm`. */
 const tableOf = (points: { lat: number; lng: number }[], minsPerKm: number) => ({
   durations: points.map((from) => points.map((to): number | null => crowKm(from, to) * minsPerKm * 60)),
 });

@@ -13,7 +13,7 @@ test.for([12, 60])('a day of %i stops', async (count, { bench }) => {
   }));
   const ours = () => orderRoundTrip(stops, home).ids.map((id) => stops[Number(id)]!);
 
-  // It works on a plane, and goes round from the first point.
+  // `salesman.js` plans a round trip from the first point, on a flat map.
   const places = [home, ...stops];
   const narrowing = Math.cos((home.lat * Math.PI) / 180);
   const points = places.map(({ lat, lng }) => new Point(lng * narrowing, lat));

@@ -6,7 +6,7 @@ import { orderRoundTrip, orderRoute, orderRouteSegment, type RouteCost, type Sto
 const home = { lat: 0, lng: 0 };
 const depot = { lat: 1, lng: 1 };
 
-// However busy this machine is, the time is up only where a test says so.
+// On a busy machine too, the solver's time runs out only where a test says so.
 const clock = vi.spyOn(performance, 'now');
 beforeEach(() => void clock.mockReturnValue(0));
 afterEach(() => void clock.mockReset());
@@ -129,7 +129,7 @@ test('when the time is up, the run is whole but not polished', () => {
   expect(ids.sort()).toEqual(stops.map(({ id }) => id).sort());
 });
 
-/** Named by their distance from home; their ring road leads past the near one first. */
+/** These stops lie on a ring road, which passes the near one first. */
 const ring = { near: { lat: 1, lng: 0.5 }, middle: { lat: 1.5, lng: 1.5 }, far: { lat: 0.5, lng: 3 } };
 const oneWayRing: RouteCost = (from, to) => (to === home || to.lng > from.lng ? 1 : 10);
 /** Both ends are equally far, and the second stop is farther than the third. */

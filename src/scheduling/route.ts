@@ -37,7 +37,6 @@ export function haversineKm(a: MapPoint, b: MapPoint): number {
   return EARTH_DIAMETER_KM * Math.atan2(Math.sqrt(h), Math.sqrt(1 - h));
 }
 
-/** The same in metres */
 export const haversineM = (a: MapPoint, b: MapPoint): number => haversineKm(a, b) * 1000;
 
 /** The order of a run that leaves home and comes back. */
@@ -149,7 +148,7 @@ function untangled(order: number[], leg: (from: number, to: number) => number): 
 const idsOf = (points: readonly MapPoint[], order: readonly number[]): string[] =>
   order.map((index) => (points[index] as Stop).id);
 
-/** So that an answer doesn't depend on the order in which the stops are given. */
+/** Makes a route independent of the order in which its stops are given. */
 export const inIdOrder = <Item extends { id: string }>(stops: readonly Item[]): Item[] =>
   [...stops].sort((a, b) => compareTexts(a.id, b.id));
 

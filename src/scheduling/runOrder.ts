@@ -17,6 +17,6 @@ export const compareRunOrder = (a: InRunOrder, b: InRunOrder): number =>
 /** The `sort_order` that puts a job last on a day whose jobs couldn't be read. */
 export const UNCHECKED_APPEND_SORT_ORDER = 1_000_000;
 
-/** A short stop, of which the business does many: `highVolume` has the names of such services. */
+/** Route stops are short visits, of which a business does many. `highVolume` names their services. */
 export const isRouteStop = (job: Pick<Job, 'service_type'>, highVolume: ReadonlySet<string>): boolean =>
   [...highVolume].some((name) => serviceKey(name) === serviceKey(job.service_type));

@@ -27,7 +27,7 @@ export interface RunEntry extends InRunOrder, MaybePlaced {
   clientName?: string | null;
 }
 
-/** The run's day and the business's zone. Real starts and ends count only with both. */
+/** The run's day and the business's zone. Recorded starts and ends count only if both are set. */
 export interface RunDay {
   date?: string | null;
   tzid?: string | null;
@@ -40,7 +40,7 @@ export interface Stop<Entry extends RunEntry = RunEntry> {
   duration: number;
   /** Nobody drives there. */
   isBlock: boolean;
-  /** Worked on that day, or completed: its times are facts. */
+  /** Completed, or begun on the run's day. Its recorded times count. */
   isDone: boolean;
   actualStart: number | null;
   actualEnd: number | null;
@@ -92,7 +92,7 @@ const isOutside = (minute: number | null): boolean => minute !== null && (minute
 function minuteOfDay(stamp: string | null | undefined, { date, tzid }: RunDay): number | null {
   if (!stamp || !date || !tzid) return null;
   try {
-    // The stamp's own offset counts; one without any is on the business's clock.
+    // A stamp without an offset is on the business's clock.
     const at = Temporal.ZonedDateTime.from(`${stamp}[${tzid}]`, { offset: 'use' });
     const days = Temporal.PlainDate.from(date).until(at.toPlainDate()).days;
     return days * DAY + at.hour * 60 + at.minute + at.second / 60;

@@ -5,7 +5,7 @@ import { getHomeDayCapacity, getRunWorkload } from './runWorkload';
 
 beforeEach(() => rememberRoadTravel([], { durations: [] }));
 
-// Stops lie 4 km apart, the first as far from home: ten minutes each.
+// Each drive out is 4 km long, and takes ten minutes.
 test.each([
   ['no jobs', aRun(), home, [0, 0, 0]],
   ['there and back', aRun({}, {}), home, [60, 10 + 10 + 16, 0]],

@@ -3,6 +3,7 @@ import { isoDayWeekday } from '@/core/businessDay';
 import { isOneOf, SKIPPED_STATUSES } from '@/core/states';
 import { getDayCapacity, getMaxMinutesForDay, type CapacityMap, type DayCapacity } from './capacity';
 import { cachedRoadSeconds } from './roadTravel';
+import { isInFilter, type PersonFilter } from './runLead';
 import { compareRunOrder } from './runOrder';
 import type { RunEntry } from './runStops';
 import { estimateTravelMinutes, getTravel, isPlaced, type MaybePlaced } from './travel';
@@ -25,10 +26,7 @@ export interface WorkloadEntry extends RunEntry {
   helper_id?: string | null;
 }
 
-/** Whose jobs count: a member's id, null for jobs without a worker, undefined for everyone's. */
-export type HomeCrewFilter = string | null | undefined;
-
-/** Each worker drives a run of their own; `fallbackAssignee` also does what is assigned to nobody. */
+/** Each worker drives a run of their own. `fallbackAssignee` also does the unassigned jobs. */
 export function getRunWorkload(
   jobs: readonly WorkloadEntry[],
   home?: MaybePlaced | null,
@@ -84,17 +82,17 @@ function legBetween(from?: MaybePlaced | null, to?: MaybePlaced | null) {
     : { mins: seconds / 60 + estimateTravelMinutes(0), isFallback: false };
 }
 
-/** How full a day is for those whom the home screen shows */
+/** How full a day is for the people whom the home screen shows */
 export function getHomeDayCapacity(
   date: string,
   jobs: readonly WorkloadEntry[],
   capacityByWeekday: CapacityMap | null | undefined,
   home: MaybePlaced | null | undefined,
   fallbackAssignee: string | null | undefined,
-  crewFilter?: HomeCrewFilter,
+  crewFilter?: PersonFilter,
 ): DayCapacity {
   const shown = jobs.filter((job) => inHomeCrewScope(job, crewFilter));
-  // What a member helps with lies on the same run as their own jobs.
+  // Jobs at which a member helps are part of their run.
   const runs = crewFilter ? shown.map((job) => ({ ...job, assigned_to: crewFilter })) : shown;
   return capacityOfRuns(
     getRunWorkload(runs, home, fallbackAssignee),
@@ -102,11 +100,4 @@ export function getHomeDayCapacity(
   );
 }
 
-export function inHomeCrewScope(
-  job: Pick<WorkloadEntry, 'assigned_to' | 'helper_id'>,
-  crewFilter?: HomeCrewFilter,
-): boolean {
-  if (crewFilter === undefined) return true;
-  if (crewFilter === null) return !job.assigned_to;
-  return job.assigned_to === crewFilter || job.helper_id === crewFilter;
-}
+export const inHomeCrewScope = isInFilter;

@@ -36,7 +36,7 @@ export interface SlotOption {
   fixed_start_time?: string | null;
   /** The stop right after the place, if its time is locked */
   beforeAnchor?: SlotAnchor;
-  /** The stop right before it, likewise */
+  /** The stop right before the place, if its time is locked */
   afterAnchor?: SlotAnchor;
 }
 
@@ -79,7 +79,7 @@ export function dayLimits({ date, tzid }: RunDay) {
 
 /**
  * Continues today's run from `now`: no remaining stop begins earlier. Missed appointments lose their fixed time. Jobs
- * that were passed over take their time before the next stop.
+ * that were passed over are done before the next stop.
  */
 export function resumeRunAt(now: number | null, stops: readonly Stop[], runStart: number) {
   if (now === null) return { stops, runStart };

@@ -64,7 +64,7 @@ test.each([
   );
 });
 
-// At five past two on Thursday, where the business is.
+// For the business it is Thursday, 14:05.
 const [yesterday, today, tomorrow] = ['2025-04-09', '2025-04-10', '2025-04-11'];
 const done = {
   status: 'completed',

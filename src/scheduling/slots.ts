@@ -23,7 +23,7 @@ const DAY = 24 * 60;
 const BETTER_RETURN_MINUTES = 5;
 
 /**
- * All places of a day. Those where the job fits come first: after now, before closing and without a clash. In the
+ * The places for a job in a day's run, first those where it fits: after now, before closing and without a clash. In the
  * others, the user must settle the time.
  */
 export function buildQuickAddSlotOptions(
@@ -98,7 +98,6 @@ export const buildAvailableSlotOptions = (
   ...day: Parameters<typeof buildQuickAddSlotOptions>
 ): SlotOption[] => buildQuickAddSlotOptions(...day).filter((option) => !isManual(option));
 
-/** The place that costs least */
 export const pickSuggestedSlot = (options: readonly SlotOption[]): SlotOption | null =>
   options.length ? leastBy(options, (option) => option.efficiency_score) : null;
 

@@ -8,8 +8,8 @@ const POLISH_BUDGET_MS = 400;
 const LONGEST_MOVED_STRETCH = 3;
 
 /**
- * What each leg costs, row by row: that from point i to point j stands at i * size + j. The start is
- * point 0, the end the last one, and the stops lie between.
+ * The cost of the leg from point i to point j is at i * size + j. Point 0 is the start, the last point is the end, and
+ * the stops lie between.
  */
 export interface CostMatrix {
   size: number;
@@ -43,8 +43,8 @@ export function pathCost({ size, costs }: CostMatrix, order: readonly number[]):
 }
 
 /**
- * For each set of stops and each last one of them, the cheapest way to visit them all, built up from
- * smaller sets. A set is a number with a bit for each of its stops.
+ * Finds the cheapest way through each set of stops, for each stop that can come last, from the results of smaller sets.
+ * A set is a number with a bit for each stop.
  */
 function exactOrder({ size, costs }: CostMatrix): number[] {
   const stops = size - 2;
@@ -111,8 +111,7 @@ function nearestNeighbours({ size, costs }: CostMatrix): number[] {
 function polish({ size, costs }: CostMatrix, order: readonly number[]): Omit<Path, 'exact'> {
   const route = [0, ...order, size - 1];
   const stops = order.length;
-  // The cost of driving from the start up to each position, and the same way back. So a stretch costs one
-  // subtraction, however long it is.
+  // The cost of driving from the start to each position, and back. So the cost of any stretch is one subtraction.
   const forth = new Float64Array(size);
   const back = new Float64Array(size);
   const leg = (from: number, to: number) => costs[route[from]! * size + route[to]!]!;

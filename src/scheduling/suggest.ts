@@ -7,7 +7,7 @@ import type { RunEntry } from './runStops';
 import type { SlotOption } from './slotOption';
 import { isPlaced, SAME_ADDRESS_KM, type MaybePlaced } from './travel';
 
-/** On days with more jobs that have a location, the cheapest detour decides. */
+/** If more jobs than this have a location, the cheapest detour decides. */
 const ROUTE_ENGINE_MAX_JOBS = 10;
 
 const NEW_JOB = '__NEW_JOB__';
@@ -45,8 +45,8 @@ export function suggestQuickAddSlot(
     return { slot: cheapestInsertion(free, run, newJob, home, direction), basis: 'insertion' };
 
   const { insertIndex } = pickInsertIndex(run, newJob, home, direction);
-  // `insertIndex` is that of an ideal route, which few runs follow. A place beside work at the same address wins:
-  // nobody leaves and comes back.
+  // `insertIndex` assumes an ideal route, which few runs follow. A place next to work at the same address wins: nobody
+  // has to come back.
   const isThere = (job?: RunEntry) =>
     isPlaced(job) && job.status !== 'completed' && haversineKm(job, newJob) < SAME_ADDRESS_KM;
   const beside = free.filter((slot) => isThere(run[slot.insertIndex - 1]) || isThere(run[slot.insertIndex]));

@@ -10,7 +10,7 @@ const DAY_MINUTES = 24 * 60;
 
 type Minutes = number | null | undefined;
 
-/** Whether it is a time such as "07:30". */
+/** Whether a text is a time such as "07:30". */
 export const isOfferTime = isValidTimeHHMM;
 
 /** The minute of the day in a text such as "7:30" or "07:30:00". */
@@ -20,13 +20,13 @@ export function timeToMinutes(text: string | null | undefined): number | null {
   return total < DAY_MINUTES ? total : null;
 }
 
-/** "07:30" for 450. Past midnight it begins again. */
+/** "07:30" for 450, and "00:30" for 1470. */
 export const slotStartTime = (minutes: Minutes): string | null =>
   typeof minutes === 'number' && Number.isFinite(minutes) && minutes >= 0
     ? minutesToTimeStr(minutes % DAY_MINUTES)
     : null;
 
-/** Only slots with a settled time count. Of two that are as near, the first in the list. */
+/** Ignores slots whose time the user must still set. If two are equally near, returns the first. */
 export function nearestSlotByStart<Slot extends Pick<SlotOption, 'start_min' | 'flags'>>(
   slots: readonly Slot[],
   minutes: number,

@@ -22,7 +22,7 @@ import type {
   SeasonalVisit,
 } from './types';
 
-// The business's offers and plans of seasons as one list of agreements, and what the screens show of it.
+// Merges the business's season offers and plans into one list of agreements, for the screens.
 
 type Quote = Pick<SeasonalQuote, 'status' | 'accepted_at' | 'quote_meta'>;
 
@@ -32,7 +32,7 @@ export const visibleAcceptedQuotes = <Row extends Quote>(quotes: readonly Row[])
 
 const seasonEndDate = lastVisitDate;
 
-/** A declined bill counts as overdue at once. `today` is the business's day. */
+/** A bill whose payment failed is overdue at once. `today` is the business's day. */
 export const isOverdueBill = (bill: Parameters<typeof isOverdue>[0], today: string): boolean =>
   (bill.status === 'failed' && !bill.paid_at) || isOverdue(bill, today);
 
@@ -44,7 +44,7 @@ interface SeasonRows {
   /** By id. */
   clients: Readonly<Record<string, SeasonalClient | undefined>>;
   savedPayments?: readonly SavedPayment[];
-  /** The business's day. */
+  /** Today, in the business's time zone. */
   today: string;
 }
 
@@ -183,7 +183,7 @@ function offerStanding({ status, accepted_at }: SeasonalQuote): Standing {
   return { stage: accepted_at ? 'book' : 'sent', endedReason: null };
 }
 
-/** Offers and plans name these alike. */
+/** The fields that offers and plans have in common. */
 const ofTerms = (terms: SeasonalPlan | SeasonalQuoteTerms) => ({
   serviceType: terms.service_type,
   frequency: terms.frequency,
@@ -260,7 +260,7 @@ export type SeasonalSection = (typeof SECTION_ORDER)[number];
 const sectionForStage = (stage: SeasonalStage): SeasonalSection =>
   stage === 'book' || stage === 'attention' ? 'needs' : stage;
 
-/** Without the sections that would be empty. */
+/** Leaves out empty sections. */
 export const groupAgreements = (
   agreements: readonly SeasonalAgreement[],
 ): { section: SeasonalSection; data: SeasonalAgreement[] }[] =>

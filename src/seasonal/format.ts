@@ -12,7 +12,7 @@ type Text = string | null | undefined;
 /** "5 Mar", with the year unless it is this one. Empty for an invalid date. */
 export const shortDate = (text: Text): string => written(text, { day: 'numeric', month: 'short' });
 
-/** "Thu 5 Mar", else like `shortDate`. */
+/** "Thu 5 Mar", otherwise like `shortDate`. */
 export const visitDate = (text: Text): string =>
   written(text, { weekday: 'short', day: 'numeric', month: 'short' });
 
@@ -38,7 +38,7 @@ function written(text: Text, parts: Intl.DateTimeFormatOptions): string {
   return dayInWords(day, isThisYear ? parts : { ...parts, year: 'numeric' }, getDateLocale());
 }
 
-/** A plain day, or a moment's day on the phone. */
+/** A plain day as it is, or a moment's day in the phone's time zone. */
 function dayOnPhone(text: Text): string | null {
   const day = text?.slice(0, 10);
   if (!text || !isIsoDay(day)) return null;

@@ -21,12 +21,12 @@ export interface SeasonVisits {
 export interface BillingSchedule {
   /** How many monthly bills there are. */
   totalPayments: number;
-  /** For each bill but the last. */
+  /** For every bill except the last. */
   monthlyAmountCents: number;
   seasonTotalCents: number;
   firstBillingDate: string;
   lastBillingDate: string;
-  /** The rest, for the last bill. The others are rounded up, so it can be 0 or less. */
+  /** What is left for the last bill. The other bills are rounded up, so this can be 0 or less. */
   lastBillCents: number;
 }
 
@@ -91,7 +91,7 @@ export const defaultSeasonFinish = (firstVisit: Text): string | null =>
 export const latestSeasonFinish = (firstVisit: Text): string | null =>
   isIsoDay(firstVisit) ? getBusinessDateOffset(firstVisit, MAX_SEASON_DAYS) : null;
 
-/** A bill on each billing day from the first visit to the last. If there is none, one on the next. */
+/** A bill on each billing day from the first visit to the last, or else one on the next billing day. */
 export function computeBillingSchedule(
   firstVisit: string,
   billingDay: BillingDay,
@@ -117,7 +117,7 @@ export function computeBillingSchedule(
   };
 }
 
-/** Null if one of the two days is missing. */
+/** Null without a valid `firstVisit` and `finish`. */
 export function seasonReview(choices: SeasonChoices): SeasonReview | null {
   const { firstVisit, frequency, finish, visitPriceCents, billingDay } = choices;
   const season = deriveSeasonVisits(firstVisit, frequency, finish);

@@ -12,7 +12,7 @@ import { seasonProblem, seasonReview } from './schedule';
 const backend = freshBackend();
 
 const seasons = fc.record({
-  // Over a leap year, and often on or beside a billing day.
+  // Days in and around a leap year, often on or next to a billing day.
   firstVisit: fc.oneof(
     fc.nat(800).map((days) => getBusinessDateOffset('2095-01-01', days)),
     fc.constantFrom('2095-12-31', '2096-01-01', '2096-01-15', '2096-01-16', '2096-01-31', '2096-02-29'),

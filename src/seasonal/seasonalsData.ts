@@ -20,7 +20,7 @@ const PLAN_COLUMNS = `id, client_id, origin_quote_id, root_job_id, service_type,
   visits_completed, visit_price_cents, monthly_amount_cents, season_total_cents, total_payments, payments_made,
   amount_billed_cents, billing_day, next_billing_date, billing_status, created_at`;
 
-const readOffers = (who: object) =>
+const fetchOffers = (who: object) =>
   dataOf(
     getClient()
       .from('invoices')
@@ -32,7 +32,7 @@ const readOffers = (who: object) =>
     READ_MS,
   );
 
-const readPlans = (who: object) =>
+const fetchPlans = (who: object) =>
   dataOf(
     getClient()
       .from('seasonal_plans')
@@ -52,7 +52,7 @@ const readPlans = (who: object) =>
     READ_MS,
   );
 
-const readAuthorities = (businessId: string, client: object) =>
+const fetchAuthorities = (businessId: string, client: object) =>
   dataOf(
     getClient()
       .from('payment_authorities')
@@ -64,13 +64,13 @@ const readAuthorities = (businessId: string, client: object) =>
   );
 
 /** Sends three requests at once, however many seasons there are. */
-async function readSeasonals(businessId: string, clientId: string): Promise<SeasonalAgreement[]> {
+async function fetchSeasonals(businessId: string, clientId: string): Promise<SeasonalAgreement[]> {
   const client = clientId ? { client_id: clientId } : {};
   const [offers, plans, savedPayments] = await Promise.all([
-    readOffers({ user_id: businessId, ...client }),
-    readPlans({ user_id: businessId, ...client }),
+    fetchOffers({ user_id: businessId, ...client }),
+    fetchPlans({ user_id: businessId, ...client }),
     // The agreements can be shown without AutoPay.
-    readAuthorities(businessId, client).catch(() => []),
+    fetchAuthorities(businessId, client).catch(() => []),
   ]);
   const clients = [...offers, ...plans].flatMap((row) => row.client ?? []);
   return buildAgreements({
@@ -94,7 +94,7 @@ let running: { key: string; isFresh: () => boolean; found: Promise<SeasonalAgree
 export function loadSeasonals(businessId: string, clientId = ''): Promise<SeasonalAgreement[]> {
   const key = `${businessId}:${clientId}`;
   if (running?.key === key && running.isFresh()) return running.found;
-  const load = { key, isFresh: trackFreshness(), found: readSeasonals(businessId, clientId) };
+  const load = { key, isFresh: trackFreshness(), found: fetchSeasonals(businessId, clientId) };
   const forget = () => {
     if (running === load) running = undefined;
   };

@@ -142,7 +142,7 @@ export type SavedPayment = Pick<Row<'payment_authorities'>, 'client_id' | 'is_pa
 /** "over_limit": the monthly bill is above the client's AutoPay limit. */
 export type AutoPayState = 'on' | 'paused' | 'over_limit';
 
-/** The figures of a running plan from which its contract is written. */
+/** The figures of a season or its offer from which the contract is written. */
 export type ContractPlanSeed = Pick<
   Row<'seasonal_plans'>,
   | 'id'

@@ -6,14 +6,14 @@ import { isOverdueBill, planStanding } from './agreements';
 import { BILLING_STATES } from '@/core/states';
 
 /**
- * Counts the seasons to book and those with an overdue bill. Every open app asks each minute, so those over and paid
- * aren't read.
+ * Counts the seasons to book and those with an overdue bill. Every open app asks each minute, so seasons that are over
+ * and paid aren't read.
  */
 export async function countWaitingSeasons(businessId: string): Promise<number> {
   const [offers, unbooked, unpaid] = await Promise.all([
-    readUnplanned(businessId),
-    readUnbooked(businessId),
-    readUnpaid(businessId),
+    fetchUnplanned(businessId),
+    fetchUnbooked(businessId),
+    fetchUnpaid(businessId),
   ]);
   const agreed = offers.filter(({ quote_meta }) => seasonalQuoteTerms(quote_meta));
   const today = getBusinessToday();
@@ -26,7 +26,7 @@ export async function countWaitingSeasons(businessId: string): Promise<number> {
 }
 
 /** The accepted offers that have no plan yet. */
-const readUnplanned = (businessId: string) =>
+const fetchUnplanned = (businessId: string) =>
   dataOf(
     getClient()
       .from('invoices')
@@ -39,7 +39,7 @@ const readUnplanned = (businessId: string) =>
       .is('plan', null),
   );
 
-const readUnbooked = (businessId: string) =>
+const fetchUnbooked = (businessId: string) =>
   dataOf(
     getClient()
       .from('seasonal_plans')
@@ -49,7 +49,7 @@ const readUnbooked = (businessId: string) =>
       .is('root_job_id', null),
   );
 
-const readUnpaid = (businessId: string) =>
+const fetchUnpaid = (businessId: string) =>
   dataOf(
     getClient()
       .from('seasonal_plans')

@@ -3,7 +3,7 @@ import { useHasOperators } from '@/app/useHasOperators';
 import { t } from '@/i18n/messages';
 import { SettingRow } from '@/app/ui/SettingRow';
 
-/** Leads to the team. The menu has no way there until there is crew. */
+/** Opens the team, which the menu lists only once there is a crew. */
 export function TeamRow() {
   const hasCrew = useHasOperators();
   return (

@@ -69,7 +69,7 @@ export interface WeekForm {
   /** The standard daily limit, as typed. */
   defaultHours: string;
   useCustomSchedule: boolean;
-  /** Seven days, or none before the first load. */
+  /** Always seven days. */
   userSchedule: ScheduleDay[];
   briefingEnabled: boolean;
   briefingTime: string;
@@ -112,7 +112,7 @@ export interface SettingsState extends WeekForm {
   /** Why the last load failed, in words, or empty. */
   failure: string;
   isSaving: boolean;
-  /** How often "All changes saved" was to be shown. */
+  /** Rises each time "All changes saved" should appear. */
   savedBanners: number;
 }
 
@@ -127,7 +127,7 @@ export interface SettingsStore {
   runSettingsSave: () => Promise<void>;
   /** Saves all waiting edits. Returns false when that failed, after telling the user. */
   saveAll: () => Promise<boolean>;
-  /** For a view or screen that closes: begins to save, and tells the user of a field that keeps it from saving. */
+  /** Call it when a view or screen closes. Begins to save, and tells the user if a field prevents that. */
   leave: () => void;
   markSettingsDirty: () => void;
   showSavedBanner: () => void;

@@ -20,7 +20,7 @@ test('an owner invites an accountant once, and revokes the access', async () => 
   render(<AccountantSection />);
   await screen.findByText('INVITE ACCOUNTANT');
   expect(isOff('Send Invite')).toBe(true);
-  // Whoever has the mistyped address would read the books.
+  // Otherwise a stranger with the mistyped address could read the books.
   type('Accountant email', 'ada@gmial.com');
   press('Did you mean ada@gmail.com?');
   expect(screen.getByRole('textbox', { name: 'Accountant email' })).toHaveProperty('value', 'ada@gmail.com');

@@ -11,11 +11,10 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
 import { useBusy } from '@/app/ui/useOneAtATime';
-import { useBusinessId } from '@/app/useBusinessId';
 import { getIsoDateInTz, resolveBusinessTz } from '@/core/businessDay';
 import { humanizeDbError } from '@/core/dbErrors';
 import { confirmDialog } from '@/core/dialogs';
-import { getCachedCountry } from '@/core/identity';
+import { currentBusinessId, getCachedCountry } from '@/core/identity';
 import { isDuplicateKey } from '@/core/net';
 import { settings } from '@/core/settings';
 import { mediumDay } from '@/i18n/dates';
@@ -65,7 +64,7 @@ function InvitationRow({ id, accountant_email, accountant_name, invited_at, onRe
       destructive: true,
     });
     if (!isSure) return;
-    // A failure shows by itself: the accountant stays in the list.
+    // After a failure, the accountant simply stays in the list.
     await revokeInvitation(id).then(onRevoked, () => {});
   }
 
@@ -84,7 +83,7 @@ function InvitationRow({ id, accountant_email, accountant_name, invited_at, onRe
 
 function InviteForm({ hasOthers, onTried }: { hasOthers: boolean; onTried: () => void }) {
   const texts = useTextStyles();
-  const businessId = useBusinessId();
+  const businessId = currentBusinessId();
   const [email, setEmail] = useState('');
   const [name, setName] = useState('');
   const [error, setError] = useState('');
@@ -100,7 +99,7 @@ function InviteForm({ hasOthers, onTried }: { hasOthers: boolean; onTried: () =>
     } catch (failure) {
       setError(isDuplicateKey(failure) ? t('settings.accountantAlreadyInvited') : humanizeDbError(failure));
     }
-    // Also after a failure: the answer alone may have been lost, or another phone has sent the invitation.
+    // Reloads the list even after a failure, as the invitation may exist already.
     onTried();
   }
 

@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 
-/** Row security shows owners the invitations of their own business alone. */
+/** Row security only shows owners the invitations of their own business. */
 export const fetchInvitations = () =>
   dataOf(
     getClient()

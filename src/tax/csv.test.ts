@@ -19,7 +19,7 @@ const row = (fields: Partial<IncomeRow> = {}): IncomeRow => ({
   ...fields,
 });
 
-/** Without the mark and the header */
+/** Without the header */
 const linesOf = (csv: string) => csv.split('\n').slice(1, -1);
 const incomeLine = (fields: Partial<IncomeRow>, country = 'AU') =>
   linesOf(generateIncomeCSV([row(fields)], true, country))[0];

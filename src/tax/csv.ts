@@ -14,7 +14,7 @@ import type { IncomeRow, ReportExpense } from './types';
 
 // The files that a business hands to its accountant
 
-/** The income rows of a report, one line for each job, invoice and refund. */
+/** A report's income. Jobs on the same invoice share a line. */
 export function generateIncomeCSV(
   rows: readonly IncomeRow[],
   isRegistered: boolean,
@@ -46,10 +46,10 @@ function incomeLine(row: IncomeRow, terms: TaxTerms, hasProvincialTax: boolean):
   ];
 }
 
-/** Unlike the report's figures, the file estimates the fee of a card payment also where the client bore it. */
+/** Unlike the report, the file also estimates card fees that the client bore. */
 function feeAndNet(row: IncomeRow, total: number, { country }: TaxTerms): { fee: number; net: number } {
   const invoice = embeddedRow(row.invoice);
-  // Negative for a refund that brought the fee back.
+  // Negative if the processor gave the fee back with a refund.
   const fee = readAmount(invoice?.stripe_fee);
   if (fee) return { fee, net: total - fee };
   return row.stripe_payment_intent_id
@@ -108,7 +108,7 @@ export function withSource(csv: string, source: Source, country?: string | null)
 const fileOf = (header: string, lines: readonly string[][]): string =>
   `${header}\n${lines.map((cells) => cells.join()).join('\n')}\n`;
 
-/** The day of a moment in the business's zone. A value that is a day already stays. */
+/** Turns a moment into its day in the business's time zone. A day stays as it is. */
 export function dayCell(value: string | null): string {
   if (isIsoDay(value)) return value;
   return value && !Number.isNaN(Date.parse(value)) ? getIsoDateInTz(resolveBusinessTz(), value) : '';

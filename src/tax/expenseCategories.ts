@@ -2,8 +2,8 @@ import type { IconName } from '@/app/ui/Icon';
 import { round2Money } from '@/core/money';
 import { t, type TextKey } from '@/i18n/messages';
 
-// The expense categories, and where each belongs on the owner's income-tax return. Names of lines stay in
-// English, as the forms have them. It is a default that the screens ask the accountant to confirm.
+// The expense categories, and each one's usual line on the owner's income-tax return. The lines' names stay in English,
+// like the forms.
 
 const TAX_LINE_COUNTRIES = ['US', 'AU', 'GB'] as const;
 export type TaxLineCountry = (typeof TAX_LINE_COUNTRIES)[number];
@@ -48,7 +48,7 @@ const GB_PREMISES = gb('Rent, rates, power and insurance costs');
 const GB_STAFF = gb('Wages, salaries and other staff costs');
 const GB_TRAVEL = gb('Car, van and travel expenses');
 
-/** In the order in which they are offered. A category without a line in a country isn't offered there. */
+/** In the order in which the app offers them. Each is only offered in countries for which it has a line. */
 const CATEGORIES = {
   supplies: {
     icon: 'leaf-outline',
@@ -170,7 +170,7 @@ const byKey = new Map<string, ExpenseCategory>(
   EXPENSE_CATEGORIES.map((category) => [category.key, category]),
 );
 
-/** What a vendor's rule has in place of a category when its purchases are no business expenses. */
+/** In a vendor's rule, the category of purchases that aren't business expenses. */
 export const NOT_BUSINESS_KEY = 'not_business';
 
 /** The country whose tax return we know; null for others. */
@@ -179,7 +179,7 @@ function toTaxLineCountry(country: string | null | undefined): TaxLineCountry | 
   return TAX_LINE_COUNTRIES.find((known) => known === (code === 'UK' ? 'GB' : code)) ?? null;
 }
 
-/** The categories that are offered in a country. Where we know no tax return, as in New Zealand, Australia's. */
+/** Countries whose tax return we don't know, such as New Zealand, get Australia's categories. */
 export function getExpenseCategories(country: string | null | undefined): ExpenseCategory[] {
   const place = toTaxLineCountry(country) ?? 'AU';
   return EXPENSE_CATEGORIES.filter(({ taxLines }) => taxLines[place]);
@@ -188,7 +188,7 @@ export function getExpenseCategories(country: string | null | undefined): Expens
 export const getExpenseCategory = (key: string | null | undefined): ExpenseCategory | null =>
   byKey.get(key ?? '') ?? null;
 
-/** For categories that the backend proposes. */
+/** Also false for a category that isn't offered in the country. */
 export const isExpenseCategoryKey = (
   value: unknown,
   country: string | null | undefined,
@@ -216,7 +216,7 @@ export function formatTaxLineForExport(line: TaxLine | null): string {
   return formatTaxLine(line) + (advice && ` (${advice})`);
 }
 
-/** How an expense counts for GST. Only with "gst" does it hold tax that can be claimed. */
+/** How an expense counts for GST. Only "gst" has tax that can be claimed. */
 const GST_CODES = ['gst', 'gst_free', 'input_taxed', 'excluded'] as const;
 export type GstCode = (typeof GST_CODES)[number];
 
@@ -238,11 +238,11 @@ const RETURN_TEXTS: CodeTexts = {
   excluded: { labelKey: 'gstCodes.notOnReturn', hintKey: 'gstCodes.notOnReturnHint' },
 };
 
-/** Whether the business's tax return is Australia's, as it is while the country isn't known. */
-export const filesBas = (country: string | null): boolean => (country ?? 'AU') === 'AU';
+/** Whether the business lodges Australia's BAS. An unknown country counts as Australia. */
+export const lodgesBas = (country: string | null): boolean => (country ?? 'AU') === 'AU';
 
 export const gstCodeTexts = (code: GstCode, country: string | null) =>
-  (filesBas(country) ? BAS_TEXTS : RETURN_TEXTS)[code];
+  (lodgesBas(country) ? BAS_TEXTS : RETURN_TEXTS)[code];
 
 export const isGstCode = (value: unknown): value is GstCode => GST_CODES.some((code) => code === value);
 

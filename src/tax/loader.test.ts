@@ -18,7 +18,7 @@ beforeEach(async () => {
     `update profiles set tzid = 'Australia/Sydney', country = 'AU', is_gst_registered = true where id = $1`,
     [businessId],
   );
-  // Each sign-in makes a new client, so a missing table of refunds is forgotten.
+  // A new sign-in forgets that the table of refunds was missing.
   await signInApp(backend, 'owner');
   setCachedRole('admin');
 });
@@ -113,7 +113,7 @@ test('a refund lowers the period in which it was made, also what no record itemi
     status: 'succeeded' as const,
   });
   await backend.insert('invoice_refunds', [
-    // The first part went back in the year before.
+    // The first part was refunded in the financial year before.
     record(itemised!.id, 55, '2025-06-01T00:00:00Z'),
     record(itemised!.id, 55, '2025-08-01T00:00:00Z', 1),
     record(partly!.id, 40, '2025-07-20T00:00:00Z'),
@@ -206,7 +206,7 @@ test('the crew’s pay is estimated from its own hours, and a report stands with
     crewUnavailable: false,
     crew: { total: 90, members: [{ userId: people.crew.id, hours: 3 }] },
   });
-  // It was left over, and done within the first shift of July.
+  // A job planned for June, and done during the shift of 1 July
   const leftOver = {
     scheduled_date: '2025-06-29',
     started_at: '2025-07-01T00:30Z',

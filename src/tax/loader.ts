@@ -84,7 +84,7 @@ async function loadFigures(request: ReportRequest): Promise<Figures> {
   const client = getClient();
   if (Date.now() >= (noLedgerUntil.get(client) ?? 0)) {
     try {
-      const [refunds, rows] = await Promise.all([readRefunds(request), readRows(request, 'ledger')]);
+      const [refunds, rows] = await Promise.all([fetchRefunds(request), fetchRows(request, 'ledger')]);
       return figuresOf(request, rows, refunds, 'ledger');
     } catch (failure) {
       if (!isMissingTable(failure)) throw failure;
@@ -93,19 +93,19 @@ async function loadFigures(request: ReportRequest): Promise<Figures> {
   }
   const [periodHasRefunds, rows] = await Promise.all([
     hasRefundIndicators(request),
-    readRows(request, 'live'),
+    fetchRows(request, 'live'),
   ]);
   return { ...figuresOf(request, rows, [], 'live'), periodHasRefunds };
 }
 
-/** Whether the table of refunds is missing. The last code answers a read that joins it to another table. */
+/** Whether the table of refunds is missing. The last code is for reads that join it to another table. */
 const isMissingTable = (failure: unknown): boolean =>
   ['PGRST205', '42P01', 'PGRST200'].includes(Object(failure).code) &&
   messageOf(failure).includes('invoice_refunds');
 
 function figuresOf(
   { profile }: ReportRequest,
-  { jobs, invoices, expenses, hasCharged }: Awaited<ReturnType<typeof readRows>>,
+  { jobs, invoices, expenses, hasCharged }: Awaited<ReturnType<typeof fetchRows>>,
   refunds: RefundRow[],
   mode: ReportMode,
 ): Figures {
@@ -127,7 +127,7 @@ function figuresOf(
   };
 }
 
-/** The conditions that a moment lies within the report's days, in the business's zone; none for all time. */
+/** Filters for moments within the report's days, in the business's time zone. Empty for all time. */
 function boundsOf({ startKey, endKey, profile }: ReportRequest): string[] {
   const startOf = (day: string) =>
     new Date(Temporal.PlainDate.from(day).toZonedDateTime(profile.tzid).epochMilliseconds).toISOString();
@@ -137,7 +137,7 @@ function boundsOf({ startKey, endKey, profile }: ReportRequest): string[] {
   ];
 }
 
-/** Narrows a query to the rows with one of these moments within the report's days. */
+/** Keeps only rows with one of `moments` within the report's days. */
 function within<Narrowed extends { or: (filters: string) => Narrowed }>(
   request: ReportRequest,
   query: Narrowed,
@@ -167,7 +167,7 @@ const EXPENSE_COLUMNS =
   `id, description, vendor, category, amount, gst_included, gst_code, gst_amount, is_capital,
   date_incurred, receipt_url, needs_review` as const;
 
-async function readRows(request: ReportRequest, mode: ReportMode) {
+async function fetchRows(request: ReportRequest, mode: ReportMode) {
   const { businessId, isCurrent, profile } = request;
   const isLive = mode === 'live';
   const jobs = () =>
@@ -193,7 +193,7 @@ async function readRows(request: ReportRequest, mode: ReportMode) {
         .eq('user_id', businessId)
         .neq('type', 'quote')
         .in('status', isLive ? ['paid'] : PAID_INVOICE_STATUSES)
-        // An invoice that bills jobs counts through them, when they were paid.
+        // Leaves out invoices that bill jobs: the job rows bring their amounts.
         .not('jobs.archived', 'is', true)
         .neq('jobs.payment_status', 'prepaid')
         .is('jobs', null),
@@ -214,15 +214,12 @@ async function readRows(request: ReportRequest, mode: ReportMode) {
     ),
     readReportPages(invoices, isCurrent),
     readReportPages(expenses, isCurrent),
-    profile.isRegistered || hasIssuedWithTax(request),
+    profile.isRegistered || checkIssuedWithTax(request),
   ]);
   return { jobs: jobRows.map(withPaidTaxes), invoices: invoiceRows, expenses: expenseRows, hasCharged };
 }
 
-/**
- * Gives a job that was paid without an invoice the amounts of one, by the tax rates of that day. Older payments have no
- * rates.
- */
+/** Splits off the tax of a job that was paid without an invoice. Older payments have no stored tax rates. */
 function withPaidTaxes<Job extends Pick<Row<'jobs'>, 'price' | 'paid_taxes'>>({ paid_taxes, ...job }: Job) {
   if (!paid_taxes) return job;
   const { rate, second_rate, second_label } = fieldsOf(paid_taxes);
@@ -241,7 +238,7 @@ function withPaidTaxes<Job extends Pick<Row<'jobs'>, 'price' | 'paid_taxes'>>({ 
  * Whether the business issued invoices with tax in these days, paid or not. It may have given up its registration
  * since.
  */
-async function hasIssuedWithTax({ businessId, startKey, endKey }: ReportRequest): Promise<boolean> {
+async function checkIssuedWithTax({ businessId, startKey, endKey }: ReportRequest): Promise<boolean> {
   const issued = getClient()
     .from('invoices')
     .select('id')
@@ -254,7 +251,7 @@ async function hasIssuedWithTax({ businessId, startKey, endKey }: ReportRequest)
   return (await dataOf(issued.limit(1), READ_MS)).length > 0;
 }
 
-async function readRefunds(request: ReportRequest): Promise<RefundRow[]> {
+async function fetchRefunds(request: ReportRequest): Promise<RefundRow[]> {
   const { businessId, isCurrent } = request;
   const recorded = () =>
     within(
@@ -299,7 +296,7 @@ async function readRefunds(request: ReportRequest): Promise<RefundRow[]> {
       feeReversal: fee_reversal ?? 0,
       status,
     })),
-    // Summaries skip those whose amount is 0.
+    // Summaries skip refunds of 0.
     ...invoices.map((invoice) => {
       const amount = uncoveredFullRefund(invoice.total_amount, invoice.invoice_refunds);
       return {
@@ -319,7 +316,7 @@ const taxesIn = (refund: number, { total_amount, gst_amount, secondary_tax_amoun
   provincialTax: refundTaxShare(refund, total_amount, secondary_tax_amount ?? 0),
 });
 
-/** Whether the period has refunds, as far as a backend without their table can tell. */
+/** Whether the period's invoices suggest refunds, for a backend without a table of refunds. */
 async function hasRefundIndicators(request: ReportRequest): Promise<boolean> {
   const invoices = within(
     request,
@@ -328,7 +325,7 @@ async function hasRefundIndicators(request: ReportRequest): Promise<boolean> {
     ['refunded_at'],
     ['created_at'],
   );
-  // "refunded", and "part_refunded" of older backends.
+  // The pattern also finds "part_refunded", from older backends.
   const refunded = invoices.or('status.like.*refunded,refund_type.not.is.null,refunded_at.not.is.null');
   return (await dataOf(refunded.limit(1), READ_MS)).length > 0;
 }

@@ -3,17 +3,17 @@ import { dayInWords } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { getLanguage, t } from '@/i18n/messages';
 
-// The financial year and its quarters, for reports and money lists. `startMonth` is the year's first month,
-// from 1. A period begins on the 1st of a month, also in GB, whose tax year begins on 6 April.
+// The financial year and its quarters, for reports and money lists. `startMonth` is the year's first month: 1 is
+// January. Periods begin on the 1st of a month, even in GB, whose tax year begins on 6 April.
 
-/** The first and last day, as midnights on the phone. `toDateKey` turns them into days. */
+/** The first and last day, at midnight in the phone's time zone. `toDateKey` turns them into days. */
 export interface Period {
   start: Date;
   end: Date;
   label: string;
 }
 
-/** Without bounds it is all time. */
+/** Null `start` and `end` mean all time. */
 export type PeriodRange = Period | { start: null; end: null; label: string };
 
 export interface PeriodFilter<Id extends string> {
@@ -43,15 +43,15 @@ function monthsOfYear(startMonth: number, monthsIn: number, length: number) {
   return { start: new Date(startYear, first, 1), end: new Date(startYear, first + length, 0) };
 }
 
-/** Its label names the year in which it ends: "FY26". */
+/** The label has the year in which the financial year ends: "FY26". */
 function getFinancialYearDates(yearsBack = 0, startMonth = JULY): Period {
   const { start, end } = monthsOfYear(startMonth, -12 * yearsBack, 12);
   return { start, end, label: `FY${String(end.getFullYear()).slice(-2)}` };
 }
 
 /**
- * 0 is the first quarter of the current financial year, -1 the last of the year before. For a quarter that hasn't
- * begun, last year's counts.
+ * `index` 0 is the current financial year's first quarter, and -1 the quarter before it. A quarter that hasn't begun
+ * means last year's.
  */
 export function getQuarterDates(index: number, startMonth = JULY): Period {
   const begun = index > currentQuarterIndex(startMonth) ? index - 4 : index;
@@ -94,7 +94,6 @@ export const getFilterOptions = (startMonth = JULY): PeriodFilter<ListPeriod>[] 
   { id: 'all', label: t('tax.allTime') },
 ];
 
-/** What a tax report offers. */
 export const getTaxPeriodOptions = (): PeriodFilter<TaxPeriod>[] => [
   { id: 'this_quarter', label: t('tax.thisQuarter') },
   { id: 'last_quarter', label: t('tax.lastQuarter') },

@@ -5,8 +5,8 @@ import { type Costed, costedExpenses } from '../../supabase/functions/_shared/ex
 import {
   isCrewPayCategory,
   normaliseCategory,
-  openPay,
-  payAmong,
+  payNotInExpenses,
+  payExpensesIn,
 } from '../../supabase/functions/_shared/hours/crewPay';
 import { sumOf } from '../../supabase/functions/_shared/hours/sections';
 import { lacksAmount } from './summaries';
@@ -35,7 +35,7 @@ export function buildProfitAndLoss(input: ProfitAndLossInput): ProfitAndLoss {
   const grouped = others.some(({ category }) => normaliseCategory(category));
   const expenseLines = linesOf(others, grouped);
   const expensesTotal = round2Money(sumOf(expenseLines, ({ amount }) => amount));
-  const crew = crewCost(payAmong(expenses), input);
+  const crew = crewCost(payExpensesIn(expenses), input);
 
   const [net, cardFees] = [round2Money(income.net), round2Money(income.totalFees)];
   const refunds = round2Money(income.refundGross - income.refundGst);
@@ -57,7 +57,7 @@ export function buildProfitAndLoss(input: ProfitAndLossInput): ProfitAndLoss {
   };
 }
 
-/** A line for each category, the dearest first; those without one come last. */
+/** A line for each category, the dearest first. Expenses without a category come last. */
 function linesOf(expenses: readonly Costed<ReportExpense>[], grouped: boolean): PnlExpenseLine[] {
   const lines = new Map<string | null, PnlExpenseLine>();
   for (const { category, cost } of expenses) {
@@ -72,7 +72,7 @@ function linesOf(expenses: readonly Costed<ReportExpense>[], grouped: boolean): 
 
 function crewCost(payExpenses: readonly Costed<ReportExpense>[], input: ProfitAndLossInput): PnlCrew {
   const { crewEstimate, crewUnavailable, includeCrewEstimate } = input;
-  const open = crewEstimate?.members ? openPay(crewEstimate.members, payExpenses) : crewEstimate;
+  const open = crewEstimate?.members ? payNotInExpenses(crewEstimate.members, payExpenses) : crewEstimate;
   const actual = round2Money(sumOf(payExpenses, ({ cost }) => cost));
   const estimate = open?.total ?? 0;
   return {

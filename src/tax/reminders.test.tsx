@@ -12,7 +12,7 @@ vi.mock('@/platform/push', () => import('../../tests/support/pushPhone.ts'));
 
 const gb = { enabled: true, country: 'GB', tzid: 'Europe/London', askPermission: false };
 
-/** Such as "taxdue:GB:2027-01-29:7 2027-01-22T09:00". */
+/** Each notice's id and time: "taxdue:GB:2027-01-29:7 2027-01-22T09:00" */
 const planned = () =>
   readKept('notices').map(({ id, atMs }) => `${id} ${new Date(atMs).toISOString().slice(0, 16)}`);
 

@@ -25,7 +25,7 @@ const REMINDER_OFFSETS = [7, 1];
 
 interface PlannedTaxReminder {
   id: string;
-  /** Of the `TaxDueRow`. */
+  /** The id of the `TaxDueRow`. */
   rowId: string;
   due: string;
   offsetDays: number;
@@ -89,7 +89,7 @@ interface Schedule {
 
 type Scheduled = 'scheduled' | 'off' | 'denied' | 'unavailable';
 
-/** Runs one after another: a slow run that plans reminders must not end after the one that switches them off. */
+/** One at a time, or slow planning could end after the reminders were switched off. */
 const inTurn = <Result>(run: () => Promise<Result>): Promise<Result> => exclusively(REMINDER_PREFIX, run);
 
 /** Plans the reminders again, or removes them. Never fails. */
@@ -102,7 +102,7 @@ async function reschedule(schedule: Schedule): Promise<Scheduled> {
     await cancelAll();
     const cfg = getSetAsideConfig(country);
     if (!enabled || !cfg) return 'off';
-    // First: Android asks for the permission only once the app has a channel.
+    // Must come first: Android asks for the permission only once the app has a channel.
     await ensureDefaultChannel();
     if (!(await mayRemind(askPermission))) return 'denied';
     const planned = planReminders({ cfg, nowMillis, tzid: zoneOrNone(tzid) ?? getDeviceTimezone() });
@@ -144,13 +144,13 @@ async function planNotice(
 function reminderBody({ kind, nominalDue, due }: TaxDueRow, { country }: SetAsideConfig): string {
   const inWords = (day: string) => briefDay(day, getDateLocale(country));
   const label = dueDateLabel(kind);
-  // In Britain only a bank transfer has to come before the weekend, so the published date stands first.
+  // In Britain only bank transfers must arrive before the weekend, so the published date is named first.
   return country === 'GB' && due !== nominalDue
     ? t('setAside.reminderBodyUkShifted', { label, date: inWords(nominalDue), bankDate: inWords(due) })
     : t('setAside.reminderBody', { label, date: inWords(due) });
 }
 
-/** For the sign-out. Never fails. */
+/** Called at sign-out. Never fails. */
 export const cancelAllTaxReminders = (): Promise<void> => inTurn(() => cancelAll().catch(() => {}));
 
 interface Member {
@@ -158,7 +158,7 @@ interface Member {
   userId: string | null;
   country: string | null;
   tzid: string | null;
-  /** Whether the member runs the business. Others get no reminders. */
+  /** Whether the member is the owner or office staff. Others get no reminders. */
   allowed: boolean;
 }
 

@@ -17,7 +17,7 @@ import { generateIncomeCSV } from './csv';
 import { fetchReportProfile, loadTaxReport } from './loader';
 import { profitAndLossOf } from './pnl/statement';
 
-// Money that came and went in every way, as the payment functions record it, is the same cents in every report.
+// Every report shows the same amounts to the cent, however the money came in or went back.
 
 const backend = freshBackend();
 const businessId = people.owner.id;
@@ -77,10 +77,10 @@ async function payByCard({ id, total_amount, fee }: Awaited<ReturnType<typeof bi
 }
 
 test.each([
-  // Tax in the price, and nothing else: fees of 3.17, and one of 4.22, of which the client bore 3.22.
+  // Prices include tax. In Australia, three fees are 3.17 and one is 4.22, of which the client bore 3.22.
   ['AU', null, 110, { gross: 1048.22, tax: 95, fees: 13.73, received: 1213.22 }],
   ['GB', null, 120, { gross: 1142.84, tax: 190, fees: 12.24, received: 1322.84 }],
-  // Tax on top, but for a visit without an invoice: its price is all that came in.
+  // Tax comes on top of prices, except for the visit without an invoice.
   ['US', 8, 100, { gross: 1022.26, tax: 75.41, fees: 17.65, received: 1184.26 }],
 ])('in %s', async (country, custom_tax_rate, price, { gross, tax, fees, received }) => {
   const terms = { country, custom_tax_rate, is_gst_registered: true };
@@ -92,7 +92,7 @@ test.each([
   );
   await payByCard(await bill(terms, price));
   const withFee = await bill(terms, price, true);
-  // The client takes a way to pay that costs more than the fee on the invoice.
+  // The client pays in a way that costs more than the fee on the invoice.
   await payByCard({ ...withFee, fee: withFee.fee + 1 });
   const refundHalf = await payByCard(await bill(terms, price));
   await refundHalf(1 / 2);

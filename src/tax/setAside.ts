@@ -3,7 +3,7 @@ import { getBusinessDateOffset, isIsoDay, isoDayWeekday } from '@/core/businessD
 import { round2Money } from '@/core/money';
 
 // How much of its profit a business puts aside for income tax, and when that tax is due. Days are texts such
-// as "2025-04-10", which compare as they follow each other.
+// as "2025-04-10", so `<` tells which is earlier.
 
 type WeekendRule = 'next_business_day' | 'previous_working_day';
 export type TaxDueKind = 'us_1040es' | 'au_payg' | 'uk_jan' | 'uk_jul';
@@ -18,7 +18,7 @@ export interface TaxDueRow {
   nominalDue: string;
   /** Moved off weekends and holidays. */
   due: string;
-  /** "pattern": not published yet, but usual. */
+  /** "pattern": the usual date, which isn't published yet. */
   status: 'official' | 'pattern';
   sourceUrl: string;
   /** The day on which it was last compared with its source. */
@@ -35,7 +35,7 @@ type TaxTopic =
   | 'uk_poa'
   | 'uk_ni';
 
-/** What an authority says about a topic. */
+/** A page on which an authority explains a topic. */
 export interface TaxSource {
   org: string;
   topic: TaxTopic;
@@ -44,7 +44,7 @@ export interface TaxSource {
 
 export interface SetAsideConfig {
   country: 'US' | 'AU' | 'GB';
-  /** Where a due date moves that falls on a weekend or holiday. */
+  /** How a due date moves if it falls on a weekend or holiday. */
   weekendRule: WeekendRule;
   holidays: readonly string[];
   taxYearStart: { month: number; day: number };
@@ -62,7 +62,7 @@ const isBusinessDay = (day: string, holidays: readonly string[]): boolean =>
 
 const MOST_DAYS_MOVED = 10;
 
-/** The business day on which a payment due that day is really due. */
+/** Moves a due date off weekends and holidays. */
 function shiftDueDate(day: string, rule: WeekendRule, holidays: readonly string[]): string {
   if (!isIsoDay(day)) return day;
   const step = rule === 'next_business_day' ? 1 : -1;
@@ -204,7 +204,7 @@ const byCountry = new Map<string, SetAsideConfig>(Object.entries(TAX_SET_ASIDE_C
   TAX_SET_ASIDE_CONFIG.GB,
 );
 
-/** Null for other countries, and without one. */
+/** Null if we know no due dates for the country. */
 export const getSetAsideConfig = (country?: string | null): SetAsideConfig | null =>
   byCountry.get(country ?? '') ?? null;
 
@@ -236,7 +236,7 @@ export function taxYearContaining({ taxYearStart }: SetAsideConfig, day: string)
   return { start: start.toString(), end: start.add({ years: 1 }).subtract({ days: 1 }).toString() };
 }
 
-/** The days whose profit counts, up to today. */
+/** The days whose profit is shown, up to today. */
 export interface SetAsideWindows {
   /** The next payment; null if no later date is known. */
   due: TaxDueRow | null;
@@ -279,7 +279,7 @@ export function setAsideAmount(profit: number, pct: number | null): number | nul
 
 /** A member's choices in a business, as this phone stores them. */
 export interface SetAsideLocal {
-  /** Null: none chosen. */
+  /** Null until one is chosen. */
   pct: number | null;
   /** The owner has changed the percentage, and the backend hasn't confirmed it. */
   pctDirty: boolean;

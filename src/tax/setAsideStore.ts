@@ -19,7 +19,7 @@ const StoredChoices = z.object({
 export const setAsideStorageKey = (businessId: string, userId: string): string =>
   `taxSetAside:v1:${businessId}:${userId}`;
 
-/** What can't be read counts as not chosen yet. */
+/** Choices that can't be read get their defaults. */
 export async function readSetAsideLocal(businessId: string, userId: string): Promise<SetAsideLocal> {
   try {
     const text = await storage.get(setAsideStorageKey(businessId, userId));

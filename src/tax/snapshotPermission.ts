@@ -1,6 +1,6 @@
 import { getCachedMemberPermissions, getCachedRole } from '@/core/identity';
 
-/** Stricter than elsewhere: while an office member's right to see finances isn't known, they may not. */
+/** Stricter than elsewhere: refuses office members while their right to see finances isn't known. */
 export const mayOpenTaxSnapshot = (role: string | null, canSeeFinances: boolean | null): boolean =>
   role === 'admin' || (role === 'office' && canSeeFinances === true);
 

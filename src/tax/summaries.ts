@@ -23,7 +23,7 @@ import type {
   ReportMode,
 } from './types';
 
-// The figures of the tax reports. Only what is shown is rounded, never what is summed.
+// The figures of the tax reports. Received amounts are rounded only after they are summed.
 
 export const lacksAmount = ({ amount }: Pick<Expense, 'amount'>): boolean =>
   amount === null || !Number.isFinite(Number(amount));
@@ -37,7 +37,7 @@ export function summariseExpenses(
   const counted = countedExpenses(expenses);
   let [total, tax] = [0, 0];
   for (const expense of counted) {
-    // A "live" report takes the tax of older expenses as claimed, even if the business isn't registered.
+    // A "live" report claims the tax of expenses without a GST code, even if the business isn't registered.
     const claims = isRegistered || (mode === 'live' && !expense.gst_code);
     total += readAmount(expense.amount);
     tax += expenseClaimableTax(expense, cfg, claims);
@@ -50,17 +50,17 @@ export function summariseExpenses(
   };
 }
 
-/** The payment states of jobs whose money came in. Refunds are lines of their own. */
+/** The payment states of jobs whose money came in. Refunds are subtracted in rows of their own. */
 export const CASH_RECEIPT_STATUSES = RECEIVED_STATES;
 
-/** Count only with an invoice: without one, no refund line subtracts the money again. */
+/** Counted only with an invoice: without one, the refund has no row that subtracts the money. */
 const COUNTED_WITH_INVOICE: PaymentStatus[] = ['refunded', 'refund_pending'];
 
 const isReceived = ({ payment_status, invoice_id }: IncomeRow) =>
   isOneOf(CASH_RECEIPT_STATUSES, payment_status) &&
   (!!invoice_id || !COUNTED_WITH_INVOICE.includes(payment_status));
 
-/** Jobs that are billed together count once, unless their invoice has no amounts: then each brings its own price. */
+/** Keeps one job for each invoice. If the invoice has no amounts, all its jobs count, with their own prices. */
 export function uniqueIncomeRecords(rows: readonly IncomeRow[]): IncomeRow[] {
   const seen = new Set<string>();
   return rows.filter((row) => {
@@ -80,12 +80,12 @@ export type TaxTerms = Pick<IncomeOptions, 'cfg' | 'isRegistered' | 'country'>;
 
 interface Received {
   total: number;
-  /** The country's tax in it. */
+  /** The country's tax in `total`. */
   tax: number;
   provincialTax: number;
 }
 
-/** What was received for a row, and the taxes in it: as invoiced, else worked out from the job's price. */
+/** What was received for a row, and the taxes in it. Without an invoice, both come from the job's price. */
 export function receivedFor(row: IncomeRow, { cfg, isRegistered }: TaxTerms): Received {
   // Received money includes the tax, also where prices don't.
   const taxIn = (amount: number) => calculateTaxAmounts(amount, true, isRegistered, cfg.taxRate).gst;
@@ -128,7 +128,7 @@ export interface IncomeOptions {
   labels: { seasonal: string; invoice: string; refund: string };
 }
 
-/** `invoices` are those that aren't counted through a job. */
+/** `invoices` are those that no job row includes. */
 export function summariseIncome(
   jobRows: readonly IncomeRow[],
   invoices: readonly IncomeInvoice[],
@@ -226,10 +226,7 @@ function refundRow(refund: ReturnType<typeof roundedRefund>, service_type: strin
   };
 }
 
-/**
- * What of a full refund isn't covered by recorded refunds. After a failed refund it counts as 0, until the other
- * records make up the total.
- */
+/** The part of a full refund that isn't recorded. 0 if a refund has failed and the others don't make up the total. */
 export function uncoveredFullRefund(
   total: number | null,
   recorded: readonly Pick<RefundRow, 'amount' | 'status'>[],
@@ -243,7 +240,7 @@ export function uncoveredFullRefund(
   return fromCents(Math.max(0, totalCents - made));
 }
 
-/** The tax in a refund, as its part of the invoice. */
+/** The tax in a refund, in proportion to the invoice. */
 export function refundTaxShare(amount: number, invoiceTotal: number | null, invoiceTax: number): number {
   const total = readAmount(invoiceTotal);
   return total > 0 ? round2Money(invoiceTax * Math.min(1, amount / total)) : 0;

@@ -3,23 +3,27 @@ import type { Embedded } from '@/core/embedded';
 import type { PaymentStatus } from '@/core/states';
 import type { Expense } from '@/expenses/types';
 import type { TaxConfig } from '@/i18n/tax';
-import type { CrewEstimate, CrewMemberPay, OpenPay } from '../../supabase/functions/_shared/hours/crewPay';
+import type {
+  CrewEstimate,
+  CrewMemberPay,
+  PayNotInExpenses,
+} from '../../supabase/functions/_shared/hours/crewPay';
 
 /** What a report reads of the business. */
 export interface ReportProfile {
-  /** Null for one without a name of its own. */
+  /** Null if the business has no name. */
   businessName: string | null;
-  /** For the country's tax on sales. */
+  /** Registered for the country's tax on sales. */
   isRegistered: boolean;
   country?: string;
   /** In percent. */
   customTaxRate: number | null;
-  /** The zone whose days the report counts. */
+  /** The time zone of the report's days. */
   tzid: string;
   cfg: TaxConfig;
 }
 
-/** "live" is for a region whose backend doesn't record refunds yet: it then counts only what is paid now. */
+/** "live" is for a backend that doesn't record refunds yet: refunded payments are left out. */
 export type ReportMode = 'ledger' | 'live';
 
 type InvoiceAmounts = Pick<
@@ -27,10 +31,7 @@ type InvoiceAmounts = Pick<
   'total_amount' | 'gst_amount' | 'secondary_tax_amount' | 'secondary_tax_label' | 'stripe_fee'
 >;
 
-/**
- * A line of the income list: a job, an invoice that isn't counted through a job, or a refund, whose amounts are below
- * 0.
- */
+/** A row of the income list: a job, an invoice that no job row includes, or a refund. Refunds are below 0. */
 export interface IncomeRow {
   id: string;
   price: number | null;
@@ -40,14 +41,14 @@ export interface IncomeRow {
   payment_status: PaymentStatus;
   stripe_payment_intent_id: string | null;
   client: Embedded<Pick<Row<'clients'>, 'id' | 'name' | 'pass_fees'>>;
-  /** Its id is missing where the line is the invoice itself, or its refund. */
+  /** Only the invoice of a job has an `id`. */
   invoice: Embedded<Partial<InvoiceAmounts> & { id?: string }>;
-  /** This and the next field are those of a job alone. */
+  /** Only jobs have this field and the next. */
   invoice_id?: string | null;
   pass_fees_to_client?: boolean | null;
 }
 
-/** An invoice that isn't counted through a job. */
+/** An invoice that no job row includes. */
 export type IncomeInvoice = InvoiceAmounts &
   Pick<Row<'invoices'>, 'id' | 'created_at' | 'paid_at' | 'items' | 'seasonal_plan_id'> &
   Pick<IncomeRow, 'client'>;
@@ -55,7 +56,7 @@ export type IncomeInvoice = InvoiceAmounts &
 export interface RefundRow {
   invoiceId: string;
   amount: number;
-  /** The tax in it. */
+  /** The tax in `amount`. */
   gst: number;
   provincialTax?: number;
   refundedAt: string;
@@ -64,7 +65,7 @@ export interface RefundRow {
   status?: Row<'invoice_refunds'>['status'];
 }
 
-/** What Canada's provinces take on top, such as "PST". It is paid to them, apart from the GST/HST. */
+/** A Canadian province's own tax, such as "PST". It is paid to the province, apart from the GST/HST. */
 export interface ProvincialTax {
   name: string;
   amount: number;
@@ -73,9 +74,8 @@ export interface ProvincialTax {
 export interface IncomeStats {
   /** Received with tax, less refunds. */
   gross: number;
-  /** The country's tax in it. */
+  /** The country's tax in `gross`. */
   gst: number;
-  /** Null without any. */
   provincialTax: ProvincialTax | null;
   /** Without tax. */
   net: number;
@@ -85,14 +85,14 @@ export interface IncomeStats {
   /** After fees, and after a tax that the business can't reclaim. */
   netReceived: number;
   refundGross: number;
-  /** All tax in it. */
+  /** All tax in `refundGross`. */
   refundGst: number;
   refundCount: number;
 }
 
 export interface IncomeSummary {
   jobRows: IncomeRow[];
-  /** Invoices that aren't counted through a job, then refunds. */
+  /** Invoices that no job row includes, then refunds. */
   virtualRows: IncomeRow[];
   stats: IncomeStats;
 }
@@ -116,7 +116,7 @@ export type ReportExpense = Pick<
 
 export interface ExpenseStats {
   totalExGst: number;
-  /** The tax in them that the business can claim. */
+  /** The tax that the business can claim. */
   gstPaid: number;
   count: number;
   /** Saved without an amount, so they count as 0. */
@@ -124,24 +124,24 @@ export interface ExpenseStats {
 }
 
 export interface TaxReport {
-  /** True also if the business has given up its registration since, but the period's invoices have tax on them. */
+  /** Also true if the business has given up its registration since, but charged tax in the period. */
   isRegistered: boolean;
   income: IncomeSummary;
-  /** Without those that wait for review. */
+  /** Without expenses that wait for review. */
   expenses: ReportExpense[];
   expenseStats: ExpenseStats;
   /** Null when it wasn't asked for, when there is no crew, and when it couldn't be loaded. */
-  crew: CrewEstimate | OpenPay | null;
-  /** It was asked for, and couldn't be loaded. */
+  crew: CrewEstimate | PayNotInExpenses | null;
+  /** True if loading `crew` failed. */
   crewUnavailable: boolean;
   /** The backend doesn't record refunds yet, so some may be missing. */
   ledgerUnavailable: boolean;
-  /** Only found out when refunds may be missing. */
+  /** Only checked if `ledgerUnavailable`. */
   periodHasRefunds: boolean;
 }
 
 export interface PnlExpenseLine {
-  /** The category, written alike however it was typed. Null for expenses without one. */
+  /** The category, as `normaliseCategory` writes it. Null for expenses without one. */
   key: string | null;
   /** The category as the line's first expense has it. */
   raw: string | null;
@@ -151,21 +151,21 @@ export interface PnlExpenseLine {
 
 export interface PnlCrew {
   source: 'mixed' | 'actual' | 'estimate' | 'none';
-  /** What counts as cost. */
+  /** The part that counts as a cost. */
   amount: number;
-  /** Entered as expenses. */
+  /** Pay that was entered as expenses. */
   actual: number;
-  /** For the months that no such expense covers. */
+  /** Estimated pay that isn't entered as expenses. */
   estimate: number;
   /** There is an estimate, and the user doesn't count it. */
   excluded: boolean;
-  /** Their pay in those months alone. */
+  /** The members whose pay makes up `estimate`. */
   members: CrewMemberPay[];
   missingRateNames: string[];
   unavailable: boolean;
 }
 
-/** All amounts are without tax, but for `grossReceived`. */
+/** All amounts are without tax, except `grossReceived`. */
 export interface ProfitAndLoss {
   /** Before refunds. */
   income: number;

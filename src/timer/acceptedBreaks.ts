@@ -35,7 +35,7 @@ const Breaks: z.ZodType<AcceptedBreak[]> = z.array(
     ),
 );
 
-/** Throws if a row is invalid: a doubtful break must not shorten anybody's pay. */
+/** Throws if a row is invalid: a doubtful break must not shorten anybody's working time. */
 function breaksIn(rows: unknown): AcceptedBreak[] {
   const { data } = Breaks.safeParse(rows);
   if (!data) throw new Error('time_storage_invalid');
@@ -52,7 +52,7 @@ function breaksInText(text: string): AcceptedBreak[] {
   return breaksIn(rows);
 }
 
-/** The signed-in member, and the backend client's revision. */
+/** The signed-in member. `revision` grows with each sign-out. */
 interface Reader {
   userId: string;
   businessId: string;

@@ -30,7 +30,7 @@ const at = (time: string) => setClock(`2025-01-${time}[Australia/Sydney]`);
 const logged = vi.spyOn(logger, 'logEvent').mockReturnValue();
 const jobReads = { method: 'GET', path: '/rest/v1/jobs' };
 
-/** A busy machine takes its time. */
+/** The timeout is long, for busy machines. */
 const until = <Answer,>(check: () => Answer | Promise<Answer>) => vi.waitFor(check, { timeout: 20_000 });
 
 async function signIn(who: 'owner' | 'crew') {
@@ -51,7 +51,7 @@ async function turnOn() {
   await refreshAutoTimer('toggle-on');
 }
 
-/** Changes with each registration. */
+/** The ids change with each registration. */
 const fenceIds = () =>
   (JSON.parse(localStorage.getItem('phone.fences') ?? '{}')[FENCE_TASK] as { id: string }[] | undefined)
     ?.map(({ id }) => id)
@@ -168,7 +168,7 @@ test('whoever signs in again finds the timer as they left it', async () => {
   await refreshAutoTimer('schedule-change');
   expect(getAutoTimerStatus()).toMatchObject({ state: 'ready', count: 2 });
 
-  // If another member signs in between, it stays off.
+  // If another member signs in between, the timer stays off.
   await signOut();
   await signIn('crew');
   await refreshAutoTimer('schedule-change');
@@ -195,7 +195,7 @@ test('what was recorded is sent after a refresh, but again only minutes later or
   await refreshAutoTimer('settings');
   expect(drained).toHaveBeenCalledOnce();
   await until(async () => {
-    await autoTimerForeground(); // does nothing while the first is still at work
+    await autoTimerForeground();
     expect(await sent()).toBe(2);
   });
 });

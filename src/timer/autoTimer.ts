@@ -27,8 +27,8 @@ import { currentScope, isCurrent, type Scope } from './store/lists';
 import { syncVisitCorrections } from './store/syncCorrections';
 import { syncTimeLogs } from './sync/syncTimeLogs';
 
-// Keeps the phone's fences in step with the worker's jobs while the automatic timer is switched on. The backend, the
-// phone and its user may all change meanwhile, so each refresh looks again before it acts.
+// Keeps the phone's geofences in step with the worker's jobs while the automatic timer is switched on. The user may
+// sign out or switch the timer off during a refresh, so it checks that before each step.
 
 /** The member for whom the fences were set. */
 const WORKER_KEY = 'AUTOTIMER_WORKER_ID';
@@ -81,7 +81,7 @@ const timeSince = (at: number): number => Math.abs(Date.now() - at);
 export const isAutoTimerEnabled = async (): Promise<boolean> =>
   (await storage.get(ENABLED_KEY).catch(() => null)) === '1';
 
-/** Stores the user's choice. Refresh afterwards. */
+/** Stores the user's choice. Call `refreshAutoTimer` afterwards. */
 export async function setAutoTimerEnabled(isOn: boolean): Promise<void> {
   epoch += 1;
   await storage.remove(RESTORE_KEY).catch(() => {});
@@ -116,8 +116,7 @@ export async function refreshAutoTimer(reason: RefreshReason): Promise<void> {
     report(refresh, { state: 'error' });
   }
   if (!isLatest(refresh)) return;
-  // With the timer off there is hardly anything to send. `keepMaintaining` does it a minute later, as the app's start
-  // makes many requests already.
+  // If the timer is off, `keepMaintaining` sends the rest a minute later: the app's start makes enough requests.
   if (isOwn(refresh) && getAutoTimerStatus().state !== 'off') void drainTimers();
   running = null;
   const next = waiting;
@@ -221,7 +220,7 @@ async function updateFences(refresh: Refresh, isForced: boolean): Promise<void> 
   logger.logEvent('autotimer_geofences_synced', { count: list.length, dropped, ok, reason });
 }
 
-/** Equal for the same jobs in the same order, at positions equal to a metre. */
+/** Equal for the same jobs in the same order, if their positions are the same to about a metre. */
 const signatureOf = (targets: readonly FenceTarget[]): string =>
   targets.map(({ jobId, lat, lng }) => `${jobId}:${lat.toFixed(5)}:${lng.toFixed(5)}`).join('|');
 

@@ -1,8 +1,8 @@
-export interface PlacedJob {
+export interface AddressedJob {
   property_id?: string | null;
   location_address?: string | null;
 }
 
-/** A job at one of the client's further properties has its own address; the others follow the client's. */
-export const jobDisplayAddress = (job: PlacedJob, clientAddress?: string | null): string =>
+/** A job at one of the client's further properties has its own address. Other jobs use the client's. */
+export const jobDisplayAddress = (job: AddressedJob, clientAddress?: string | null): string =>
   (job.property_id && job.location_address) || clientAddress || job.location_address || '';

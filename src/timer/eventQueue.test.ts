@@ -11,7 +11,7 @@ const at = (time: string) => `2025-01-06T${time}.000Z`;
 const startApp = async () => {
   vi.resetModules();
   const { storage: itsStorage } = await import('@/platform/storage');
-  return { ...(await import('./eventQueue')), ...(await import('./notifier')), storage: itsStorage };
+  return { ...(await import('./eventQueue')), ...(await import('./jobTimeChanges')), storage: itsStorage };
 };
 let app: Awaited<ReturnType<typeof startApp>>;
 

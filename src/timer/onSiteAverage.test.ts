@@ -14,7 +14,7 @@ const client = aClient();
 const property = { id: aJob().id, user_id: owner.id, client_id: client.id, address_text: '2 Bay St' };
 const at = (time: string) => `2025-01-06T${time}:00+00:00`;
 
-/** A finished visit, timed by hand unless it took 0 minutes. */
+/** A finished job. With 0 minutes, it wasn't timed by hand. */
 const done = (minutes: number, fields: Partial<NewRow<'jobs'>> = {}) =>
   aJob({
     client_id: client.id,

@@ -29,7 +29,7 @@ export async function getClientAverageOnSiteMinutes(
   const business = currentScope()?.business;
   if (!business || !clientId) return null;
   try {
-    const jobs = await loadLastJobs(business, clientId, match);
+    const jobs = await fetchLastJobs(business, clientId, match);
     if (!jobs.length) return null;
     const ids = jobs.map(({ id }) => id);
     await refreshJobTimeVisits(ids);
@@ -39,8 +39,8 @@ export async function getClientAverageOnSiteMinutes(
   }
 }
 
-/** Jobs with extra services are left out: these made them longer. */
-function loadLastJobs(business: string, clientId: string, match?: OnSiteMatch) {
+/** Leaves out jobs with extra services, which take longer. */
+function fetchLastJobs(business: string, clientId: string, match?: OnSiteMatch) {
   let query = getClient()
     .from('jobs')
     .select('id, started_at, completed_at, assigned_to, helper_id, scheduled_date, duration_minutes')

@@ -3,9 +3,9 @@ import type { GeofenceEvent } from './eventQueue';
 import { reconcileEvents } from './reconcile';
 import type { VisitLog } from '@/jobs/times/rules';
 
-// Minutes after ten: "A+5" is an arrival at A, "A-30" a departure from it, and "A!30" a proven one. "A*5" and "A?30" may
-// have been long before, and "A!30<26" was told at 30 and dated back. An arrival that was moved names its first time too: "B+30(5)". Nobody knows where A, B and C are.
-// D and E are neighbours, whose fences touch, and F is far from them. T is tomorrow's, at the same place as D.
+// "A+5" is an arrival at job A five minutes after ten, "A-30" a departure, and "A!30" a proven departure. "A*5" and
+// "A?30" were reported late. "A!30<26" was reported at 30 and dated back to 26. "B+30(5)" moved from 5 to 30.
+// A, B and C have no position. The fences of D and E touch, and F is far away. T is tomorrow's job, at D's position.
 const TEN = Date.parse('2025-01-06T10:00Z');
 const at = (minute: number) => new Date(TEN + minute * 60_000).toISOString();
 const minuteOf = (stamp: string) => (Date.parse(stamp) - TEN) / 60_000;
@@ -48,12 +48,12 @@ test.each([
   ['A+0 A+0.5 A+1', 10, ['A 0-'], 'A+0 A+1', 0],
   ['A+0 A-30 A!32', 33, ['A 0-30 proven'], 'A+0 A-30 A!32', 0],
   ['A+0 A!30<26', 31, ['A 0-26 proven'], '', 0],
-  // driven past, and saved as a visit by now
+  // a short stay that may be saved as a visit already
   ['A+0 A!6<1', 7, ['A 0-3 proven'], 'A+0 A!6<1', 0],
   ['A+0 B+5 A!30<26', 31, ['A 0-26 proven', 'B 30-'], 'B+30(5)', 0],
   ['A-5', 6, [], '', 0],
   ['A-30 A+0', 35, ['A 0-30'], '', 0],
-  // two fences at once
+  // inside two fences at once
   ['A+0 B+1 A-40 B-41', 42, ['A 0-40', 'B 1-41 overlap'], 'A+0 A-40', 0],
   ['A+0 B+1 B-3 A-40', 45, ['A 0-40'], '', 1],
   ['A+0 B+5 A-30', 36, ['A 0-30', 'B 30-'], 'B+30(5)', 0],
@@ -63,7 +63,7 @@ test.each([
   ['A+0 B+5 C+6 A-30 B-40 C-50', 51, ['A 0-30', 'B 30-40', 'C 40-50'], 'C+40(6) C-50', 0],
   ['A+0 B+5 A-30 A+35', 36, ['A 0-30', 'B 30-', 'A 35- overlap'], 'B+30(5) A+35', 0],
   ['A+0 B+5 A-30 C+31', 32, ['A 0-30', 'C 31-'], 'A+0 A-30 C+31', 1],
-  // next door, for a look
+  // inside a neighbour's fence during a stay
   ['D+0 E+5', 20, ['D 0-', 'E 5- overlap'], 'D+0 E+5', 0],
   ['D+0 E+5 E-10 D-40', 50, ['D 0-40', 'E 5-10 overlap'], '', 0],
   // where tomorrow's job is watched too
@@ -73,11 +73,11 @@ test.each([
   ['E+0 T+1 D+2 E-30 D-60 T-61', 70, ['E 0-30', 'D 30-60', 'T 30-61 overlap'], '', 0],
   ['T+0 T-60', 70, ['T 0-60'], '', 0],
   ['E+0 T+40 D+41 F+90', 100, ['E 0-41 inferred', 'D 41-90 inferred', 'F 90-'], 'F+90', 1],
-  // a departure that comes after the next arrival
+  // a departure that is reported after the next arrival
   ['D+0 F+20', 21, ['D 0-20', 'F 20-'], 'D+0 F+20', 0],
   ['D+0 F+20 D-24', 30, ['D 0-20', 'F 20-'], 'F+20', 0],
   ['D+0 F+20 D!24', 24, ['D 0-20 proven', 'F 20-'], 'D+0 F+20 D!24', 0],
-  // or never
+  // a departure that is reported too late, or never
   ['D+0 F+20 D-25', 30, ['D 0-20 inferred', 'F 20-'], 'F+20', 0],
   ['D+0 F+240 F-360', 600, ['D 0-240 inferred', 'F 240-360'], '', 0],
   ['D+0 F+300 F-360', 600, ['D 0-30 inferred, by 300', 'F 300-360'], '', 0],
@@ -85,11 +85,11 @@ test.each([
   ['D+0 D?500', 510, ['D 0-30 inferred, by 500'], '', 0],
   ['D+0 D?500 D+503', 510, ['D 0-'], 'D+0 D?500 D+503', 0],
   ['D+0 F+20 D?22', 30, ['D 0-20 inferred', 'F 20-'], 'F+20', 0],
-  // an arrival that the phone told too late
+  // an arrival that is reported too late
   ['D*60 D+61 D-90', 100, ['D by 60-90'], '', 0],
   ['D+0 F*500 D?500', 510, ['D 0-30 inferred, by 500', 'F by 500-'], 'F*500', 0],
   ['D+0 D-40 F*500', 510, ['D 0-40', 'F by 500-'], 'F*500', 0],
-  // or never, and the neighbour was next
+  // no departure before the arrival at a neighbour
   ['D+0 E+40 E-60', 70, ['D 0-', 'E 40-60 overlap'], 'D+0 E+40 E-60', 0],
   ['D+0 E+40 E-60 F+90', 100, ['D 0-40 inferred', 'E 40-60', 'F 90-'], 'F+90', 0],
   ['D+0 E+40 F+90', 100, ['D 0-40 inferred', 'E 40-90 inferred', 'F 90-'], 'F+90', 0],

@@ -56,7 +56,7 @@ export interface ReconcileResult {
   logs: VisitLog[];
   /** The events that must stay queued. */
   remaining: GeofenceEvent[];
-  /** How many stays were no visits. */
+  /** How many stays didn't count as visits. */
   discarded: number;
 }
 
@@ -105,7 +105,7 @@ function sortOut(events: readonly GeofenceEvent[]) {
   const accepted = timed.filter((next) => {
     const { event, index, at } = next;
     const last = lastOf.get(event.jobId);
-    // New fences report a current arrival again. Keep it: `isMissedExit` compares its set with the departure's.
+    // New fences report an arrival again. Keep this event: `isMissedExit` compares its `watch` with the departure's.
     const isRepeated = last?.event.type === event.type && last.event.watch === event.watch;
     if (isRepeated && at - last.at < duplicateWindowMs) {
       duplicates.add(index);
@@ -143,7 +143,7 @@ function staysOf(events: readonly Timed[], end: number, jobs: readonly BookedJob
     isCandidate,
   });
 
-  /** Guesses when a worker who had left by `leftBy` did so: at the end of the booked time, if that is earlier. */
+  /** Guesses the departure of a worker who had left by `leftBy`: the end of the booked time, if that is earlier. */
   function guessedEnd({ jobId, enteredAt }: Stay, leftBy: number): Departure {
     const job = jobs.find(({ id }) => id === jobId);
     const booked = bookedEnd(isoOf(enteredAt), job?.duration_minutes);
@@ -159,8 +159,8 @@ function staysOf(events: readonly Timed[], end: number, jobs: readonly BookedJob
   }
 
   /**
-   * The neighbours that the worker has gone on to since the stay was last reported. Close ones don't count: the worker
-   * may have been within both fences.
+   * The neighbours that the worker has gone on to since the stay was last reported. Very close ones don't count: the
+   * worker may have been inside both fences.
    */
   function neighboursSince({ place, seenAt: since }: Stay): Stay[] {
     let seenAt = since;
@@ -192,7 +192,7 @@ function staysOf(events: readonly Timed[], end: number, jobs: readonly BookedJob
       neighbour.isCandidate = false;
       if (neighbour.departedAt === undefined) current = take(neighbour);
     }
-    // The other candidates share the fence: nobody knows whether the worker went on to their jobs.
+    // Nobody knows whether the worker went on to the other candidates' jobs.
     dropCandidates();
   }
 
@@ -288,7 +288,7 @@ function staysOf(events: readonly Timed[], end: number, jobs: readonly BookedJob
 
   const [next] = candidates.values();
   if (current?.pendingExit !== undefined) {
-    leave(end); // for now
+    leave(end); // for now: the worker may come back
   } else if (current && next && !(current.place && next.place)) {
     // Without positions, nobody knows whether the fences touch. But the worker has been at the next job for a while.
     const length = next.arrivedAt - current.arrivedAt;
@@ -314,7 +314,7 @@ type Placed = Pick<Stay, 'place'>;
 export const isApart = ({ place: a }: Placed, { place: b }: Placed, metres: number): boolean =>
   !!a && !!b && haversineM(a, b) > metres;
 
-/** The events from which the next run makes the unfinished stays again. */
+/** The events from which the next run rebuilds the unfinished stays. */
 function stillNeeded(events: readonly GeofenceEvent[], unfinished: readonly Stay[]): GeofenceEvent[] {
   const staysOfJob = new Map<string, Stay[]>();
   for (const stay of unfinished) staysOfJob.set(stay.jobId, [...(staysOfJob.get(stay.jobId) ?? []), stay]);

@@ -4,11 +4,11 @@ import { storage } from '@/platform/storage';
 import { EXIT_PROOF_CACHE_KEY, KILL_CACHE_KEY } from './eventQueue';
 import { MINUTE_MS } from '@/jobs/times/rules';
 
-// With these switches of the backend we steer the timers of all phones. The phone keeps a copy, for the background.
+// With these switches of the backend we steer the timers of all phones. Each phone keeps a copy for background work.
 
 const READ_MS = 8000;
 
-async function readSwitch(key: string): Promise<boolean | null> {
+async function fetchSwitch(key: string): Promise<boolean | null> {
   const row = await dataOf(
     getClient().from('feature_flags').select('enabled').eq('key', key).maybeSingle(),
     READ_MS,
@@ -26,7 +26,7 @@ let killed = UNKNOWN;
 export async function isKilled(maxAge = 15 * MINUTE_MS): Promise<boolean> {
   if (Math.abs(Date.now() - killed.readAt) < maxAge) return killed.value;
   try {
-    killed = { value: (await readSwitch('autotimer')) === false, readAt: Date.now() };
+    killed = { value: (await fetchSwitch('autotimer')) === false, readAt: Date.now() };
     await keepCopy(KILL_CACHE_KEY, killed.value);
     return killed.value;
   } catch {
@@ -38,10 +38,10 @@ export const isAutoTimerKilled = (): Promise<boolean> => isKilled(MINUTE_MS);
 
 export const forgetKilled = (): void => void (killed = UNKNOWN);
 
-/** Whether a departure that the phone's position proves may stop a timer at once. Never throws. */
+/** Stores the backend's answer whether a proven departure may stop a timer at once. Never throws. */
 export async function refreshExitProof(): Promise<void> {
   try {
-    await keepCopy(EXIT_PROOF_CACHE_KEY, (await readSwitch('autotimer_exit_proof')) === true);
+    await keepCopy(EXIT_PROOF_CACHE_KEY, (await fetchSwitch('autotimer_exit_proof')) === true);
   } catch {
     // The copy stays.
   }

@@ -25,7 +25,7 @@ export interface JobTimes {
   now: number;
 }
 
-/** Keeps the jobs' visits fresh while `enabled` is true. Afterwards it returns those that it has read last. */
+/** Keeps the jobs' visits fresh while `enabled` is true. Afterwards it returns the last ones. */
 export function useJobTimeVisits(jobIds: readonly string[], enabled = true): JobTimes {
   const idList = [...new Set(jobIds)].sort().join();
   const isOn = enabled && !!idList;
@@ -74,8 +74,8 @@ function groupByJob<Item extends { job_id: string }>(items: readonly Item[]): Ma
 }
 
 /**
- * Starts and stops the jobs' timers by their visits while the automatic timer is on. `applyTimerStep` writes or queues
- * one step, and throws when it could do neither; `publishTimerSteps` shows them before they are written.
+ * Starts and stops the jobs' timers by their visits while the automatic timer is on. `publishTimerSteps` shows the
+ * steps first. `applyTimerStep` throws if it can neither write nor queue a step.
  */
 export function useOneTimer(
   jobs: readonly PlacedJob[],

@@ -5,7 +5,7 @@ import { useJobTimeVisits } from './useJobTimes';
 
 const NO_IDS: readonly string[] = [];
 
-/** Returns whether a job has times on site to show. None has while the automatic timer is off. */
+/** Returns a function that tells whether a job has times to show. No job has any while the automatic timer is off. */
 export function useRecordedJobTimes(jobIds: readonly string[]) {
   const { data: isOn = false } = useLoad(() => isAutoTimerEnabled(), []);
   const { byJob } = useJobTimeVisits(isOn ? jobIds : NO_IDS, isOn);

@@ -13,7 +13,7 @@ const indexOf = (name: string) => join(import.meta.dirname, name, 'index.ts');
 
 const backend = freshBackend();
 
-// It compiles them all, which takes a busy machine minutes.
+// Deno compiles all functions, which takes minutes on a busy machine.
 test('every function type-checks on its own runtime', { timeout: 600_000 }, async () => {
   const files = readdirSync(import.meta.dirname)
     .map(indexOf)

@@ -19,7 +19,7 @@ import {
   anInvoice,
   aSeasonalPlan,
 } from '../../tests/support/records.ts';
-import { letClientsHear, signedInAt } from '../../tests/support/site.ts';
+import { markAddressTold, signedInAt } from '../../tests/support/site.ts';
 import { dayIn, zoneAt } from '../../tests/support/sms.ts';
 
 // Edge functions bypass row security, so each must check who owns the rows that its caller names.
@@ -111,7 +111,7 @@ const REQUESTS: Record<string, ((ids: Ids) => object)[]> = {
   'sync-stripe-customer': [({ client }) => ({ clientId: client })],
 };
 
-/** Their callers name no rows, or open one by a secret, such as that in a client's link. */
+/** Functions whose callers name no rows, or open a row by a secret, such as a link's token. */
 const WITHOUT_IDS =
   `bank-data-webhook card-link contract-page create-operator crew-login extract-receipt find-places
   gmail-sender help-assistant inbound-receipts invoice-page keep-apple-sign-in log-events microsoft-sender
@@ -140,7 +140,7 @@ async function newRows(business: string) {
   const expense = anExpense({ ...own, receipt_url: receiptOf(business) });
   const member = randomUUID();
   const membership = aMember({ business_id: business, user_id: member, display_name: member });
-  // One for rows of all other tables
+  // One id for the rows of all other tables
   const id = randomUUID();
 
   await createUser(region(), { id: member, email: `${member}@test.example` });
@@ -161,7 +161,7 @@ async function newRows(business: string) {
   await backend.insert('setup_links', [{ ...of, url: `https://pay.example/${client.id}` }]);
   await backend.insert('unsubscribe_links', [{ ...own, email }]);
   await backend.insert('accountant_links', [{ ...own, accountant_email: email }]);
-  await letClientsHear(backend, email);
+  await markAddressTold(backend, email);
   await backend.insert('bank_feed_connections', [{ ...own, id, account_ref: id }]);
   const deposit = { description: 'ADA', amount_cents: 6000, status: 'posted', posted_on: dayIn(-1) } as const;
   await backend.insert('bank_feed_transactions', [
@@ -227,7 +227,7 @@ beforeAll(async () => {
   }
 });
 
-/** All that names one of the ids: rows, each after its table, and what was sent or charged. */
+/** All rows, messages and payments that contain one of the ids. Each begins with its table or kind. */
 async function tracesOf(ids: string[]): Promise<Set<string>> {
   const { db, outbox, cards } = region();
   const { rows: tables } = await db.query<{ read: string }>(
@@ -253,7 +253,7 @@ async function askAsStranger(path: string, body: object, email: string, watched:
   const headers = {
     apikey: keys.anonKey,
     authorization: `Bearer ${access_token}`,
-    // Their client and accountant too
+    // Also signed in as a client and accountant of the stranger
     ...(await signedInAt(backend, email)),
   };
   const before = await tracesOf(watched);
@@ -294,7 +294,7 @@ test.each(Object.entries(REQUESTS))('%s does nothing with rows of another busine
       expect([refusal.answer, DENIED], `answered with another's ${keys.join()}`).toContain(answer);
       refusals.push(refusal);
     }
-    // Or the request would prove nothing.
+    // With own ids the request must do something, or it would prove nothing.
     const done = await ask(own, Object.values(own));
     for (const refusal of refusals) expect(done, 'done with own ids').not.toEqual(refusal);
   }

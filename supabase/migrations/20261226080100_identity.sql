@@ -7,7 +7,7 @@ create table profiles (
   phone text,
   email text,
   language text check (language in ('en', 'es')),
-  -- Never the token itself: see `put_push_token_away`.
+  -- Only a hash of the token: see `put_push_token_away`.
   push_token text,
   sms_copy_to_clipboard boolean not null default false,
 
@@ -53,7 +53,7 @@ create table profiles (
   stripe_platform text check (stripe_platform in ('us', 'au')),
   stripe_payout_interval text,
   stripe_onboarded boolean not null default false,
-  -- Bank debits that the card account can take, such as "payto"
+  -- The kinds of bank debit that the business can take, such as "payto"
   stripe_bank_debits text[] not null default '{}',
   stripe_requirements_due json not null default '[]',
   stripe_pending_balance_cents integer not null default 0,
@@ -77,7 +77,8 @@ create table profiles (
   briefing_enabled boolean not null default true,
   reminder_cadence text not null default 'standard' check (reminder_cadence in ('gentle', 'standard', 'advanced')),
   briefing_time text not null default '06:00',
-  -- `json` accepts "\u0000", but `jsonb` doesn't. The reminders of all businesses read this as `jsonb`, and would fail.
+  -- The reminders of all businesses read this as `jsonb`, which refuses "\u0000". So check it with the same
+  -- cast.
   reminder_schedule_days json check (
     jsonb_typeof(reminder_schedule_days::jsonb) = 'array' and json_array_length(reminder_schedule_days) <= 90
   ),
@@ -95,7 +96,7 @@ create table business_members (
   color text,
   clock_pin_hash text,
   hourly_rate numeric,
-  -- [{until, rate}], the earliest first: what an hour was paid before that day
+  -- [{until, rate}], the earliest first. `rate` is the pay for an hour before the day `until`.
   past_rates jsonb not null default '[]',
   is_active boolean not null default true,
   can_autopay boolean not null default false,
@@ -108,17 +109,18 @@ create unique index business_members_display_name_key on business_members (busin
   where role <> 'admin';
 create index on business_members (user_id);
 
--- Who the caller is. Each function returns businesses, for policies such as
+-- These functions return the businesses in which the caller has a certain role, for policies such as
 --    using (user_id = any (array(select private.staff_of())))
--- The database computes them once for each statement, and finds the rows by index. The functions are `security
--- definer`, as the policies of `business_members` call them too. Only active memberships count.
+-- Written like this, the function is called once for each statement, and the rows are found by index. The
+-- functions are `security definer`, as the policies of `business_members` call them too. Only active
+-- memberships count.
 
 create function private.member_of() returns setof uuid
   language sql stable security definer set search_path = '' as $$
   select business_id from public.business_members where user_id = auth.uid() and is_active
 $$;
 
-/** Where the caller is owner or office. */
+/** The businesses where the caller is owner or office. */
 create function private.staff_of() returns setof uuid
   language sql stable security definer set search_path = '' as $$
   select business_id from public.business_members
@@ -137,7 +139,7 @@ create function private.owner_of() returns setof uuid
   where user_id = auth.uid() and is_active and business_id = user_id
 $$;
 
-/** Where the caller may see what members earn: the owner, and office unless it was taken from them. */
+/** The businesses where the caller may see members' pay: as owner, or as office unless switched off. */
 create function private.sees_pay_of() returns setof uuid
   language sql stable security definer set search_path = '' as $$
   select business_id from public.business_members
@@ -145,7 +147,7 @@ create function private.sees_pay_of() returns setof uuid
     and (business_id = user_id or role = 'office' and can_see_pay is not false)
 $$;
 
-/** The same for the business's finances. */
+/** The businesses whose finances the caller may see: as owner, or as office unless switched off. */
 create function private.sees_finances_of() returns setof uuid
   language sql stable security definer set search_path = '' as $$
   select business_id from public.business_members
@@ -179,8 +181,8 @@ create trigger profiles_version before update on profiles
   for each row execute function private.set_version();
 
 /**
- * Computers that hide their time zone, or have none, report "UTC". The app reads "Etc/UTC" as "no zone yet", and then
- * uses that of the owner's phone.
+ * Computers that hide their time zone, or have none, report "UTC". The app reads "Etc/UTC" as "no zone yet",
+ * and then uses the zone of the owner's phone.
  */
 create function private.forget_utc() returns trigger
   language plpgsql set search_path = '' as $$
@@ -191,15 +193,16 @@ end $$;
 create trigger profiles_no_zone before insert or update of tzid on profiles
   for each row when (new.tzid = 'UTC') execute function private.forget_utc();
 
-/** The columns of a business that all its members may read. Crew see neither its bank account nor its card payments. */
+/** What all members may read of their business. Its bank account and card payments are left out. */
 create view businesses with (security_barrier) as
   select id, business_name, email, country, tzid, home_address, home_lat, home_lng, default_start_time, message_templates
   from profiles
   where id = any (array(select private.member_of()));
--- The view bypasses the row security of `profiles`, so writes would too.
+-- The view bypasses the row security of `profiles`, so writes through it would too.
 revoke insert, update, delete on businesses from anon, authenticated;
 
--- The token for notices to each person's phone. Whoever knows it can send to that phone, so only the server reads it.
+-- The token of each person's phone, for sending notices there. Anybody who knows the token could send to the
+-- phone, so only the server reads it.
 create table push_tokens (
   user_id uuid primary key references profiles on delete cascade deferrable,
   token text not null unique
@@ -207,15 +210,15 @@ create table push_tokens (
 select private.protect('push_tokens');
 
 /**
- * Moves a phone's token from `push_token`, which colleagues can read, to `push_tokens`, and leaves its SHA-256. Each
- * phone gets the notices of one person: the last who signed in there.
+ * Moves a phone's token from `push_token`, which colleagues can read, to `push_tokens`, and leaves a hash in
+ * its place. Each phone gets the notices of one person: the last who signed in there.
  */
 create function private.put_push_token_away() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
   session uuid := auth.jwt() ->> 'session_id';
 begin
-  -- A new password ends the session of a lost phone, but its access token still works for up to an hour.
+  -- Ignore tokens from an ended session: after a change of password, a lost phone can send one for an hour.
   if new.push_token is not null and session is not null
     and not exists (select from auth.sessions where id = session) then
     new.push_token := old.push_token;
@@ -248,8 +251,8 @@ create policy "owner changes" on business_members for update
   using (business_id = any (array(select private.owner_of())));
 
 /**
- * A new hourly rate holds from today on, and the old one moves to `past_rates`. The first one holds for all hours, as
- * does one that is sent with `past_rates` null.
+ * A new hourly rate holds from today on, and the old one moves to `past_rates`. The first rate holds for all
+ * earlier hours too. So does a rate that is sent with `past_rates` null.
  */
 create function private.keep_past_rates() returns trigger
   language plpgsql set search_path = '' as $$
@@ -269,9 +272,7 @@ end $$;
 create trigger business_members_past_rates before update of hourly_rate on business_members
   for each row execute function private.keep_past_rates();
 
-/**
- * Owners sign up without a name. The team's lists show the business's name until the owner enters one in the settings.
- */
+/** Until owners enter their own name in the settings, the team's lists show the business's name. */
 create function private.name_owner() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
@@ -333,8 +334,8 @@ begin
 end $$;
 
 /**
- * The time zone of the business, or its country's usual one when it has chosen none: the rule of `mileageTz` in
- * `functions/_shared/zone.ts`.
+ * The time zone of the business, or its country's usual one if it has chosen none. `mileageTz` in
+ * `functions/_shared/zone.ts` is the same rule.
  */
 create function private.zone_of(business uuid) returns text
   language plpgsql stable set search_path = '' as $$
@@ -361,7 +362,7 @@ $$;
 
 /**
  * Whether `at` is between 8:00 and 21:00 where the business is. Only then are clients written to or charged
- * automatically. `isNight` in `functions/_shared/sendTime.ts` is the same rule.
+ * automatically. `isNight` in `functions/_shared/sendTime.ts` has the same hours.
  */
 create function private.is_day_at(business uuid, at timestamptz default now()) returns boolean
   language sql stable set search_path = '' as $$
@@ -369,8 +370,8 @@ create function private.is_day_at(business uuid, at timestamptz default now()) r
 $$;
 
 /**
- * Whether `at` is less than an hour ago. What a member sends, or schedules for an hour, may go at that time at night
- * too, and be tried again for an hour. After that, `is_day_at` decides.
+ * Whether `at` is less than an hour ago. A message that was to be sent at that time may still go, even at
+ * night. Later, it waits until `is_day_at` is true.
  */
 create function private.is_just_asked(at timestamptz) returns boolean
   language sql stable set search_path = '' as $$
@@ -378,7 +379,8 @@ create function private.is_just_asked(at timestamptz) returns boolean
 $$;
 
 /**
- * Whether no client can write to the address. `isRelayAddress` in `functions/_shared/emailAddress.ts` is the same rule.
+ * Whether this address hides the user's own. Such an address takes mail only from registered senders, so
+ * clients can't write to it. `isRelayAddress` in `functions/_shared/emailAddress.ts` is the same rule.
  */
 create function private.is_relay_address(email text) returns boolean
   language sql immutable set search_path = '' as $$
@@ -386,11 +388,11 @@ create function private.is_relay_address(email text) returns boolean
 $$;
 
 /**
- * Makes the caller the owner of a business. Called again, it changes nothing. `p_email` is for owners whose clients
- * can't write to the address that they sign in with.
+ * Makes the caller the owner of a business. Called again, it changes nothing. `p_email` is for owners whose
+ * clients can't write to the address that they sign in with.
  *
- * Refuses the logins that owners create for their team, without a real address: each would be a business that sends
- * e-mails and texts, for which nobody answers. Their users can sign up with their own address.
+ * Refuses the logins that owners create for their crew. These have no real e-mail address, so nobody would
+ * answer for what the business sends. Crew members can sign up with an address of their own.
  */
 create function complete_quick_onboarding(
   p_business_name text, p_country text, p_tzid text, p_platform text, p_email text default null)
@@ -414,10 +416,10 @@ begin
     values (caller.id,
       coalesce(given_email, case when not private.is_relay_address(caller.email) then caller.email end),
       caller.raw_user_meta_data ->> 'full_name', trim(p_business_name), p_country,
-      -- British consumers may not be charged the card fee. An owner who only works for companies can change this.
+      -- British consumers may not be charged the card fee. Owners who only serve companies can change this.
       p_tzid, case when p_country = 'GB' then false end, true)
     on conflict (id) do update set
-      -- The row can be older than the business: its owner may have worked in another one.
+      -- The row can be older than the business: its owner may have worked for another business before.
       created_at = excluded.created_at,
       email = coalesce(given_email, own.email, excluded.email),
       business_name = excluded.business_name,
@@ -425,7 +427,7 @@ begin
       tzid = excluded.tzid,
       default_pass_fees = excluded.default_pass_fees,
       onboarding_complete = true
-    -- A later call could slip past the rules for changing the country.
+    -- Otherwise, a second call could change the country without the checks of `set_business_country`.
     where not own.onboarding_complete;
 
   insert into public.business_members (business_id, user_id, role, display_name)
@@ -433,7 +435,7 @@ begin
     from public.profiles where id = caller.id
     on conflict (business_id, user_id) do nothing;
 
-  -- The working week that the settings show by default. Without it, other screens would plan with other hours.
+  -- Store the working week that the settings show by default, or other screens would plan with other hours.
   insert into public.user_schedules (user_id, day_of_week, max_minutes, is_active, start_time)
     select id, weekday, 7 * 60, true, default_start_time
     from public.profiles, generate_series(0, 6) weekday where id = caller.id

@@ -1,4 +1,4 @@
--- The example for a table of a business: copy it.
+-- To add a table for the data of a business, copy this example.
 create table clients (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,

@@ -1,4 +1,4 @@
--- The places at which a client has work done, where there are several
+-- The addresses of clients who have work done at several places
 create table client_properties (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,

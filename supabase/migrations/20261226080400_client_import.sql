@@ -1,4 +1,5 @@
--- An import of clients, from reading the list to undoing it. For the server alone: `import-clients` checks the caller.
+-- An import of clients, from reading the list to undoing it. Only the server reaches this table: the edge
+-- function `import-clients` checks the caller.
 create table import_sessions (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -7,7 +8,8 @@ create table import_sessions (
   status text not null default 'open' check (status in ('open', 'confirmed', 'undone')),
   groups json not null default '[]',
   decisions json,
-  -- While the session is open, how duplicates were checked. After that, the answer of `confirm_import`.
+  -- While the session is open: how duplicates were found, by "rules" or by the "model". Later: what
+  -- `confirm_import` returned.
   answer json,
   undo_state json,
   created_at timestamptz not null default now()
@@ -16,12 +18,12 @@ create index on import_sessions (user_id, created_at);
 
 select private.protect('import_sessions');
 
-/** The last 9 digits: the same with and without the country code. `phoneKey` of the function does likewise. */
+/** The last 9 digits, without any country code. `phoneKey` in the edge function is the same rule. */
 create function private.phone_key(phone text) returns text
   language sql immutable
   return right(regexp_replace(phone, '\D', '', 'g'), 9);
 
-/** Adds the numbers that the client lacks. Stored entries stay as they are, even plain texts. */
+/** Adds `numbers` that the client doesn't have yet. Stored entries stay as they are, even mere strings. */
 create function private.with_phones(client clients, numbers jsonb) returns clients
   language plpgsql immutable set search_path = '' as $$
 declare
@@ -47,7 +49,7 @@ begin
   return client;
 end $$;
 
-/** The client with what an import adds to it. Nothing is overwritten. */
+/** The client with the values that an import adds. Nothing is overwritten. */
 create function private.with_additions(client clients, adds jsonb) returns clients
   language plpgsql immutable set search_path = '' as $$
 begin
@@ -71,7 +73,7 @@ begin
   return client;
 end $$;
 
-/** The columns that an import may write, in groups that are undone together, such as an address with its position. */
+/** What an import may write, in groups that are undone together, such as an address with its position. */
 create function private.import_fields(client clients) returns jsonb
   -- Not `language sql`: an import can change thousands of clients, and each call would be planned anew.
   language plpgsql stable set search_path = '' as $$
@@ -114,9 +116,9 @@ begin
 end $$;
 
 /**
- * Writes an import, all or nothing. `p_plan` is the result of the decisions: `{added, updated, skipped}`, with ids for
- * the added clients. `p_checked` are the clients that were added since the list was read, and checked for duplicates
- * too. Returns the counts, or a `code` that says why nothing was written.
+ * Writes an import, all or nothing. `p_plan` is what the member's decisions lead to: `{added, updated,
+ * skipped}`, with ids for the new clients. `p_checked` has the clients that were added after the list was
+ * read, and have been compared with it. Returns the counts, or a `code` that says why nothing was written.
  */
 create function confirm_import(p_session uuid, p_revision text, p_decisions jsonb, p_plan jsonb, p_checked uuid[])
   returns json
@@ -141,7 +143,7 @@ begin
     return json_build_object('code', 'import_groups_changed');
   end if;
 
-  -- One import of a business at a time, so that each sees whom the other added.
+  -- Run one import of a business at a time, so that each sees the clients that the others added.
   perform pg_advisory_xact_lock(hashtextextended('imports of ' || session.user_id, 0));
   if exists (select from public.clients
       where user_id = session.user_id and not archived and created_at >= session.created_at
@@ -161,14 +163,14 @@ begin
   for adds in select jsonb_array_elements(p_plan -> 'updated') loop
     change := private.add_to_client(adds);
     changes := array_append(changes, change);
-    -- The business may already know all that the list says of the client.
+    -- The business may already have had all these details.
     if change = '[]' and adds -> 'properties' = '[]' then
       unchanged := unchanged + 1;
     end if;
   end loop;
 
   with inserted as (
-    -- `pass_fees`: a later change of who pays the card fee is for new clients alone.
+    -- Copy the business's `default_pass_fees`, so that a later change of it applies only to new clients.
     insert into public.clients (id, user_id, name, phone, phones, email, address_text, lat, lng, notes,
       preferred_day_of_week, service_frequency_days, pass_fees)
     select (entry ->> 'client_id')::uuid, session.user_id, left(entry ->> 'name', 500), c.phone, c.phones, c.email, c.address_text, c.lat, c.lng, c.notes,
@@ -202,7 +204,7 @@ begin
   return session.answer;
 end $$;
 
-/** Returns the `ids` to which a row of any table refers. It reads the foreign keys, so later tables count too. */
+/** Returns those of `ids` to which other rows refer, by the foreign keys of all tables. */
 create function private.linked_rows(target_table regclass, ids uuid[]) returns setof uuid
   language plpgsql set search_path = '' as $$
 declare
@@ -221,9 +223,7 @@ begin
   end loop;
 end $$;
 
-/**
- * Restores a field, unless it has changed since. Returns "reverted", "kept", or "moot" if there is nothing to restore.
- */
+/** Restores a field unless it has changed since. Returns "reverted", "kept", or "moot" for nothing to do. */
 create function private.undo_import_change(change jsonb) returns text
   language plpgsql set search_path = '' as $$
 declare
@@ -242,8 +242,8 @@ begin
 end $$;
 
 /**
- * Undoes an import; null if it wasn't confirmed. Called again, it tries only what is left and counts all tries
- * together.
+ * Undoes an import. Returns null if the import wasn't confirmed. Called again, it tries the rest, and returns
+ * the counts of all calls together.
  */
 create function undo_import(p_session uuid) returns json
   language plpgsql set search_path = '' as $$
@@ -282,7 +282,7 @@ begin
   update public.clients set archived = true where id = any (linked);
   delete from public.clients where id = any (added) and id <> all (linked);
 
-  -- Last first: two groups may have added to the same field.
+  -- Begin with the last change, as several may be of the same field.
   for change in
     select value from jsonb_array_elements(progress -> 'changes') with ordinality order by ordinality desc
   loop

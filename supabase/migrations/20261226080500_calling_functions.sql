@@ -1,7 +1,7 @@
 /**
- * Calls an edge function after the transaction is committed, without waiting for it. The secret key tells the function
- * who calls. Does nothing until the vault holds both secrets. A transaction calls each function only once: the function
- * looks up by itself what there is to do.
+ * Calls an edge function after the transaction is committed, without waiting for it. The secret key tells the
+ * function who calls. Does nothing until the vault holds `project_url` and `secret_key`. A transaction calls
+ * each function only once: the function looks up by itself what there is to do.
  */
 create function private.call_function(function_name text) returns void
   language plpgsql security definer set search_path = '' as $$
@@ -12,7 +12,7 @@ begin
     return;
   end if;
   perform set_config('private.called_functions', concat_ws(' ', called, function_name), true);
-  -- A call without an answer holds up all later ones until this time has passed.
+  -- If a function doesn't answer, all later calls wait until this timeout has passed.
   perform net.http_post(
     url := address.decrypted_secret || '/functions/v1/' || function_name,
     headers := jsonb_build_object('Content-Type', 'application/json', 'apikey', secret.decrypted_secret),
@@ -22,18 +22,17 @@ begin
 end $$;
 revoke execute on function private.call_function from public, anon, authenticated;
 
--- The runs under way, at most one of each function. Otherwise each minute would start another while there is much to
--- do.
+-- The edge functions that are running, so that none is started a second time
 create table function_runs (
   name text primary key,
   begun_at timestamptz not null default now(),
-  -- If so, `end_run` calls the function once more: the run may have missed the newest work.
+  -- If true, `end_run` calls the function once more, as the run may have missed the newest work.
   was_called_again boolean not null default false
 );
--- Without a policy only the server reaches it.
+-- Without a policy, only the server reaches this table.
 select private.protect('function_runs');
 
-/** Returns when the caller's run began, or null if another one is under way. The host ends a run after two minutes. */
+/** Returns when this run began, or null if another is under way. The host ends each run after two minutes. */
 create function begin_run(p_name text) returns timestamptz
   language sql set search_path = '' as $$
   insert into public.function_runs as run (name) values (p_name)
@@ -43,7 +42,7 @@ create function begin_run(p_name text) returns timestamptz
     returning case when not was_called_again then begun_at end
 $$;
 
-/** `p_is_cut`: the run has reached its limit, and there is more to do. */
+/** `p_is_cut` says that the run has reached its limit, with work left to do. */
 create function end_run(p_name text, p_begun_at timestamptz, p_is_cut boolean) returns void
   language plpgsql security definer set search_path = '' as $$
 declare

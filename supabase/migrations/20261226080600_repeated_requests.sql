@@ -1,6 +1,6 @@
--- What the server has dealt with already. Without a policy nobody else reaches these tables.
+-- What the server has already dealt with. These tables have no policy, so only the server reaches them.
 
--- The answers to requests: if an answer gets lost, the request comes again
+-- The answers to requests. If an answer gets lost, the same request comes again, and gets the stored answer.
 create table request_answers (
   user_id uuid references profiles on delete cascade deferrable,
   request_id uuid not null,
@@ -15,7 +15,7 @@ create unique index request_answers_one_open_payout on request_answers (user_id)
   where kind = 'payout' and answer is null;
 select private.protect('request_answers');
 
--- Events of other companies' services that have been dealt with: each may come again
+-- The events from other companies' services that have been dealt with. A service may send an event again.
 create table outside_events (
   provider text not null,
   event_ref text not null,
@@ -24,7 +24,7 @@ create table outside_events (
 );
 select private.protect('outside_events');
 
-/** The events that haven't been dealt with */
+/** The `p_refs` of events that haven't been dealt with */
 create function unseen_events(p_provider text, p_refs text[]) returns setof text
   language sql stable set search_path = '' as $$
   select ref from unnest(p_refs) ref
@@ -33,8 +33,8 @@ $$;
 revoke execute on function unseen_events from public, anon, authenticated;
 grant execute on function unseen_events to service_role;
 
--- After 90 days, no phone or service repeats a request. A payout with an unknown outcome stays, as it keeps others from
--- beginning.
+-- After 90 days, no phone or service repeats a request. A payout with an unknown outcome stays, as no other
+-- payout may begin until it is known.
 select cron.schedule('forget-repeats', '39 15 * * *', $$
   delete from public.request_answers
     where created_at < now() - interval '90 days' and (kind <> 'payout' or answer is not null);

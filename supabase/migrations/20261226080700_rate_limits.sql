@@ -1,19 +1,19 @@
--- Recent actions of the kinds that are limited
+-- Recent actions of the kinds for which there are limits
 create table rate_hits (
   id uuid primary key default gen_random_uuid(),
   kind text not null,
   subject text not null,
-  -- One request may count for many, such as a batch of mails.
+  -- How many actions this row stands for, such as the mails of a batch
   times integer not null default 1,
   created_at timestamptz not null default now()
 );
 create index on rate_hits (kind, subject, created_at);
--- Without a policy only the server reaches it.
+-- Without a policy, only the server reaches this table.
 select private.protect('rate_hits');
 
 /**
- * The business of the member with this id, preferably their own, even if they are switched off there. Null if they have
- * none, or if `subject` is no id.
+ * The business of the member whose id is `subject`, preferably one that they own. Members who are switched
+ * off count too. Null if there is no such member.
  */
 create function private.business_of_member(subject text) returns text
   language plpgsql stable set search_path = '' as $$
@@ -25,15 +25,15 @@ begin
 end $$;
 
 /**
- * Counts an action of `p_subject` and returns the count's id, by which it can be taken back. Returns null if they have
- * done it `p_most` times within `p_minutes`. Refused actions don't count.
+ * Counts an action of `p_subject`. Returns the id of the count, with which it can be taken back. If there
+ * would be more than `p_most` within `p_minutes`, returns null and counts nothing.
  */
 create function count_hit(p_kind text, p_subject text, p_most integer, p_minutes integer, p_times integer default 1)
   returns uuid language plpgsql set search_path = '' as $$
 declare
   hit uuid;
 begin
-  -- One call at a time, so that many at once can't pass the limit.
+  -- Run one call at a time, or simultaneous calls could pass the limit.
   perform pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'hits', p_kind, p_subject), 0));
   delete from public.rate_hits
     where kind = p_kind and subject = p_subject and created_at < now() - make_interval(mins => p_minutes);
@@ -51,7 +51,7 @@ create function count_stored(p_kind text, p_subject text, p_most integer, p_kilo
   select public.count_hit(p_kind, coalesce(private.business_of_member(p_subject), p_subject), p_most, 24 * 60, p_kilobytes)
 $$;
 
-/** What the members of the business have stored in rows within 24 hours, in kilobytes. */
+/** How many kilobytes the members of the business have stored in rows within 24 hours. */
 create function private.stored_today(business text) returns bigint
   language plpgsql stable set search_path = '' as $$
 begin
@@ -60,12 +60,13 @@ begin
       and subject in (select user_id::text from public.business_members where business_id = business::uuid));
 end $$;
 
--- All businesses share our sending address and, in each country, one number. If somebody signed up to write to
--- thousands of strangers, the mail and SMS services would block these for everybody.
+-- All businesses share one address for e-mails and, in each country, one number for texts. If somebody signed
+-- up to write to thousands of strangers, the mail and SMS services would block these for all businesses.
 
 /**
- * A hash of the mailbox whose address the owner has confirmed. "me+lawns@" is that of "me@", and Gmail ignores dots and
- * has a second domain. The limits of new businesses count by mailbox, as an account can be deleted and made anew.
+ * A hash of the owner's mailbox. All addresses of one mailbox give the same hash: "me+lawns@" and "me@" or,
+ * at Gmail, addresses with and without dots. The limits of new businesses count by mailbox, as an account can
+ * be deleted and created again.
  */
 create function private.mailbox_of(business uuid) returns text
   language plpgsql stable security definer set search_path = '' as $$
@@ -76,7 +77,7 @@ begin
     from auth.users where id = business);
 end $$;
 
-/** How many e-mails the business may send its clients within 24 hours, and how many texts; null for any number. */
+/** How many e-mails, and how many texts, the business may send clients in 24 hours. Null means any number. */
 create function private.most_a_day(business uuid) returns integer
   -- Not `language sql`: scheduled runs call this for each business, and each call would be planned anew.
   language plpgsql stable set search_path = '' as $$
@@ -86,7 +87,8 @@ begin
 end $$;
 
 /**
- * How many e-mails ("newcomer_mail") or texts ("newcomer_text") the business may still send now; null for any number.
+ * How many e-mails ("newcomer_mail") or texts ("newcomer_text") the business may still send now. Null means
+ * any number.
  */
 create function private.left_today(business uuid, of_kind text) returns bigint
   language plpgsql stable set search_path = '' as $$
@@ -107,8 +109,8 @@ begin
   return coalesce(private.left_today(business, 'newcomer_mail') > 0, true);
 end $$;
 
--- The addresses to which each business has written. On our site, only clients who sign in with one of these see the
--- business.
+-- The addresses to which each business has written. On our site, clients must sign in with one of these to
+-- see the business.
 create table told_addresses (
   user_id uuid references profiles on delete cascade deferrable,
   -- In lower case
@@ -120,12 +122,12 @@ create table told_addresses (
 );
 create index on told_addresses (email);
 create index on told_addresses (hit_id);
--- Without a policy only the server reaches it.
+-- Without a policy, only the server reaches this table.
 select private.protect('told_addresses');
 
 /**
- * Counts a mail to a client, as `count_hit` does, and stores its addresses. When a new business reaches its limit, the
- * owner gets a notice that further mails wait. There is no second notice for 24 hours, while these go out one by one.
+ * Counts a mail to a client, as `count_hit` does, and stores its addresses. When a new business reaches its
+ * limit, the owner gets a notice that further mails wait. There is at most one such notice in 24 hours.
  */
 create function count_client_mail(p_business_id uuid, p_addresses text[]) returns uuid
   language plpgsql set search_path = '' as $$
@@ -149,7 +151,7 @@ begin
   return hit;
 end $$;
 
-/** Takes back the count of a mail that surely wasn't sent, or will be tried again. */
+/** Takes back the count of a mail that isn't known to be sent. */
 create function take_back_client_mail(p_hit uuid) returns void
   language sql set search_path = '' as $$
   delete from public.rate_hits where id = p_hit;
@@ -157,7 +159,8 @@ create function take_back_client_mail(p_hit uuid) returns void
 $$;
 
 /**
- * Whether the business's mails had to wait in the last two days. Then even those meant for a certain day may go later.
+ * Whether the business's mails had to wait in the last two days. If so, even mails for a certain day may be
+ * sent later.
  */
 create function private.had_to_wait(business uuid) returns boolean
   language plpgsql stable set search_path = '' as $$
@@ -169,6 +172,7 @@ end $$;
 revoke execute on function count_hit, count_stored, count_client_mail, take_back_client_mail from public, anon, authenticated;
 grant execute on function count_hit, count_stored, count_client_mail, take_back_client_mail to service_role;
 
--- `count_hit` only deletes the old rows of those who come again. The longest limit counts 30 days.
+-- `count_hit` deletes a subject's old rows only when the subject does the same again. The longest limit
+-- covers 30 days.
 select cron.schedule('forget-rate-hits', '49 15 * * *', $$
   delete from public.rate_hits where created_at < now() - interval '31 days' $$);

@@ -1,19 +1,20 @@
--- Each scheduled run serves all businesses. What has failed waits longer each time: otherwise it would come first in
--- every run, and the others would never get their turn.
+-- Each scheduled run serves all businesses. A task that fails waits longer after each try. Otherwise it would
+-- come first in every run, and other tasks would never get their turn.
 
--- While another company's service is down, all that needs it fails. After the first success, the rest is tried at once.
+-- The queues of tasks that need another company's service. While the service is down, all tasks in its queue
+-- fail. After the first success, the others are tried at once.
 create table queues (
   name text primary key,
-  -- In its last run nothing got through.
+  -- Whether nothing got through in the last run
   is_held_up boolean not null,
-  -- 30 seconds before something got through again. What failed earlier is tried at once; what failed since has its own
-  -- reason.
+  -- 30 seconds before the first success after an outage. Tasks that failed before this time are tried again
+  -- at once. Later failures have another cause.
   back_at timestamptz
 );
--- Without a policy only the server reaches it.
+-- Without a policy, only the server reaches this table.
 select private.protect('queues');
 
-/** Each run calls this, with `p_is_held_up` if nothing got through. */
+/** Each run reports here whether its queue is held up, which means that nothing got through. */
 create function note_queue(p_name text, p_is_held_up boolean) returns void
   language sql set search_path = '' as $$
   insert into public.queues as queue (name, is_held_up) values (p_name, p_is_held_up)
@@ -23,9 +24,9 @@ create function note_queue(p_name text, p_is_held_up boolean) returns void
 $$;
 
 /**
- * Whether something may be tried again that has waited since `since` and last failed at `tried_at`. The pause is as
- * long as it had waited by then, and ends at once when its queue moves again. It is never long: there may be nothing
- * else in the queue whose success would end it.
+ * Whether a task that has waited since `since`, and last failed at `tried_at`, may be tried again. After a
+ * failure, it pauses for as long as it had waited until then, but at most for `at_most`. The first success of
+ * the queue after an outage ends the pause. As there may be no other task, `at_most` should be short.
  */
 create function private.is_turn(since timestamptz, tried_at timestamptz, at_least interval default '1 minute',
     at_most interval default '10 minutes', queue text default null)
@@ -35,7 +36,7 @@ create function private.is_turn(since timestamptz, tried_at timestamptz, at_leas
     or coalesce(tried_at < (select back_at from public.queues where name = queue), false)
 $$;
 
--- Failures in the queues that don't note them in their own rows
+-- The failed tasks of queues whose own tables have no columns for failures
 create table setbacks (
   -- The queue, such as "reminder"
   kind text,
@@ -44,7 +45,7 @@ create table setbacks (
   tried_at timestamptz not null default now(),
   primary key (kind, subject)
 );
--- Without a policy only the server reaches it.
+-- Without a policy, only the server reaches this table.
 select private.protect('setbacks');
 
 create function private.may_try(p_kind text, p_subject uuid, at_most interval default '10 minutes') returns boolean
@@ -55,7 +56,7 @@ create function private.may_try(p_kind text, p_subject uuid, at_most interval de
       and not private.is_turn(since, tried_at, at_most => at_most, queue => kind))
 $$;
 
-/** Notes a failure. After a day without one, the pauses begin anew. */
+/** Notes a failure. After a day without a failure, the pauses are short again. */
 create function note_setback(p_kind text, p_subject uuid) returns void
   language sql set search_path = '' as $$
   insert into public.setbacks as known (kind, subject) values (p_kind, p_subject)

@@ -1,4 +1,4 @@
--- Diagnostics that phones send. The phone chooses the id, so that an event sent again is skipped.
+-- Diagnostics that phones send. The phone chooses the id, so that an event that is sent twice is stored once.
 create table app_events (
   id uuid primary key default gen_random_uuid(),
   body json not null,
@@ -16,12 +16,12 @@ create table debug_reports (
 );
 create index on debug_reports ((body ->> 'user_id'));
 
--- Without a policy only the server reaches them.
+-- Without a policy, only the server reaches these tables.
 select private.protect('app_events');
 select private.protect('debug_reports');
 
--- Each phone sends hundreds of events a day, and the hosted service itself notes each run of a scheduled job, of which
--- there are several a minute. Nobody else deletes them, so they would fill the disk.
+-- Without this, the disk would fill up. Each phone sends hundreds of events a day, and the hosted service
+-- logs several runs of scheduled jobs a minute.
 select cron.schedule('forget-diagnostics', '49 16 * * *', $$
   delete from public.app_events where created_at < now() - interval '30 days';
   delete from public.debug_reports where created_at < now() - interval '90 days';

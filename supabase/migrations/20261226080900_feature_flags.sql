@@ -1,4 +1,4 @@
--- Switches with which we turn parts of the app off and on for a whole region, without a new version of it.
+-- Switches that turn parts of the app on and off for a whole region, without a new version of the app.
 create table feature_flags (
   key text primary key,
   enabled boolean

@@ -1,14 +1,12 @@
 -- The work and its money. The three tables refer to each other, so they are created together.
 
-/**
- * For comparing the names of services, which people type with different capitals and blanks. Phones have the same rule.
- */
+/** For comparing the names of services, which people type in different ways. The app has the same rule. */
 create function private.service_key(name text) returns text
   language sql immutable strict
   return lower(trim(name));
 
--- The sets of states in `src/core/states.ts`, by the same names. Indexes list their states instead: an index that calls
--- a function would be wrong once that function changes.
+-- The sets of states in `src/core/states.ts`, by the same names. Indexes list the states themselves: an index
+-- that calls a function would be wrong once that function changes.
 create function private.settled_states() returns text[] language sql immutable return array['paid', 'prepaid'];
 create function private.settled_or_settling_states() returns text[]
   language sql immutable return private.settled_states() || array['processing'];
@@ -30,7 +28,7 @@ create function private.resendable_invoice_statuses() returns text[]
 create function private.paid_invoice_statuses() returns text[]
   language sql immutable return array['paid', 'refunded', 'disputed'];
 
-/** Whether the payment of an invoice was taken back, and it is owed again or void. */
+/** Whether an invoice was paid, and is now open again or void. */
 create function private.is_reopened(old_status text, new_status text) returns boolean
   language sql immutable
   return old_status = 'paid' and (new_status = 'void' or new_status = any (private.open_invoice_statuses()));
@@ -80,7 +78,7 @@ create table invoices (
   status text not null default 'draft' check (
     status in ('draft', 'sent', 'processing', 'paid', 'void', 'failed', 'refunded', 'disputed')
   ),
-  -- A longer one opens nothing: see `recordsByToken`.
+  -- `recordsByToken` refuses longer tokens.
   share_token text unique check (length(share_token) <= 200),
   short_view_url text,
   invoice_note text,
@@ -108,18 +106,17 @@ create table invoices (
   secondary_tax_label text,
   fees_passed boolean not null default false,
   gst_free boolean not null default false,
-  -- Set only if somebody has chosen otherwise for this invoice than for its client
+  -- The value of `gst_free`, if it was chosen for this invoice alone
   chosen_gst_free boolean,
 
   -- Sending
-  -- "none": it is owed, but its client couldn't be reached by e-mail or text. "told": they know the total from the
-  -- owner.
+  -- "none": the client owes the invoice, but couldn't be reached. "told": the owner has told them the total.
   sent_via text,
   email_status text,
   resend_message_id text,
   last_delivered_email text,
   last_sent_at timestamptz,
-  -- The client's reference when the invoice was sent: many have a new order number each month
+  -- The client's reference when the invoice was sent. Many clients have a new order number each month.
   sent_reference text,
   last_reminded_at timestamptz,
   reminders_sent_count integer not null default 0,
@@ -136,8 +133,8 @@ create table invoices (
   paid_at timestamptz,
   refunded_at timestamptz,
   checkout_expires_at timestamptz,
-  -- The former values of the columns that `mark_invoice_paid` changed, and `received_cents` if the payment was too
-  -- small
+  -- Former values of the columns that `mark_invoice_paid` changed, and `received_cents` if that was too
+  -- little
   before_payment json,
 
   unique (user_id, invoice_number),
@@ -152,7 +149,7 @@ create index on invoices (user_id, status, created_at);
 create index on invoices (user_id, paid_at, id) where paid_at is not null;
 create index on invoices (client_id, created_at);
 create index on invoices (user_id, created_at) where type = 'quote';
--- For the reminders to clients. The 7 must be the number in `private.visit_due_days`, or the index isn't used.
+-- For the reminders to clients. The 7 must equal `private.visit_due_days()`, or the index isn't used.
 create index on invoices (user_id, coalesce(due_date - 7, issue_date)) where type = 'invoice' and status in ('sent', 'failed');
 -- For the activity statement: paid invoices without a date, and refunds
 create index on invoices (user_id) where status = 'paid' and paid_at is null;
@@ -177,7 +174,8 @@ create table jobs (
   scheduled_date date,
   start_time text,
   fixed_start_time text,
-  -- The day to which its work, hours and drives belong: the scheduled one, or an earlier one on which it was completed
+  -- The day to which the work, hours and drives belong: the scheduled day, or an earlier day on which the
+  -- visit was completed
   worked_on date,
 
   -- State
@@ -187,7 +185,7 @@ create table jobs (
   edit_reason text,
   started_at timestamptz,
   completed_at timestamptz,
-  -- `completed_at`, but no later than the server's clock if the phone's was fast: for comparing with the server's times
+  -- `completed_at`, corrected if the phone's clock was fast. Compare this one with the server's times.
   done_at timestamptz,
   edited_at timestamptz,
   assigned_to uuid,
@@ -216,20 +214,20 @@ create table jobs (
   stripe_payment_intent_id text,
   stripe_fee numeric(12, 2),
   paid_at timestamptz,
-  -- If it was paid without an invoice: what `private.taxes_of` returned on the day when it was marked as paid
+  -- If the visit was paid without an invoice: what `private.taxes_of` returned when it was marked as paid
   paid_taxes json,
   payment_processing_at timestamptz,
   invoice_id uuid,
   -- The client had an invoice for this visit, which became void when the visit was deleted or skipped.
   has_voided_invoice boolean not null default false,
-  -- The work as it was when the draft of its invoice was written, if it has changed since
+  -- The visit's work when its invoice was drafted, if it has changed since
   drafted_work json,
   bill_to_invoice_id uuid,
   origin_quote_id uuid,
   quote_visit_id uuid,
   seasonal_plan_id uuid,
   pass_fees_to_client boolean,
-  -- Whether its quote was tax-free, where that was chosen for the quote alone. Null: as its client
+  -- Whether the visit is tax-free, if that was chosen for its quote. Null means as usual for the client.
   quoted_gst_free boolean,
   unit_line_items json,
   extra_items json,
@@ -240,8 +238,8 @@ create table jobs (
   resend_message_id text,
   confirmation_sent_at timestamptz,
 
-  -- This index alone is enough to follow thousands of series back through the years. Reading each visit's row too would
-  -- take seconds, as they lie far apart.
+  -- The included columns are enough to follow thousands of series back through the years. Reading the visits'
+  -- rows too would take seconds, as they lie far apart on the disk.
   unique (user_id, recurrence_source_id) include (id, scheduled_date, status, archived, frequency),
   unique (id, user_id),
   constraint jobs_client_id_fkey
@@ -266,10 +264,10 @@ create index on jobs (user_id, completed_at) where completed_at is not null;
 create index on jobs (user_id) where archived and payment_status = 'failed';
 create index on jobs (user_id) where status = 'completed' and payment_status = 'unpaid' and not archived;
 create index on jobs (user_id) where payment_status = 'invoiced' and invoice_id is null;
--- Visits that were invoiced ahead
+-- Visits that were invoiced before they were done
 create index on jobs (user_id) where status = 'pending' and invoice_id is not null;
--- For the list of received payments: work that was paid without an invoice, by the time of its payment or, without one,
--- of its end.
+-- For the list of received payments: work that was paid without an invoice, by the time of the payment. If
+-- that isn't known, the end of the work counts.
 create index on jobs (user_id, paid_at, id) where paid_at is not null and invoice_id is null;
 create index on jobs (user_id, completed_at, id)
   where paid_at is null and invoice_id is null and payment_status in ('paid', 'disputed');
@@ -289,8 +287,8 @@ alter table seasonal_plans
   add constraint seasonal_plans_root_job_id_fkey
     foreign key (root_job_id, user_id) references jobs (id, user_id) deferrable;
 
--- Looked up for each client, as a member has too many visits to collect them all. `to authenticated`, as `anon` can't
--- read these columns of jobs.
+-- Check each client on its own: collecting all visits of a member first would take longer. Only
+-- `authenticated` can read these columns of `jobs`, not `anon`.
 create policy "crew, of the visits that they lead or help on" on clients for select to authenticated using (
   user_id = any (array(select private.crew_of()))
   and exists (select from jobs where client_id = clients.id and (select auth.uid()) in (assigned_to, helper_id))
@@ -298,7 +296,7 @@ create policy "crew, of the visits that they lead or help on" on clients for sel
 
 select private.protect('seasonal_plans', changed => '{billing_status}');
 create policy "staff read" on seasonal_plans for select using (user_id = any (array(select private.staff_of())));
--- Only the server changes seasons. Members can cancel one, after deleting the quote that it came from.
+-- Members can't change a season, except to cancel it once they have deleted its quote.
 create policy "staff cancel after its quote" on seasonal_plans for update
   using (
     user_id = any (array(select private.staff_of()))

@@ -10,7 +10,7 @@ begin
   if current_user not in ('anon', 'authenticated') then
     return new;
   end if;
-  -- Check both businesses: somebody who owns one and is crew in another could otherwise move visits between them.
+  -- Check both businesses, or somebody who owns one and is crew in another could move visits between them.
   if tg_op = 'UPDATE' and (array[old.user_id, new.user_id] <@ array(select private.staff_of())) is not true
     and ((auth.uid() in (old.assigned_to, old.helper_id)) is not true
       or to_jsonb(new) - crew_columns <> to_jsonb(old) - crew_columns) then
@@ -21,8 +21,8 @@ begin
     or new.paid_at is not null and new.paid_at is distinct from old.paid_at then
     raise exception 'job_payment_status_server_only';
   end if;
-  -- Another phone may have marked the invoice paid since this one loaded the visit. To undo that, the invoice is
-  -- reopened, and the visit follows it.
+  -- Another phone may have marked the invoice paid since this one loaded the visit. To undo the payment,
+  -- members reopen the invoice, and the visit follows.
   if old.payment_status = 'paid' and new.payment_status <> 'paid'
     and exists (select from public.invoices where id = new.invoice_id and status = 'paid') then
     raise exception 'job_invoice_paid';
@@ -41,8 +41,9 @@ create function private.is_newly_set(new anyelement, old anyelement) returns boo
 $$;
 
 /**
- * Checks links only when they are set, as does `check_job_quotes`: a visit can still be changed after its quote was
- * voided. The foreign keys check them too, but don't tell the app what is wrong.
+ * Refuses links to records of another business. Unlike the error of a foreign key, this one tells the app
+ * what is wrong. Only new links are checked, here and in `check_job_quotes`: a visit can still be changed
+ * after its quote became void.
  */
 create function private.check_job_links() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -68,12 +69,12 @@ end $$;
 create trigger jobs_links before insert or update on jobs
   for each row execute function private.check_job_links();
 
-/** A quote is booked once, after it was accepted. A visit to look at the site comes before that. */
+/** A quote can be booked once, after it was accepted. A visit to look at the site is booked before that. */
 create function private.check_job_quotes() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
   if private.is_newly_set(new.origin_quote_id, old.origin_quote_id) then
-    -- Lock the quote: of two phones at once, the second finds the booking of the first.
+    -- Lock the quote: if two phones book it at once, the second finds the booking of the first.
     perform from public.invoices
       where id = new.origin_quote_id and user_id = new.user_id
         and type = 'quote' and status = 'sent' and accepted_at is not null
@@ -81,8 +82,8 @@ begin
     if not found then
       raise exception 'quote_booking_invalid';
     end if;
-    -- If the quote's single job was skipped, the quote can be booked again. The job loses its link, as the skip may be
-    -- undone.
+    -- If the quote's single job was skipped, the quote can be booked again. The skipped job loses its link to
+    -- the quote, as the skip may be undone.
     update public.jobs set origin_quote_id = null
       where origin_quote_id = new.origin_quote_id and id <> new.id and frequency is null and invoice_id is null
         and status in ('skipped', 'washed_out') and payment_status in ('unpaid', 'failed');
@@ -115,7 +116,7 @@ end $$;
 create trigger jobs_quotes before insert or update on jobs
   for each row execute function private.check_job_quotes();
 
-/** Who helps on the owner's visits by default, if active. */
+/** The active member who helps on the owner's visits by default. */
 create function private.default_helper(business uuid) returns uuid
   language sql stable set search_path = '' as $$
   select m.user_id
@@ -136,9 +137,9 @@ create function private.unless_switched_off(person uuid, business uuid) returns 
 $$;
 
 /**
- * The taxes on a client's work, by the rule of `taxesOf` in `_shared/invoices/financials.ts`. Both rates are fractions
- * of the price before tax. `chosen_free`: whether this work is tax-free, if that was agreed for it alone; otherwise
- * null.
+ * The taxes on a client's work, by the rule of `taxesOf` in `_shared/invoices/financials.ts`. Both rates are
+ * fractions of the price before tax. `chosen_free` says whether this work is tax-free, if that was chosen for
+ * it alone. Otherwise it is null.
  */
 create function private.taxes_of(business_id uuid, client_id uuid, chosen_free boolean, out rate numeric,
     out second_rate numeric, out second_label text, out gst_free boolean)
@@ -163,7 +164,7 @@ create function private.tidy_job() returns trigger
 declare
   is_skipped boolean := old.status = 'pending' and new.status in ('skipped', 'washed_out');
 begin
-  -- Only the owner's own visits get the default helper. Those that continue a series have the helper of the series.
+  -- Only the owner's own visits get the default helper. Later visits of a series keep that of the series.
   if tg_op = 'INSERT' and new.status = 'pending' and new.helper_id is null and new.recurrence_source_id is null
     and coalesce(new.assigned_to, new.user_id) = new.user_id then
     new.helper_id := private.default_helper(new.user_id);
@@ -177,16 +178,16 @@ begin
       (select chosen_gst_free from public.invoices where id = new.origin_quote_id),
       (select quoted_gst_free from public.jobs where id = new.recurrence_source_id and user_id = new.user_id));
   end if;
-  -- A visit that is reopened, moved or reassigned may name a member who was switched off. It would be in nobody's run,
-  -- and not count as unassigned either.
+  -- A visit that is reopened, moved or reassigned may name a member who was switched off. Then unassign it,
+  -- or it would be in nobody's run.
   if new.status = 'pending' and (old.status = 'skipped' or (new.scheduled_date, new.assigned_to, new.helper_id)
       is distinct from (old.scheduled_date, old.assigned_to, old.helper_id)) then
     new.assigned_to := private.unless_switched_off(new.assigned_to, new.user_id);
     new.helper_id := private.unless_switched_off(new.helper_id, new.user_id);
   end if;
-  -- Remove the times if somebody else leads the visit now, or if it was moved to a later day: they are those of who was
-  -- there, and of that day. They would count as the new lead's hours, and that phone would continue a timer that was
-  -- left running. A helper who takes over was there.
+  -- Remove the times if somebody else leads the visit now, or if it was moved to a later day. Otherwise they
+  -- would count as the new lead's hours, and the new lead's phone would continue a running timer. If the
+  -- helper takes over, the times stay, as the helper was there.
   if new.status = 'pending' and new.started_at = old.started_at
     and new.completed_at is not distinct from old.completed_at
     and ((coalesce(new.assigned_to, new.user_id) in (coalesce(old.assigned_to, old.user_id), old.helper_id)) is not true
@@ -207,8 +208,8 @@ begin
   else
     new.done_at := old.done_at;
   end if;
-  -- When a visit is skipped or deleted, its open invoice becomes void. `has_voided_invoice` says so until the visit's
-  -- state changes again.
+  -- When a visit is skipped or deleted, its open invoice becomes void. `has_voided_invoice` says so until the
+  -- visit's state changes again.
   new.has_voided_invoice := coalesce(old.has_voided_invoice, false)
     and (new.status, new.archived) is not distinct from (old.status, old.archived);
   if (is_skipped or new.archived and not old.archived) and private.invoice_to_void(new) is not null then
@@ -219,20 +220,20 @@ begin
     new.drafted_work := null;
     new.payment_status := 'unpaid';
   end if;
-  -- The client was told the old day. A notice that still waits will name the new one.
+  -- The client hasn't been told the new day. If a notice is still waiting, it will name the new day.
   if new.scheduled_date <> old.scheduled_date and new.confirmation_sent_at = old.confirmation_sent_at then
     new.confirmation_sent_at := null;
     new.email_status := case when new.email_status = 'scheduled' then 'scheduled' end;
     new.resend_message_id := null;
   end if;
-  -- Work that is paid without an invoice keeps the taxes of today, once the owner has set up how the business is taxed.
+  -- Store today's taxes with work that is paid without an invoice, once the owner has set up taxes.
   if new.payment_status is distinct from old.payment_status then
     new.paid_taxes := (
       select to_json(taxes) from public.profiles, private.taxes_of(id, new.client_id, new.quoted_gst_free) taxes
       where id = new.user_id and invoice_setup_complete and new.payment_status = 'paid' and new.invoice_id is null);
   end if;
-  -- Moving a visit doesn't change the rhythm of its series. The visit with which a series was deleted keeps its day in
-  -- the rhythm, although it has no frequency any more.
+  -- Moving a visit doesn't change the rhythm of its series. A deleted visit keeps its day in the rhythm, even
+  -- without a frequency.
   new.recurrence_anchor_date := case
     when new.frequency is not null then coalesce(new.recurrence_anchor_date, new.scheduled_date)
     when new.archived then new.recurrence_anchor_date
@@ -241,10 +242,7 @@ begin
 end $$;
 create trigger jobs_tidy before insert or update on jobs for each row execute function private.tidy_job();
 
-/**
- * Takes the card fee choice and the address from the stored client. The visit may come from a phone that had no signal,
- * and whose copy of the client is old.
- */
+/** Takes the card fee choice and the address from the stored client, as the phone's copy may be old. */
 create function private.take_from_client() returns trigger
   language plpgsql set search_path = '' as $$
 declare
@@ -272,13 +270,13 @@ begin
     case when new.status = 'completed' then (new.completed_at at time zone private.zone_of(new.user_id))::date end);
   return new;
 end $$;
--- Its name makes it the last trigger: others remove times that can't count.
+-- The name makes this trigger run last, after others have removed invalid times.
 create trigger jobs_work_day before insert or update on jobs
   for each row execute function private.note_work_day();
 
 /**
- * Voids the invoice of a visit that was deleted or skipped. `tidy_job` has already removed its link, so that the phone
- * gets the final row.
+ * Voids the invoice of a visit that was deleted or skipped. `tidy_job` has already removed the visit's link
+ * to it, so that the phone gets the final row.
  */
 create function private.void_invoice_left() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -292,9 +290,7 @@ create trigger jobs_invoice_left after update of status, archived on jobs
   )
   execute function private.void_invoice_left();
 
-/**
- * Keeps the day of the work on the invoice right: a visit that was invoiced ahead can still be moved, or done earlier.
- */
+/** Corrects the day of the work on an invoice, if an invoiced visit is moved or done earlier. */
 create function private.move_service_date() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
@@ -308,8 +304,8 @@ create trigger jobs_service_date after update on jobs
   execute function private.move_service_date();
 
 /**
- * A visit is booked with its client's choice of who pays the card fee, and that copy outranks the client's. So a new
- * choice is copied to the client's open visits. Those without a copy follow the client anyway.
+ * Copies a client's new choice of who pays the card fee to their open visits, as a visit's own copy outranks
+ * the client's choice. Visits without a copy follow the client anyway.
  */
 create function private.pass_on_fee_choice() returns trigger
   language plpgsql security definer set search_path = '' as $$

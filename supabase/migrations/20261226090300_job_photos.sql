@@ -9,7 +9,7 @@ create table job_photos (
   shared_with_client boolean not null default false,
   created_at timestamptz not null default now(),
   check (num_nonnulls(job_id, invoice_id) = 1),
-  -- The invoice's page shows whatever file is at this path.
+  -- Only the business's own files: the invoice's page shows any file at this path.
   check (starts_with(storage_path, business_id::text || '/')),
   constraint job_photos_job_id_fkey
     foreign key (job_id, business_id) references jobs (id, user_id) deferrable,
@@ -20,8 +20,8 @@ create index on job_photos (business_id);
 create index on job_photos (job_id);
 create index on job_photos (invoice_id);
 
--- No policy checks the job. If it isn't stored yet, the foreign key refuses the photo, and the phone tries again later.
--- After a policy's refusal it would give up.
+-- A photo of a job that isn't stored yet must fail the foreign key, not a policy. Then the phone tries again
+-- later, instead of giving up.
 select private.protect('job_photos',
   added => '{id, business_id, job_id, invoice_id, uploaded_by, storage_path, shared_with_client}',
   changed => '{shared_with_client}');
@@ -35,10 +35,7 @@ create policy "members switch sharing" on job_photos for update
 create policy "owner deletes" on job_photos for delete
   using (business_id = any (array(select private.owner_of())));
 
-/**
- * An invoice shows at most 20 photos: its own, and those of the visits that it bills. Visits without an invoice have no
- * limit.
- */
+/** An invoice shows at most 20 photos, its visits' included. Visits without an invoice have no limit. */
 create function private.limit_invoice_photos() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -48,7 +45,7 @@ declare
     (select coalesce(invoice_id, bill_to_invoice_id) from public.jobs
       where id = new.job_id and user_id = new.business_id));
 begin
-  -- One after another, or two phones could both add the last one.
+  -- Add one photo at a time, or two phones could both add the 20th.
   perform pg_advisory_xact_lock(hashtextextended('photos of ' || shown_on, 0));
   if (
     select count(*) from public.job_photos
@@ -66,14 +63,14 @@ create trigger job_photos_limit before insert or update of shared_with_client on
 insert into storage.buckets (id, name, public, file_size_limit, allowed_mime_types)
   values ('job-photos', 'job-photos', false, 10485760, array['image/jpeg']);
 
--- The first folder is the business.
+-- The first folder in a file's path is the id of its business.
 create policy "members read job photos" on storage.objects for select using (
   bucket_id = 'job-photos' and split_part(name, '/', 1) = any (array(select private.member_of()::text))
 );
 create policy "members add job photos" on storage.objects for insert with check (
   bucket_id = 'job-photos' and split_part(name, '/', 1) = any (array(select private.member_of()::text))
 );
--- Whoever replaces a file becomes its owner, and could then move or remove it.
+-- A member who replaces a file becomes its owner, and could then move or remove it.
 create policy "owner replaces job photos, others their own" on storage.objects for update using (
   bucket_id = 'job-photos' and (
     split_part(name, '/', 1) = any (array(select private.owner_of()::text))

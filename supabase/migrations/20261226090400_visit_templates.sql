@@ -1,5 +1,5 @@
--- A series can have extras at every few visits, such as a hedge trim at every third mowing. `recurring_items` holds
--- this template. The app reads it by the same rules.
+-- A series can have extras that are due only at some visits, such as a hedge trim at every third mowing.
+-- `recurring_items` is the template that says when. The app reads it by the same rules.
 
 /** The number in a stored text, or 0 if there is none. */
 create function private.number_of(stored text) returns numeric
@@ -7,13 +7,13 @@ create function private.number_of(stored text) returns numeric
   select case when stored ~ '^[ \t\n]*[-+]?([0-9]+\.?[0-9]*|\.[0-9]+)([eE][-+]?[0-9][0-9]?)?[ \t\n]*$' then stored::numeric else 0 end
 $$;
 
-/** The line with its name as the app shows it: without the blanks that older rows have, or `unnamed` if it is empty. */
+/** The line with its name as the app shows it: trimmed, or `unnamed` if it is empty. */
 create function private.named_line(line jsonb, unnamed text) returns jsonb
   language sql immutable set search_path = '' as $$
   select line || jsonb_build_object('description', coalesce(nullif(trim(line ->> 'description'), ''), unnamed))
 $$;
 
-/** The visit's lines in the form of a template's: the first is its service, and has no name of its own. */
+/** The visit's lines in the form of a template. The first line is the service, which needs no name. */
 create function private.lines_of(visit public.jobs) returns jsonb
   language plpgsql immutable set search_path = '' as $$
 declare
@@ -35,7 +35,7 @@ begin
     - (select coalesce(sum(private.number_of(extra ->> 'price')), 0) from jsonb_array_elements(extras) extra))) || extras;
 end $$;
 
-/** The visit with these lines, as the app writes them. */
+/** The visit with its price and lines taken from a template's `lines`, in the form that the app writes. */
 create function private.with_lines(visit public.jobs, lines jsonb) returns public.jobs
   language plpgsql immutable set search_path = '' as $$
 begin
@@ -80,7 +80,7 @@ begin
     jsonb_set(private.lines_of(visit), '{0, duration_minutes}', to_jsonb(coalesce(visit.duration_minutes, 0))));
 end $$;
 
-/** The visit with those of its series' `lines` that are due at visit `number`. */
+/** The visit with the `lines` of its series that are due at visit `number`. */
 create function private.with_lines_due(visit public.jobs, lines jsonb, number integer) returns public.jobs
   language plpgsql immutable set search_path = '' as $$
 begin
@@ -93,7 +93,7 @@ begin
   return private.with_lines(visit, lines);
 end $$;
 
-/** Visit `number` of a series that goes on like `pattern`. */
+/** A copy of `pattern`, with the extras that are due at visit `number`. */
 create function private.visit_like(pattern public.jobs, number integer) returns public.jobs
   language plpgsql immutable set search_path = '' as $$
 declare
@@ -130,8 +130,9 @@ create function private.has_line(lines jsonb, line jsonb) returns boolean
 $$;
 
 /**
- * Applies to `lines` what changed from `before` to `after`. Nothing else changes, and lines that the visit has dropped
- * stay dropped. Lines match by name; a new name in the place of a removed line is a renamed line.
+ * Applies to `lines` what changed from `before` to `after`. Nothing else changes, and lines that the visit
+ * has dropped stay dropped. Lines are matched by name. A new name in the place of a removed line counts as a
+ * renamed line.
  */
 create function private.follow_lines(lines jsonb, before jsonb, after jsonb) returns jsonb
   language sql immutable set search_path = '' as $$
@@ -157,8 +158,9 @@ create function private.follow_lines(lines jsonb, before jsonb, after jsonb) ret
 $$;
 
 /**
- * Merges a phone's change into the visit's lines, if the series has changed these since the phone loaded them: that
- * doesn't change the visit's version. Null if the lines are as the phone saw them, or if the visit has another version.
+ * Merges a phone's change into the visit's lines, if these have changed with the series since the phone
+ * loaded them. The visit's version stays the same then, so the phone can't notice. Returns null if the lines
+ * haven't changed, or if the version has.
  */
 create function lines_with_change(p_job_id uuid, p_version timestamptz, p_seen json, p_change json) returns json
   language sql stable set search_path = '' as $$

@@ -1,4 +1,4 @@
-/** Numbers these visits of the day from 1, in this order. Others are left alone. */
+/** Numbers the listed visits of the day from 1, in the listed order. Other visits keep their numbers. */
 create function set_day_order(p_target_date date, p_ordered_ids uuid[]) returns void
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -17,7 +17,7 @@ begin
     where j.id = listed.id;
 end $$;
 
-/** Puts a visit at this place, counted from 0, of its day's run. */
+/** Moves a visit to the place `p_insert_index`, counted from 0, in its day's run. */
 create function reorder_jobs_for_day(p_target_date date, p_job_id uuid, p_insert_index integer) returns void
   language plpgsql security definer set search_path = '' as $$
 declare

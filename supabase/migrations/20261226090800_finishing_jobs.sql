@@ -1,5 +1,5 @@
--- Former states of jobs that were moved, reassigned or reopened. A phone without a signal still shows these, and its
--- member works by them. Only the server reads this table.
+-- Former states of jobs that were moved, reassigned or reopened. A phone without a signal still shows these,
+-- and its member works by them. Only the server reads this table.
 create table former_jobs (
   number bigint generated always as identity primary key,
   job_id uuid not null,
@@ -46,8 +46,8 @@ create trigger jobs_former after update on jobs
   execute function private.keep_former_job();
 
 /**
- * The job's present version, if since `p_version` it has only followed the caller's own changes of its series; else
- * null. A change that the phone made before it knew of this version is then no conflict.
+ * The job's present version, if all its changes since `p_version` came from the caller's own changes of its
+ * series. Otherwise null. So the caller's phone can still send changes that it made to the older version.
  */
 create function version_with_series(p_job_id uuid, p_version timestamptz) returns timestamptz
   language sql stable security definer set search_path = '' as $$
@@ -61,10 +61,7 @@ create function version_with_series(p_job_id uuid, p_version timestamptz) return
   select updated_at from own join public.jobs on id = p_job_id and updated_at = version where version <> p_version
 $$;
 
-/**
- * The job as it was at `version` or, if the caller couldn't see it then, when they next could. Null if they never could
- * since.
- */
+/** The job's first state since `version` that the caller could see. Null if there is none. */
 create function private.job_as_seen(job public.jobs, version timestamptz) returns public.jobs
   language sql stable set search_path = '' as $$
   select seen
@@ -81,8 +78,8 @@ create function private.job_as_seen(job public.jobs, version timestamptz) return
 $$;
 
 /**
- * Whether the job was taken from a crew member more than a day ahead, before they had begun it. They can't have done it
- * by then, and a "Done" would show them its new day and its client again.
+ * Whether the caller, a crew member, lost the job more than a day before its date, without having begun it.
+ * They can't have done it by then, and their "Done" mustn't show them its new day and client.
  */
 create function private.was_taken_early(job public.jobs, version timestamptz) returns boolean
   language sql stable set search_path = '' as $$
@@ -95,10 +92,13 @@ create function private.was_taken_early(job public.jobs, version timestamptz) re
 $$;
 
 /**
- * The job as completed by the caller, who saw it at `version`. If it was moved or reassigned since, it returns to its
- * day and to who did it; the later visits of its series stay. If it is already marked done and the caller was there,
- * the earlier end counts, and the caller's start if there is none. Null if the job was skipped or deleted since, if its
- * new member has begun or done it, and if it wasn't the caller's or was taken from them early.
+ * The job as completed by the caller, who saw it at `version`. If the job was moved or reassigned since, it
+ * returns to its former day and worker. The later visits of its series stay as they are. If it is already
+ * marked done, and the caller was its worker or helper, the earlier end counts, and the caller's start if the
+ * job has none.
+ *
+ * Null if the job was skipped or deleted since, if its new worker has begun or done it, and if it wasn't the
+ * caller's job or was taken from them early.
  */
 create function private.job_as_done(job public.jobs, version timestamptz, ended_at timestamptz, began_at timestamptz)
   returns public.jobs
@@ -133,7 +133,7 @@ begin
     job.agreed := case when job.frequency is not null then private.agreed_beside(job, series) end;
   end if;
   job.started_at := coalesce(begun_since, began_at, seen.started_at);
-  -- The caller may have heard of the move and gone there on the new day.
+  -- If the work began on the job's new day, the caller knew of the move, and the new day stays.
   if (job.started_at at time zone private.zone_of(job.user_id))::date is distinct from job.scheduled_date then
     job.scheduled_date := seen.scheduled_date;
   end if;
@@ -164,8 +164,8 @@ begin
 end $$;
 
 /**
- * Completes the pending ones of these jobs. `p_completed_ats` and `p_versions` have, in the same order, the time for
- * each job and the version that the caller saw. Ids that exist only on the phone are ignored.
+ * Completes those of the jobs that are pending. `p_completed_ats` and `p_versions` have, in the same order,
+ * the time for each job and the version that the caller saw. Ids that exist only on the phone are ignored.
  */
 create function set_jobs_completed(p_job_ids uuid[], p_completed_ats timestamptz[],
     p_versions timestamptz[] default null)

@@ -1,4 +1,4 @@
--- Visits that were placed on another day than the one on which they were due, as that is a day off or was full
+-- Visits that were put on another day, because the day on which they were due is a day off or was full
 create table orvane_placement_log (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -18,9 +18,9 @@ create policy "staff read" on orvane_placement_log for select
   using (user_id = any (array(select private.staff_of())));
 
 /**
- * Moves pending visits to other days, each alone, and returns how many moved. A row is passed over when its visit
- * is paid or no longer on `source_date`, or its day is past. A `day_off_move` is planned by the app, not picked by
- * the user, so it also leaves seasonal, daily and invoiced visits where they are.
+ * Moves pending visits to other days, without the rest of their series. Returns how many were moved. A visit
+ * stays where it is if it is paid or no longer on `source_date`, or if the new day is past. A `day_off_move`
+ * was planned by the app, not by a member, so it also leaves out seasonal, daily and invoiced visits.
  */
 create function bulk_move_jobs(p_business_id uuid, p_moves json) returns integer
   language plpgsql security definer set search_path = '' as $$
@@ -53,8 +53,8 @@ begin
   ), logged as (
     insert into public.orvane_placement_log (user_id, job_id, ideal_date, placed_date)
     select p_business_id, id, recurrence_anchor_date, scheduled_date from moved
-    -- Log moves of visits that stood on their due day, or where an earlier day off had put them: later visits then
-    -- follow.
+    -- Log the move if the visit was on its due day, or had left it because of an earlier day off. Later
+    -- visits of its series are then booked on the same weekday.
     where day_off_move and (source_date = recurrence_anchor_date or exists (
       select from public.orvane_placement_log
       where job_id = moved.id and ideal_date = recurrence_anchor_date and placed_date = source_date and not was_full))
@@ -64,12 +64,12 @@ begin
 end $$;
 
 /**
- * Moves visits that a member has picked, each alone, and returns those that moved. Each row has the visit as the member
- * saw it, and is skipped if that has changed. When a move is undone, the row also restores what the client had been
- * told.
+ * Moves visits that a member has picked, without the rest of their series. Returns the moved ones. Each row
+ * has the visit as the member saw it. If the visit has changed since, it isn't moved. When a move is undone,
+ * the row also restores whether the client had been told the day.
  */
 create function move_visits(p_moves json) returns setof public.jobs
-  -- Not `security definer`: the rules for a single change by a member apply.
+  -- Not `security definer`, so that the rules for a member's own changes apply.
   language sql set search_path = '' as $$
   update public.jobs j
   set scheduled_date = wanted.to_date, sort_order = wanted.to_sort,

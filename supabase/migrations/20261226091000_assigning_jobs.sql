@@ -1,6 +1,6 @@
 /**
- * Puts a helper on the day's run of the member `p_owner_id`; without a helper, takes the helpers off. Returns how
- * many visits changed. Unassigned visits belong to the run of the business's owner alone.
+ * Puts a helper on the day's run of the member `p_owner_id`, or removes the helpers if `p_helper_id` is null.
+ * Unassigned visits belong to the run of the business's owner. Returns how many visits changed.
  */
 create function bulk_assign_helper(
   p_business_id uuid, p_scheduled_date date, p_owner_id uuid,
@@ -11,7 +11,7 @@ declare
   run uuid[];
 begin
   perform private.require(p_business_id = any (array(select private.staff_of())));
-  -- Not in a trigger: that would also refuse offline bookings for a member who was switched off since.
+  -- Check this here, as a trigger would also refuse offline bookings for a member who was switched off since.
   if p_helper_id = p_owner_id then
     raise exception 'helper_id cannot be the owner';
   end if;
@@ -34,8 +34,8 @@ begin
 end $$;
 
 /**
- * Gives a member all unassigned visits from today on, with their series, and returns the visits. If the app wrote this,
- * it would count for these visits alone, and the next ones would be unassigned again.
+ * Gives a member all unassigned visits from today on, with their series, and returns the visits. If the app
+ * assigned these visits itself, the later ones of their series would still be unassigned.
  */
 create function assign_unassigned_jobs(p_business_id uuid, p_member_id uuid) returns setof jobs
   language plpgsql security definer set search_path = '' as $$
@@ -45,7 +45,7 @@ begin
   if not private.is_active_member(p_member_id, p_business_id) then
     raise exception 'assigned_to is not an active member';
   end if;
-  -- If a single visit of an unassigned series was given to somebody, it stays theirs. Those after it go to the member.
+  -- If a single visit of an unassigned series was given to somebody, only the later ones go to the member.
   update public.jobs
     set agreed = (select json_object_agg(key, case key when 'assigned_to' then to_json(p_member_id) else value end)
       from json_each(agreed))
@@ -55,7 +55,7 @@ begin
       update public.jobs set assigned_to = p_member_id
       where user_id = p_business_id and assigned_to is null and status = 'pending'
         and scheduled_date >= private.today_of(p_business_id)
-        -- Deleted visits of a series too: later ones may follow their pattern.
+        -- Change the deleted visits of a series too, as later visits may be booked with their values.
         and (frequency is not null or not archived)
       returning *)
     select * from given where not archived;

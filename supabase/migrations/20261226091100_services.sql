@@ -1,4 +1,4 @@
--- The services that a business offers, with what each usually costs and takes
+-- The services that a business offers, with their usual price and duration
 create table user_services (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -28,7 +28,7 @@ create policy "owner writes" on user_services using (user_id = any (array(select
 create trigger user_services_version before update on user_services
   for each row execute function private.set_version();
 
-/** Whether the visit costs what its series' template says, and was not given a price of its own. */
+/** Whether the visit has the price of its series' template, and not a price of its own. */
 create function private.has_template_price(visit public.jobs) returns boolean
   language sql immutable
   return private.lines_of_template(visit.recurring_items) is not null
@@ -41,22 +41,22 @@ create function private.price_without_extras(visit public.jobs) returns numeric
     then round(private.number_of(visit.recurring_items -> 'base' ->> 'price'), 2) else visit.price end;
 
 /**
- * Whether the visit belongs to a series at the service's old price, and can get the new one. It keeps its price if the
- * client's prepaid visits would no longer cover it: the client would be billed for it again. So does a visit of a
- * season, whose price was agreed.
+ * Whether the visit belongs to a series at the service's old price, and can get the new one. A visit keeps
+ * its price if the client's prepaid visits wouldn't cover the new one, as the client would be billed again.
+ * Visits of a season keep the agreed price.
  */
 create function private.has_service_price(visit public.jobs, service text, old_price numeric, new_price numeric)
   returns boolean
-  -- `cost`: queries check this last, after all quick conditions.
+  -- The high `cost` makes queries check this after all quick conditions.
   language plpgsql stable cost 10000 set search_path = '' as $$
 begin
   return private.service_key(visit.service_type) = private.service_key(service)
     and visit.frequency is not null and visit.seasonal_plan_id is null
     and private.price_without_extras(visit) = old_price
-    -- With a quantity, the price may be that of all together.
+    -- If the line has a quantity, its price may be for several units.
     and private.number_of(private.lines_of(visit) #>> '{0, quantity}') in (0, 1)
-    -- Check the price without extras too, as prepaid visits may cover only that. The usual price is that of the whole
-    -- series, so all its visits keep theirs.
+    -- Check the price without extras too. If prepaid visits cover the old one but not the new one, the whole
+    -- series keeps its price.
     and not exists (
       select from public.prepaid_balances, unnest(array[old_price, visit.price]) covered
       where user_id = visit.user_id and client_id = visit.client_id
@@ -72,8 +72,8 @@ create function private.may_come(visit public.jobs) returns boolean
     or visit.status = 'skipped' and visit.scheduled_date >= private.today_of(visit.user_id);
 
 /**
- * The visits to which a service's new price can be carried over: those that aren't invoiced or paid yet. A deleted
- * visit is among them, as later ones may be booked after its pattern.
+ * The visits that can get a service's new price, as they aren't invoiced or paid yet. Deleted visits are
+ * included, as later ones may be booked with their values.
  */
 create function private.series_at_price(business uuid, service text, old_price numeric, new_price numeric)
   returns setof public.jobs
@@ -107,8 +107,8 @@ begin
   if not private.has_service_price(visit, service, old_price, new_price) then
     return visit;
   end if;
-  -- Change the template too, by which later visits are booked. Phones compare it as text, and `jsonb_set` would change
-  -- the order of its keys.
+  -- Change the template too, as later visits are booked by it. Phones compare it as text, and `jsonb_set`
+  -- would change the order of its keys.
   if private.has_template_price(visit) then
     visit.recurring_items := json_build_object(
       'base', (visit.recurring_items -> 'base')::jsonb || jsonb_build_object('price', new_price),
@@ -119,13 +119,13 @@ begin
 end $$;
 
 /**
- * Gives the visits of `visits_at_service_price` the new price, with their series, and returns them. If the app wrote
- * this, it would count for these visits alone.
+ * Gives the visits of `visits_at_service_price` the new price, with their series, and returns them. If the
+ * app changed these visits itself, the later ones of their series would keep the old price.
  */
 create function change_service_price(p_service_name text, p_old_price numeric, p_new_price numeric)
   returns setof jobs
   language plpgsql security definer set search_path = ''
-  -- The app waits this long. 10,000 visits may take longer than members' requests usually get.
+  -- The app waits this long. 10,000 visits may need more time than members' requests usually get.
   set statement_timeout = '15s' as $$
 declare
   business public.profiles := private.require_owner();
@@ -145,8 +145,8 @@ begin
         and visit.price = found.price and visit.status = found.status
       returning visit.*)
     select * from changed where not archived and status = 'pending';
-  -- A visit that is invoiced, or has a price of its own, keeps it. But its series gets the new price, at which later
-  -- visits are booked.
+  -- Visits that are invoiced, or have a price of their own, keep it. But their series get the new price, at
+  -- which later visits are booked.
   update public.jobs visit
     set (recurring_items, agreed) = (
       select own.recurring_items, private.agreed_beside(own, series)

@@ -26,8 +26,8 @@ create trigger user_schedules_off_since before insert or update on user_schedule
   for each row execute function private.note_day_off();
 
 /**
- * Whether the owner left the visit on a day off: when the weekday was switched off, it could have been moved, as it was
- * neither past nor invoiced.
+ * Whether the owner left the visit on a day off, although they could have moved it: it was neither past nor
+ * invoiced when the weekday was switched off.
  */
 create function private.was_left_on_day_off(visit public.jobs) returns boolean
   language sql stable set search_path = '' as $$

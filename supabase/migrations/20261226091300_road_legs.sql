@@ -1,4 +1,4 @@
--- Roads between two places, so that their provider is asked for each only once. Each business has its own: otherwise
+-- The road between two places, so that the map service is asked only once. Each business has its own rows, or
 -- businesses could find out where others work.
 create table road_legs (
   business_id uuid references profiles on delete cascade deferrable,
@@ -13,9 +13,9 @@ create table road_legs (
   primary key (business_id, from_point, to_point, provider)
 );
 
--- Without a policy only the server reaches them.
+-- Without a policy, only the server reaches this table.
 select private.protect('road_legs');
 
--- After 90 days their provider is asked anew: see `knownSince`.
+-- After 90 days, the map service is asked again: see `knownSince`.
 select cron.schedule('forget-roads', '59 15 * * *', $$
   delete from public.road_legs where fetched_at < now() - interval '91 days' $$);

@@ -1,11 +1,12 @@
--- Many series get another frequency at once. The app plans the dates from `frequency_change_candidates`; the server
--- then changes the series one by one. Members reach the tables through functions only.
+-- A frequency change gives many series a new frequency at once. The app plans the dates from
+-- `frequency_change_candidates`; the server then changes the series one by one. Members reach the tables
+-- through functions only.
 
 create table frequency_changes (
   id uuid primary key default gen_random_uuid(),
   business_id uuid not null references profiles on delete cascade deferrable,
   request_id uuid not null,
-  -- Tells a repeated start from another one with the same request id.
+  -- A hash of the request. Another request with the same id is refused.
   request_digest text,
   -- The change runs only while this member is owner or office.
   started_by uuid not null,
@@ -13,7 +14,7 @@ create table frequency_changes (
   date_rule text not null check (date_rule in ('fit', 'keep')),
   status text not null default 'running' check (status in ('running', 'paused', 'finished')),
   paused_reason text,
-  -- By user id: "waiting", "sent" or "not_sent"
+  -- The state of each crew member's notification, by user id: "waiting", "sent" or "not_sent"
   crew_notice json not null default '{}',
   is_notice_due boolean not null default false,
   acknowledged_at timestamptz,
@@ -43,7 +44,10 @@ create table frequency_change_items (
 create index on frequency_change_items (change_id, status);
 select private.protect('frequency_change_items');
 
-/** Today's name of a frequency, also for one that earlier versions of the app wrote. Null for an unknown one. */
+/**
+ * The current name of a frequency, which an earlier version of the app may have named differently. Null if it
+ * is unknown.
+ */
 create function private.frequency_name(frequency text) returns text
   language sql immutable set search_path = '' as $$
   select name from unnest(array['Daily', 'Weekly', 'Fortnightly', '3 Weekly', 'Monthly (4w)', '6 Weekly',
@@ -67,8 +71,8 @@ begin
 end $$;
 
 /**
- * A hash of everything about these visits that matters to their series. `updated_at` wouldn't do, as the functions for
- * series don't change it.
+ * A hash of everything about these visits that matters to their series. `updated_at` can't replace it, as it
+ * often stays the same when a series changes.
  */
 create function private.fingerprint_of(visits public.jobs[]) returns text
   language plpgsql stable set search_path = '' as $$
@@ -81,7 +85,7 @@ begin
     from unnest(visits) j);
 end $$;
 
-/** Why rebuilding the series from its next visit would lose something; null if it wouldn't. */
+/** Why the series can't be rebuilt from its next visit without losing something. Null if it can. */
 create function private.frequency_block(head public.jobs, later public.jobs[]) returns text
   language plpgsql stable set search_path = '' as $$
 declare
@@ -91,7 +95,7 @@ begin
     case when step is null and head.seasonal_plan_id is null then 'unknown_frequency' end,
     private.rhythm_block(head, later),
     case
-      -- The first visit may have another crew, as long as all later ones have the same.
+      -- The first visit may have another crew, as long as all later visits have the same crew.
       when exists (select from unnest(later) j
         where (assigned_to, helper_id) is distinct from ((later[1]).assigned_to, (later[1]).helper_id)
           or private.frequency_days(frequency) is distinct from step
@@ -111,8 +115,8 @@ begin
 end $$;
 
 /**
- * The series of a business that have a visit coming up. The head is the first such visit in the chain. All chains are
- * followed at once, as there may be thousands: one after the other would take seconds.
+ * The series of a business that have a visit coming up. The head is the first of these visits. One query
+ * follows all series, as there may be thousands: one after the other would take seconds.
  */
 create function private.upcoming_series(business uuid, today date)
   returns table (head public.jobs, later public.jobs[], root_id uuid, last_done_date date, last_off_date date)
@@ -158,7 +162,7 @@ begin
   return business;
 end $$;
 
-/** The book: all that the app needs to plan a change. */
+/** All that the app needs to plan a frequency change */
 create function frequency_change_candidates() returns json
   language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -228,6 +232,6 @@ begin
       'changed', (select count(*) from public.frequency_change_items
         where change_id = latest.id and status = 'changed'),
       'target_frequency', latest.target_frequency,
-      -- By the business's clock, as the app shows its date.
+      -- In the business's time zone, as the app shows the date
       'created_at', latest.created_at at time zone private.zone_of(business)) end);
 end $$;

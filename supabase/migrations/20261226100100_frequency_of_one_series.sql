@@ -1,4 +1,4 @@
--- Changing one series of a frequency change, and putting it back. The caller holds `private.lock_series`.
+-- Changes one series of a frequency change, or puts it back. The caller holds `private.lock_series`.
 
 /** Returns the visit, and locks it with all later ones of its series. */
 create function private.lock_head(business uuid, head_id uuid) returns public.jobs
@@ -11,7 +11,7 @@ begin
   return head;
 end $$;
 
-/** The fingerprint of each group of visits. `groups` has their ids under the name of the group. */
+/** The fingerprint of each group of visits. `groups` maps the name of each group to the ids of its visits. */
 create function private.fingerprints_of(groups jsonb) returns jsonb
   language sql stable set search_path = '' as $$
   select jsonb_object_agg(key, private.fingerprint_of(
@@ -28,7 +28,7 @@ create function private.locked_minutes(visit public.jobs) returns int4range
   where start is not null
 $$;
 
-/** Whether the head has a locked time, and its crew another such visit at that time on the planned day. */
+/** Whether the crew has another visit on the planned day whose locked time overlaps the head's. */
 create function private.has_lock_clash(item public.frequency_change_items, head public.jobs) returns boolean
   language plpgsql stable set search_path = '' as $$
 begin
@@ -38,7 +38,7 @@ begin
       and array[coalesce(assigned_to, user_id), helper_id]
         && array[coalesce(head.assigned_to, head.user_id), head.helper_id]
       and private.locked_minutes(other) && private.locked_minutes(head)
-      -- Ignore series that still wait, such as this one: they are about to leave their days.
+      -- Ignore series that are still to be changed, such as this one, as they may leave that day.
       and not exists (select from public.frequency_change_items
         where change_id = item.change_id and status = 'waiting'
           and (head_job_id = other.id or head_job_id in (select id from private.visits_before(other.id)))));
@@ -81,14 +81,14 @@ begin
 
   perform private.hold_versions(stays);
   perform private.restart_series(head, item.planned_date, change.target_frequency,
-    -- On another day, the visit goes to the end of the run, and what the client was told no longer holds.
+    -- A visit that moves goes to the end of the new day's run, and its client has to be told again.
     case when stays then '{}' else json_build_object(
       'sort_order', (select coalesce(max(sort_order), 0) + 1 from public.jobs
         where user_id = head.user_id and scheduled_date = item.planned_date and not archived),
       'start_time', null, 'confirmation_sent_at', null, 'email_status', null, 'resend_message_id', null) end);
   perform private.hold_versions(false);
 
-  -- For each reason not to put the series back: the visits that must not change until then
+  -- If one of these visits changes, the series can't be put back. The key is the reason.
   touched := jsonb_build_object('next_visit_changed', array[head.id],
     'future_visit_changed', array(select id from private.visits_after(head.id)),
     'old_visit_changed', array(select id from public.jobs where id in (select id from unnest(later)) and archived));
@@ -113,7 +113,7 @@ begin
     (select key from jsonb_each(private.fingerprints_of(undo -> 'touched'))
       where value <> undo -> 'fingerprints' -> key order by key = 'next_visit_changed' desc limit 1),
     case
-      -- The series may have grown since. The new visits must have nothing of their own either.
+      -- The series may have got new visits since. If somebody edited them, it can't be put back either.
       when private.frequency_block(json_populate_record(head, head.agreed), private.later_visits(head.id))
         <> 'series_ends' then 'future_visit_changed'
       when was.scheduled_date < private.today_of(business) then 'date_passed'
@@ -122,23 +122,23 @@ begin
     return refusal;
   end if;
 
-  -- Include the deleted visits, which may stand at another place in the series now.
+  -- Take out deleted visits too: they may have another place in the series now.
   perform private.take_off_series(array(select id from private.visits_from(head.id) where id <> head.id), '-infinity');
   for was in select * from json_populate_recordset(null::public.jobs, item.undo_state -> 'visits') loop
     update public.jobs set archived = was.archived where id = was.id;
-    -- Take the present address: visits off the calendar don't get corrections.
+    -- Use the head's address: it may have been corrected while the other visits were off the calendar.
     perform private.put_visit(private.with_columns(was, head, '{location_address, lat, lng}'));
     delete from public.notices where user_id = business and kind = 'visit' and about = was.id::text;
   end loop;
   was := json_populate_record(head, item.undo_state -> 'visits' -> 0);
   if was.scheduled_date <> head.scheduled_date then
-    -- If the client was told the new day since, the old confirmation no longer holds.
+    -- If the client has been told the new day, the old confirmation no longer holds.
     update public.jobs set start_time = was.start_time, (confirmation_sent_at, email_status, resend_message_id) = (
         select was.confirmation_sent_at, was.email_status, was.resend_message_id
         where num_nonnulls(head.confirmation_sent_at, head.email_status) = 0)
       where id = head.id;
   end if;
-  -- Start at the visit before the head: a head that was the last booked visit would get another one otherwise.
+  -- Start with the visit before. Otherwise, if the head was the last visit booked, another would follow it.
   perform private.grow_series(coalesce(head.recurrence_source_id, head.id));
   return null;
 end $$;

@@ -1,7 +1,7 @@
--- Starting, pausing and ending a frequency change. While the app shows the progress, it asks for each step; otherwise a
--- scheduled job does, every minute.
+-- Starts, pauses and ends frequency changes. While the app shows the progress, it asks for each step.
+-- Otherwise, a scheduled job runs a step every minute.
 
-/** The change, if the caller is owner or office of its business. */
+/** Returns the change. Throws unless the caller is owner or office of its business. */
 create function private.own_frequency_change(change_id uuid) returns public.frequency_changes
   language plpgsql stable set search_path = '' as $$
 declare
@@ -16,7 +16,7 @@ end $$;
 create function private.frequency_change_state(change uuid, is_busy boolean default false) returns jsonb
   language sql stable set search_path = '' as $$
   select to_jsonb(counts) || jsonb_build_object('change_id', id, 'status', status, 'busy', is_busy,
-    -- Always false: a pause is answered only after the step that is under way.
+    -- Always false, as `pause_frequency_change` waits until the running step has ended
     'pausing', false,
     'paused_reason', paused_reason, 'crew_notice', crew_notice, 'target_frequency', target_frequency,
     'date_rule', date_rule)
@@ -52,7 +52,7 @@ begin
   end if;
 end $$;
 
-/** Changes up to ten of the waiting series. Not more, as the business's other changes of series wait meanwhile. */
+/** Changes up to ten of the waiting series. More would hold up the business's other edits of series. */
 create function advance_frequency_change(p_change_id uuid) returns json
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -101,8 +101,8 @@ revoke execute on function advance_frequency_change from public, anon, authentic
 grant execute on function advance_frequency_change to service_role;
 
 /**
- * Starts a change and returns its id; null if the request is invalid. Called again, it returns the same. `refused`: the
- * id is that of another request.
+ * Starts a change and returns its id; null if the request is invalid. A repeated call returns the same. If
+ * `refused` is true, the id is that of another change.
  */
 create function start_frequency_change(p_request_id uuid, p_target text, p_rule text, p_items json) returns json
   language plpgsql security definer set search_path = '' as $$
@@ -165,8 +165,8 @@ begin
 end $$;
 
 /**
- * Resumes a paused change, now with the caller's rights. `p_items` has new dates for the waiting series; those that it
- * lacks stay as they are. Without `p_items`, each is tried as it was planned.
+ * Resumes a paused change, now with the caller's rights. `p_items` has new dates for the waiting series; a
+ * series that isn't in it keeps its frequency. Without `p_items`, all planned dates stay.
  */
 create function resume_frequency_change(p_change_id uuid, p_items json default null) returns json
   language plpgsql security definer set search_path = '' as $$
@@ -184,7 +184,7 @@ begin
       returning item.id)
     update public.frequency_change_items set status = 'not_changed', reason = 'left_by_owner'
       where change_id = p_change_id and status = 'waiting' and id not in (select id from planned);
-    -- Without a waiting series, the app won't ask for another step.
+    -- If no series waits, end the change here: the app won't ask for another step.
     if not exists (select from public.frequency_change_items where change_id = p_change_id and status = 'waiting') then
       perform private.end_frequency_change(private.own_frequency_change(p_change_id));
     end if;
@@ -192,7 +192,7 @@ begin
   return private.frequency_change_state(p_change_id);
 end $$;
 
-/** Ends a paused change. What is changed stays so. */
+/** Ends a paused change. Series that were already changed stay so. */
 create function finish_frequency_change(p_change_id uuid) returns json
   language plpgsql security definer set search_path = '' as $$
 begin
@@ -204,7 +204,7 @@ begin
   return private.frequency_change_state(p_change_id);
 end $$;
 
-/** Tries to put back some series of a finished change: call it until none is `left_to_try`. */
+/** Tries to put back up to 50 series of a finished change. Call it until `left_to_try` is 0. */
 create function put_back_frequency_change(p_change_id uuid, p_item_ids uuid[] default null) returns json
   language plpgsql security definer set search_path = '' as $$
 declare

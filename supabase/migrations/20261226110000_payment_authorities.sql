@@ -6,7 +6,7 @@ create table payment_authorities (
   client_id uuid not null,
   mandate_status text not null default 'active' check (mandate_status in ('active', 'revoked')),
   brand text,
-  -- Such as "Visa" and "4242". Null where the setup didn't tell.
+  -- Such as "Visa" and "4242". Null if the card processor didn't tell.
   card_name text,
   last4 text,
   platform_customer_id text,
@@ -16,7 +16,7 @@ create table payment_authorities (
   is_paused boolean not null default false,
   max_amount numeric,
   max_amount_cents integer,
-  -- The most that the client's setup page allowed for one charge
+  -- The limit for one charge to which the client agreed on the setup page
   agreed_cents integer,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
@@ -26,7 +26,7 @@ create table payment_authorities (
 );
 create index on payment_authorities (client_id);
 
--- Not `client_id`: one client's card must never pay for another.
+-- Members can't change `client_id`: one client's card must never pay for another.
 select private.protect('payment_authorities', changed => '{is_paused, max_amount, max_amount_cents}');
 create policy "staff read" on payment_authorities for select
   using (merchant_id = any (array(select private.staff_of())));
@@ -41,14 +41,15 @@ begin
   new.max_amount := least(new.max_amount, round(new.agreed_cents / 100.0, 2));
   return new;
 end $$;
--- By their names, these two run after `payment_authorities_accept_update`, which ignores forged columns.
+-- Triggers run in the order of their names: these two after `payment_authorities_accept_update`, which
+-- ignores forged columns.
 create trigger payment_authorities_staff_limit before update on payment_authorities
   for each row when (new.agreed_cents is not null) execute function private.keep_agreed_limit();
 
 /**
- * Staff can resume AutoPay if staff have paused it, or an edit of the client did. A client who withdrew has to set it
- * up again. Cards that are being swapped resume when the swap ends, unless staff pause them too, as for an archived
- * client.
+ * Staff can resume AutoPay that staff paused, or that an edit of the client paused. After a client has
+ * withdrawn, only a new setup resumes it. A pause for a card swap ends with the swap, unless staff pause
+ * AutoPay too, such as when they archive the client.
  */
 create function private.keep_others_pause() returns trigger
   language plpgsql set search_path = '' as $$
@@ -68,8 +69,8 @@ create trigger payment_authorities_version before update on payment_authorities
   for each row execute function private.set_version();
 
 /**
- * Pauses AutoPay if a client's name and also their e-mail or phone change: the saved card must not pay for somebody
- * else, such as the house's new owner. Staff resume it if it is the same person, or invite the new one.
+ * Pauses AutoPay if a client's name and also their e-mail or phone change: the saved card must not pay for
+ * somebody else, such as the house's new owner. If it is still the same person, staff can resume AutoPay.
  */
 create function private.pause_former_payer() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -99,12 +100,13 @@ create table setup_links (
 );
 create index on setup_links (user_id);
 create index on setup_links (client_id, created_at);
--- Without a policy only the server reaches it.
+-- Without a policy, only the server reaches this table.
 select private.protect('setup_links');
 
 /**
- * Saves the card or bank account that a client has entered on a setup page at `p_at`. The page may have been open in
- * two tabs, and reports can be late: the latest setup counts. `p_limit_cents` is the limit that the page named.
+ * Saves the card or bank account that a client has entered on a setup page at `p_at`. The page may have been
+ * open in two tabs, and reports can be late: the latest setup counts. `p_limit_cents` is the limit that the
+ * page named.
  */
 create function save_payment_authority(p_link_id uuid, p_customer_id text, p_payment_method_id text,
     p_mandate_id text, p_brand text, p_at timestamptz, p_limit_cents integer)
@@ -134,7 +136,7 @@ begin
       agreed_cents = excluded.agreed_cents;
   update public.clients
     set stripe_customer_id = p_customer_id,
-      -- If the client's own limit stayed lower, the next edit of the client would apply it to the card again.
+      -- If `autopay_limit` stayed lower, the next edit of the client would apply it to the card again.
       autopay_limit = case when autopay_limit is not null
         then greatest(autopay_limit, round(p_limit_cents / 100.0, 2)) end
     where id = link.client_id;
@@ -147,8 +149,8 @@ revoke execute on function save_payment_authority from public, anon, authenticat
 grant execute on function save_payment_authority to service_role;
 
 /**
- * The open visits of the client's series, each with all lines of its series: the extras of every Nth visit may fall on
- * the same one. Seasons are left out, as bills pay them.
+ * The open visits of the client's series, each with all extras of its series, as these can all fall on one
+ * visit. Visits of seasons are left out, as they are paid by bills.
  */
 create function dearest_visits(p_client_id uuid) returns setof jobs
   language sql stable set search_path = '' as $$

@@ -1,8 +1,9 @@
 -- Visits that a client has paid ahead.
 --
--- Completing a job uses none by itself: crew can't reopen a prepaid job, so their mistaken "Done" would stay.
+-- Completing a job doesn't use a prepaid visit by itself: crew can't reopen a prepaid job, so they couldn't
+-- undo a mistaken "Done".
 
--- One for each item with prepaid visits on a paid invoice
+-- One row for each item with prepaid visits on a paid invoice
 create table prepaid_balances (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -45,7 +46,7 @@ create policy "staff read" on prepaid_balances for select
 
 select private.protect('prepaid_uses');
 
-/** Whether the job's invoice is a draft that was never sent and bills nothing else. */
+/** Whether the job's invoice is an unsent draft for this job alone. */
 create function private.has_own_draft(job public.jobs) returns boolean
   language sql stable set search_path = '' as $$
   select exists (
@@ -54,15 +55,15 @@ create function private.has_own_draft(job public.jobs) returns boolean
 $$;
 
 /**
- * Pays a job from the oldest balance that covers it, if there is one. A draft for the job becomes void, as it would ask
- * the client to pay again. The caller has locked the job and its invoice.
+ * Pays a job from the oldest balance that covers it, if there is one. A draft for the job becomes void, as it
+ * would ask the client to pay again. The caller has locked the job and its invoice.
  */
 create function private.use_prepaid_visit(job public.jobs) returns void
   language plpgsql set search_path = '' as $$
 declare
   balance public.prepaid_balances;
 begin
-  -- A season pays for its own visits, and a look at the site costs nothing.
+  -- Visits of a season are paid by its bills, and a visit to prepare a quote is free.
   if job.archived or job.status not in ('pending', 'completed') or job.payment_status <> 'unpaid'
     or num_nonnulls(job.bill_to_invoice_id, job.seasonal_plan_id, job.quote_visit_id) > 0
     or job.invoice_id is not null and not private.has_own_draft(job) then
@@ -89,8 +90,8 @@ begin
 end $$;
 
 /**
- * Uses a prepaid visit for a job, if one covers it. Called again, it returns the same. The stored job's client, price
- * and service count: the phone's may be old.
+ * Uses a prepaid visit for a job, if one covers it. A repeated call returns the same. The client, price and
+ * service come from the stored job, as the phone's may be old.
  */
 create function consume_prepaid_visit(p_user_id uuid, p_client_id uuid, p_job_id uuid,
     p_job_price_cents integer, p_service_type text)
@@ -115,8 +116,8 @@ begin
 end $$;
 
 /**
- * When a job is no longer prepaid, the client gets the visit back, unless the invoice that paid for it turned out
- * unpaid. Seasons count theirs the same way.
+ * When a job is no longer prepaid, the client gets the visit back, unless the invoice for it is no longer
+ * paid either. For seasons, `private.count_season_visit` does this.
  */
 create function private.return_prepaid_visit() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -138,7 +139,7 @@ create trigger jobs_prepaid_return after update on jobs
   for each row when (old.payment_status = 'prepaid' and new.payment_status <> 'prepaid')
   execute function private.return_prepaid_visit();
 
-/** Makes a prepaid job unpaid, which gives its visit back. `warning` is for the caller to read. */
+/** Makes a prepaid job unpaid, which gives its visit back. The app shows `warning` to the user. */
 create function unconsume_prepaid_visit(p_job_id uuid, p_user_id uuid) returns json
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -163,11 +164,11 @@ begin
     else 'This visit was not taken from a prepaid balance, so none was given back.' end);
 end $$;
 
-/** However an invoice is paid, each of its items with prepaid visits opens a balance. */
+/** When an invoice is paid, by whatever means, opens a balance for each item with prepaid visits. */
 create function private.open_prepaid_balances() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
-  -- Phones write the items: one that can't be read must not keep a payment from being recorded.
+  -- Phones write the items. An item that can't be read must not keep the payment from being recorded.
   insert into public.prepaid_balances as balance
       (user_id, client_id, invoice_id, item_index, total_visits, price_per_visit_cents, service_type)
     select new.user_id, new.client_id, new.id, place - 1, (item ->> 'prepaid_visits')::integer,
@@ -186,7 +187,7 @@ create trigger invoices_prepaid_open after update of status on invoices
   when (new.status = 'paid' and old.status <> 'paid' and new.client_id is not null and json_typeof(new.items) = 'array')
   execute function private.open_prepaid_balances();
 
-/** If an invoice turns out unpaid, its unused visits are gone. The used ones stay counted. */
+/** Removes the unused prepaid visits of an invoice that is no longer paid. Used visits stay counted. */
 create function private.close_prepaid_balances() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin

@@ -1,8 +1,6 @@
 /**
- * The paths of the photos that an invoice or a quote shows, newest first: its own, and those of its visits. A visit
- * that was added to the invoice counts, unless it has got an invoice of its own. A season's bill shows the photos since
- * the bill before it, and the last bill also all later ones. At most 20 are shown, though seasons, packs and visits
- * that were invoiced together may have more.
+ * The paths of the photos that an invoice or a quote shows, newest first: its own, and those of its visits.
+ * Some have many visits, so only 20 photos are shown.
  */
 create function shared_photos(p_invoice_id uuid) returns setof text
   language sql stable set search_path = '' as $$
@@ -10,12 +8,14 @@ create function shared_photos(p_invoice_id uuid) returns setof text
   visits (id, after, until) as (
     select id, '-infinity'::timestamptz, 'infinity'::timestamptz from public.jobs
       where invoice_id = p_invoice_id or quote_visit_id = p_invoice_id
+        -- Visits that were added to the invoice, unless they have got an invoice of their own
         or bill_to_invoice_id = p_invoice_id and invoice_id is null and not archived
     union all
     select used.job_id, '-infinity', 'infinity'
       from public.prepaid_balances balance join public.prepaid_uses used on used.balance_id = balance.id
       where balance.invoice_id = p_invoice_id
     union all
+    -- A season's bill shows the photos since the bill before it. The last bill also shows all later ones.
     select visit.id,
       coalesce((
         select max(earlier.created_at) from public.invoices earlier

@@ -1,12 +1,13 @@
--- Setups of a business's own card account that an owner has begun on the card processor's pages. The browser returns
--- without a session, but with the id, which works once. For the server alone.
+-- Setups of a business's own card account that an owner has begun on the card processor's pages. The browser
+-- comes back without a session, but with the id, which works once. Only the server reaches this table.
 create table account_setups (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
-  -- "linked" follows "linking": the account's holder lets us use it, and the owner who began can now take it over.
+  -- "linked": somebody in that browser has let us use the account. The owner who began the setup still has to
+  -- claim it in the app.
   via text not null check (via in ('hosted', 'linking', 'linked')),
   stripe_account_id text check ((stripe_account_id is not null) = (via = 'linked')),
-  -- Begun in the web app, to which no deep link leads back.
+  -- The setup was begun in the web app, which a deep link can't open.
   is_from_site boolean not null default false,
   created_at timestamptz not null default now()
 );

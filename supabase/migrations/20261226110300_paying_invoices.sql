@@ -1,13 +1,13 @@
 -- How an invoice becomes paid. Each function locks the invoice first. A trigger marks its visits as paid.
 
--- Payments at the card processor, running or over
+-- Running and past payments at the card processor
 create table card_payments (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
   invoice_id uuid not null,
   -- For a pay page, the id of its checkout session: the page has no payment intent until the client pays.
   intent_id text not null unique,
-  -- Known once the client has paid, also for a pay page. Refunds and disputes name the payment by it.
+  -- Null until the client has paid. Refunds and disputes refer to the payment by this id.
   payment_intent_id text unique,
   via text not null check (via in ('charge', 'sheet', 'checkout')),
   -- The ways to pay that a pay page offers, such as "card" and "payto".
@@ -18,11 +18,12 @@ create table card_payments (
   amount_cents integer not null,
   -- The money arrived, but the invoice had been changed or closed. The owner has to sort that out.
   is_unmatched boolean not null default false,
-  -- The owner has sorted it out by marking the invoice paid. Reset when the invoice is reopened.
+  -- The owner has sorted out an unmatched payment by marking the invoice paid. Reset when the invoice is
+  -- reopened.
   is_sorted_out boolean not null default false,
-  -- Its fee was lowered by a referral credit, which is used up if the money arrives.
+  -- A referral credit has lowered the fee. It is used up if the money arrives.
   uses_credit boolean not null default false,
-  -- When the processor was last asked about its refunds and disputes.
+  -- When we last asked the processor for refunds and disputes of this payment
   refunds_read_at timestamptz,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
@@ -34,12 +35,12 @@ create index on card_payments (user_id);
 create index on card_payments (invoice_id);
 create trigger card_payments_version before update on card_payments
   for each row execute function private.set_version();
--- Without a policy only the server reaches it.
+-- Without a policy, only the server reaches this table.
 select private.protect('card_payments');
 
 /**
- * Whether the last charge since the client's AutoPay setup failed. Some fail before the bank is asked, and leave no
- * payment. The app selects this like a column.
+ * Whether the last charge since the client's AutoPay setup failed. A charge that fails before the bank is
+ * asked has no row in `card_payments`. The app selects this like a column.
  */
 create function was_declined(authority payment_authorities) returns boolean
   language plpgsql stable security definer set search_path = '' as $$
@@ -70,8 +71,8 @@ create function private.why_not_payable(invoice public.invoices) returns text
 $$;
 
 /**
- * What was paid or, until then, what is owed without the card fee: only clients who pay online are asked for that. The
- * app and the edge functions have the same rule in `_shared/invoices/amountAsked.ts`.
+ * The amount that was paid. Until then, the amount owed without the card fee: only clients who pay online are
+ * asked for the fee. The app and the edge functions have the same rule in `_shared/invoices/amountAsked.ts`.
  */
 create function private.amount_of(invoice public.invoices) returns numeric
   language sql immutable
@@ -89,13 +90,15 @@ $$;
 
 /**
  * Marks an invoice as paid by other means than the card processor. Returns null, or why it is refused.
- * While a payment is open at the processor, it is refused: close that first, or the client could pay twice.
- * The card fee becomes 0, which also lets the owner take the mark back.
- * `p_changes` are the columns that the payment changes, as a tip does. Without them, the client has paid no card fee.
- * `p_received_cents` is what was received, if less than the total counts as payment in full. It identifies the deposit
- * later.
- * `p_is_by_hand`: a member marked it. Then an unmatched online payment counts as sorted out, if the owner has had the
- * e-mail about it. A deposit that is short by that payment sorts it out too.
+ * It is refused while a payment is open at the processor: close that payment first, or the client could pay
+ * twice.
+ * The card fee becomes 0, which marks a payment that the owner can take back.
+ * `p_changes` has the columns that the payment changes, such as the total after a tip. Without it, the card
+ * fee is taken off the total.
+ * `p_received_cents` is what arrived, if that was less than the total but counts as payment in full. The
+ * deposit is later recognised by this amount.
+ * `p_is_by_hand` is true if a member marked the invoice. Then an unmatched online payment counts as sorted
+ * out, if the owner has had the e-mail about it. It also does if the deposit was too small by that payment.
  */
 create function mark_invoice_paid(p_invoice_id uuid, p_paid_at timestamptz default null, p_changes json default null,
     p_received_cents bigint default null, p_is_by_hand boolean default false)
@@ -109,7 +112,8 @@ begin
   if private.why_not_payable(invoice) is not null then
     return private.why_not_payable(invoice);
   end if;
-  -- An invoice that is "processing" without a payment at the processor has a stalled charge.
+  -- If an invoice is "processing" without a payment at the processor, its charge has stalled. It can be
+  -- marked as paid.
   if private.has_running_payment(invoice.id)
     or (invoice.status = 'processing' or invoice.processing_at is not null)
       and num_nonnulls(invoice.stripe_payment_intent_id, invoice.checkout_session_id) > 0 then
@@ -140,7 +144,7 @@ begin
   return null;
 end $$;
 
-/** Taking back a payment by hand restores the amounts from before it, as the payment was a mistake. */
+/** Restores what `mark_invoice_paid` changed, if the invoice is reopened. */
 create function private.restore_before_payment() returns trigger
   language plpgsql set search_path = '' as $$
 begin
@@ -148,14 +152,15 @@ begin
   new.before_payment := null;
   return new;
 end $$;
--- Triggers run in the order of their names: this one after those that keep members from changing a paid invoice.
+-- Triggers run in the order of their names: this one after those that keep members from changing a paid
+-- invoice.
 create trigger invoices_unpaid before update of status on invoices
   for each row when (private.is_reopened(old.status, new.status))
   execute function private.restore_before_payment();
 
 /**
- * Marks the invoice and its visits as waiting for the bank. Without `intent`, it isn't known yet whether the bank was
- * asked.
+ * Marks the invoice and its visits as waiting for the bank. `intent` is null until we know whether the bank
+ * was asked.
  */
 create function private.set_invoice_processing(invoice uuid, intent text) returns void
   language sql set search_path = '' as $$
@@ -168,7 +173,7 @@ create function private.set_invoice_processing(invoice uuid, intent text) return
     where invoice_id = invoice and payment_status in ('unpaid', 'invoiced', 'failed', 'processing');
 $$;
 
-/** The business's referral credits, without those that other running payments use */
+/** The business's referral credits that no other running payment uses */
 create function free_referral_credits(p_invoice_id uuid) returns numeric
   language sql stable set search_path = '' as $$
   select referral_fee_credits - (
@@ -178,10 +183,10 @@ create function free_referral_credits(p_invoice_id uuid) returns numeric
 $$;
 
 /**
- * Reserves an invoice for one prepared payment. Returns null, or why it is refused. Only a charge locks the invoice
- * against edits: a client may open a pay page and walk away.
- * `p_uses_credit`: a referral credit has lowered the fee. It is reserved here too, as other payments may begin at this
- * moment.
+ * Reserves an invoice for one prepared payment. Returns null, or why it is refused. Only a charge locks the
+ * invoice against edits: a client may open a pay page and walk away.
+ * `p_uses_credit` is true if a referral credit has lowered the fee. The credit is reserved here too, as other
+ * payments may begin at this moment.
  */
 create function begin_card_payment(p_invoice_id uuid, p_intent_id text, p_via text, p_amount_cents integer,
     p_expires_at timestamptz default null, p_page_methods text[] default null, p_uses_credit boolean default false)
@@ -241,8 +246,8 @@ create function private.settle_invoice(invoice uuid, intent text, fee numeric) r
 $$;
 
 /**
- * Ends the invoice's wait for the bank. `state` is "failed", or "sent" if the bank was never asked. A payment intent or
- * `processing_at` that stayed would keep the invoice from being edited and sent.
+ * Ends the invoice's wait for the bank. `state` is "failed", or "sent" if the bank was never asked. The
+ * payment intent and `processing_at` are cleared, as they keep an invoice from being edited and sent.
  */
 create function private.end_invoice_processing(invoice uuid, state text) returns void
   language sql set search_path = '' as $$
@@ -257,8 +262,8 @@ create function private.end_invoice_processing(invoice uuid, state text) returns
 $$;
 
 /**
- * Stores the status that the processor reports for a payment, and updates its invoice. Reports come twice and out of
- * order, so a payment never returns to an earlier status. Returns its present status.
+ * Stores the status that the processor reports for a payment, and updates its invoice. Reports come twice and
+ * out of order, so a payment never returns to an earlier status. Returns its present status.
  */
 create function record_card_payment(p_intent_id text, p_status text, p_payment_intent_id text default null,
     p_fee_cents integer default null, p_paid_with text default null)
@@ -309,8 +314,9 @@ begin
 end $$;
 
 /**
- * The payments to check at the processor: charges without an answer, pages and sheets that were left open or ask for a
- * wrong amount, and bank debits whose event may have been lost. These come last, as they take days.
+ * The payments to check at the processor: charges without an answer, pages and sheets that were left open or
+ * ask for a wrong amount, and bank debits whose event may have been lost. Bank debits come last, as they take
+ * days.
  */
 create function card_payments_to_check() returns setof card_payments
   language sql stable set search_path = '' as $$
@@ -320,8 +326,8 @@ create function card_payments_to_check() returns setof card_payments
   where (
       p.status = 'open' and case p.via
         when 'charge' then p.created_at < now() - interval '1 minute'
-        -- Outside Australia, a client who is already on the page may still pay after the owner has switched online
-        -- payments off. The owner is told so.
+        -- Outside Australia, clients who are on the page may still pay once online payments are switched off.
+        -- The owner is told so.
         else i.checkout_expires_at < now() or business.online_payments_disabled and business.country = 'AU'
           or private.why_not_payable(i) is not null or i.total_amount * 100 is distinct from p.amount_cents end
       or p.status = 'open' and p.via = 'sheet' and p.updated_at < now() - interval '30 minutes'

@@ -1,6 +1,6 @@
 -- Money that went back to a client through the card processor.
 
--- Refunds, and disputes that were lost. Tax reports take those that succeeded off the income.
+-- Refunds and lost disputes. Tax reports subtract the rows with the status "succeeded" from the income.
 create table invoice_refunds (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -22,7 +22,8 @@ create policy "staff read" on invoice_refunds for select to authenticated
   using (user_id = any (array(select private.staff_of())));
 
 /**
- * The processor reports only the total of the fee that it has returned. What is new in it goes to the newest refund.
+ * Adds to the newest refund what the processor has returned of its fee since the last report. The processor
+ * reports only the total.
  */
 create function private.share_fee_reversal(invoice uuid, total numeric) returns void
   language sql set search_path = '' as $$
@@ -33,8 +34,8 @@ create function private.share_fee_reversal(invoice uuid, total numeric) returns 
 $$;
 
 /**
- * Stores all refunds of a payment as the processor listed them at `p_read_at`, and updates its invoice. `p_refunds` is
- * [{ref, cents, status, at}]. A partial refund leaves the invoice paid.
+ * Stores all refunds of a payment as the processor listed them at `p_read_at`, and updates its invoice.
+ * `p_refunds` is [{ref, cents, status, at}]. A partial refund leaves the invoice paid.
  */
 create function record_card_refunds(p_payment_intent_id text, p_refunds json, p_fee_refunded_cents integer,
     p_is_disputed boolean, p_read_at timestamptz)
@@ -66,7 +67,8 @@ begin
     into returned, promised
     from json_to_recordset(p_refunds) as refund (cents integer, status text);
 
-  -- This payment didn't pay the invoice, so it was never income. Once all of it is back, the invoice can be paid again.
+  -- This payment didn't pay the invoice, so it was never income. Once the whole payment is refunded, the
+  -- invoice can be paid again.
   if invoice.stripe_payment_intent_id is distinct from p_payment_intent_id then
     update public.card_payments set is_unmatched = returned < amount_cents where id = payment.id;
     return;
@@ -76,7 +78,7 @@ begin
     select invoice.user_id, invoice.id, ref, cents / 100.0, 0, status, coalesce(at, now())
     from json_to_recordset(p_refunds) as refund (ref text, cents integer, status text, at timestamptz)
     on conflict (provider_ref) do update set status = excluded.status;
-  -- A lost dispute that is won later is missing in the list.
+  -- If a lost dispute is won later, the list no longer has it.
   update public.invoice_refunds set status = 'canceled'
     where invoice_id = invoice.id and provider_ref not in (select value ->> 'ref' from json_array_elements(p_refunds));
   perform private.share_fee_reversal(invoice.id, p_fee_refunded_cents / 100.0);
@@ -96,8 +98,8 @@ end $$;
 revoke execute on function record_card_refunds from public, anon, authenticated;
 grant execute on function record_card_refunds to service_role;
 
--- A partial refund leaves the balances open, as nobody knows for which visits it was. If a full refund fails after all,
--- the invoice is paid again, which opens them.
+-- Only a full refund closes the balances of prepaid visits: nobody knows for which visits a partial refund
+-- was. If the full refund fails after all, the invoice is paid again, which opens the balances.
 create trigger invoices_prepaid_refunded after update of refund_type on invoices
   for each row when (new.refund_type = 'full' and old.refund_type is distinct from 'full')
   execute function private.close_prepaid_balances();

@@ -9,7 +9,7 @@ begin
     where id = new.seasonal_plan_id;
   return null;
 end $$;
--- A visit that leaves the season, or comes back to it, stays counted.
+-- Taking a visit out of its season, or putting it back, doesn't change the count.
 create trigger jobs_season_count after update of payment_status on jobs
   for each row when (
     new.seasonal_plan_id = old.seasonal_plan_id and (new.payment_status = 'prepaid') <> (old.payment_status = 'prepaid')
@@ -24,7 +24,8 @@ create function private.overdue_season_bills(plan_id uuid, today date) returns i
 $$;
 
 /**
- * Completes a visit of a season, as the caller saw it at `p_version`, and counts it once. Crew can complete their own.
+ * Completes a visit of a season, as the caller saw it at `p_version`, and counts it once. Crew can complete
+ * their own visits.
  */
 create function complete_seasonal_visit(p_job_id uuid, p_user_id uuid, p_completed_at timestamptz,
     p_version timestamptz default null, p_started_at timestamptz default null)
@@ -40,7 +41,7 @@ begin
   perform private.lock_series(p_user_id);
   select * into visit from public.jobs where id = p_job_id and user_id = p_user_id;
   perform private.require(not found or (private.job_as_seen(visit, p_version)).id is not null);
-  -- A visit that was completed in another way isn't counted yet.
+  -- A visit that another function has completed isn't counted yet.
   done := coalesce(private.job_as_done(visit, p_version, p_completed_at, p_started_at),
     case visit.status when 'completed' then visit end);
   select * into plan from public.seasonal_plans where id = visit.seasonal_plan_id;
@@ -70,8 +71,8 @@ begin
 end $$;
 
 /**
- * Moves a visit of a season, with all later ones in the same rhythm, and gives them its time and crew: all of them, or
- * none.
+ * Moves a visit of a season. The later visits follow in the same rhythm, with the same time and crew. If they
+ * don't all fit into the season, nothing moves.
  */
 create function move_billing_season_visit(p_job_id uuid, p_from_date date, p_new_date date, p_updates json,
     p_expected_updated_at timestamptz)

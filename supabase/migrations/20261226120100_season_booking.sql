@@ -1,7 +1,7 @@
 -- A season is booked in one go: its plan and all its visits. The app shows the figures, but the server works
 -- them out again, by the same rules, as they become bills.
 --
--- The private functions refuse by raising a reason, which undoes what was written up to then.
+-- The private functions refuse a booking by raising the reason. This undoes what was written until then.
 
 create function private.refuse_unless(holds boolean, reason text) returns void
   language plpgsql set search_path = '' as $$
@@ -29,7 +29,7 @@ begin
   select greatest(count(*), 1) into plan.total_payments
     from generate_series(first_bill::timestamp, private.last_season_day(plan), interval '1 month');
   plan.season_total_cents := plan.visit_price_cents * plan.total_visits;
-  -- The last bill is what is left.
+  -- The last bill asks for the rest.
   plan.monthly_amount_cents := ceil(plan.season_total_cents::numeric / plan.total_payments);
   return plan;
 end $$;
@@ -81,7 +81,9 @@ begin
   return plan;
 end $$;
 
-/** The plan of an accepted offer that waits for its first visit. Throws if the booking isn't for this plan. */
+/**
+ * The plan of an accepted offer that waits for its first visit. Throws if the booking isn't for this plan.
+ */
 create function private.waiting_season(asked public.seasonal_plans) returns public.seasonal_plans
   language plpgsql set search_path = '' as $$
 declare
@@ -110,8 +112,8 @@ begin
 end $$;
 
 /**
- * Whether the client would pay twice: there is a season of this service at this address in the same weeks, or an
- * accepted offer for one that can still be booked. Two such offers don't block each other.
+ * Whether the client would pay twice: there is a season of this service at this address in the same weeks, or
+ * an accepted offer of such a season that can still be booked. Two offers don't block each other.
  */
 create function private.overlaps_other_season(asked public.seasonal_plans, property uuid) returns boolean
   language sql stable set search_path = '' as $$
@@ -198,9 +200,9 @@ begin
 end $$;
 
 /**
- * Books a season. The same request id gets the same answer, even a refusal: by then, the phone has told its user that
- * nothing was booked. What would fail again is refused and not thrown, as after an error the phone keeps the request
- * and books nothing else.
+ * Books a season. The same request id gets the same answer, even a refusal: by then, the phone has told its
+ * user that nothing was booked. An error that would come again is returned as a refusal. If it were thrown,
+ * the phone would keep the request and book nothing else.
  */
 create function create_seasonal_booking(p_request_id uuid, p_booking json) returns json
   language plpgsql security definer set search_path = '' as $$

@@ -1,8 +1,9 @@
--- A season from its offer's acceptance on: the plan that waits for its first visit, and the monthly bills.
+-- What follows when a client accepts the offer of a season: its plan waits for the first visit, and then come
+-- the monthly bills.
 
 /**
- * The plan that an offer describes in `quote_meta`; null if its terms aren't complete. `seasonalQuoteTerms` is the same
- * rule.
+ * The plan that an offer describes in `quote_meta`; null if its terms aren't complete. `seasonalQuoteTerms`
+ * has the same rule.
  */
 create function private.offered_season(quote public.invoices) returns public.seasonal_plans
   language plpgsql immutable set search_path = '' as $$
@@ -48,7 +49,7 @@ create trigger invoices_season_accepted after update of accepted_at on invoices
   )
   execute function private.add_accepted_season();
 
-/** Only a season whose first visit is booked is billed. */
+/** A season is billed once its first visit is booked. */
 create function private.is_bill_due(plan public.seasonal_plans) returns boolean
   language sql stable set search_path = '' as $$
   select plan.billing_status = 'active' and plan.root_job_id is not null
@@ -58,19 +59,21 @@ $$;
 create function seasons_to_bill() returns setof seasonal_plans
   language sql stable set search_path = '' as $$
   select * from public.seasonal_plans plan
-  -- It is tomorrow already in some zones.
+  -- In some time zones, it is already tomorrow.
   where billing_status = 'active' and next_billing_date <= current_date + 1 and private.is_bill_due(plan)
     and private.is_day_at(user_id) and private.may_try('season', id)
 $$;
 
-/** Adds the season's next bill, given as for `private.add_drafts`. Returns false if it isn't due any more. */
+/**
+ * Adds the season's next bill, a draft for `private.add_drafts`. Returns false if no bill is due any more.
+ */
 create function add_season_bill(p_draft json) returns boolean
   language plpgsql set search_path = '' as $$
 declare
   bill public.invoices := json_populate_record(null::public.invoices, p_draft);
   plan public.seasonal_plans;
 begin
-  -- Ending a season takes this lock too, and decides about the bills that exist by then.
+  -- Ending a season takes this lock too, as it depends on which bills there are.
   perform private.lock_series(bill.user_id);
   select * into plan from public.seasonal_plans where id = bill.seasonal_plan_id for no key update;
   if (private.is_bill_due(plan) and bill.installment_number = plan.payments_made + 1) is not true then

@@ -41,7 +41,8 @@ begin
 end $$;
 
 /**
- * The lines of a visit at a share of their amounts. It rounds running sums, not each line, so that no cent gets lost.
+ * Multiplies the amounts of a visit's lines by `share`. Rounds running sums and not each line, so that no
+ * cent gets lost.
  */
 create function private.share_of_lines(lines json, share numeric) returns json
   language sql immutable set search_path = '' as $$
@@ -60,8 +61,8 @@ create function private.share_of_lines(lines json, share numeric) returns json
 $$;
 
 /**
- * The visit at its price outside a season. A season's price includes tax, but in the United States and Canada a single
- * visit gets tax on top. So the price is lowered until the total doesn't exceed the agreed one.
+ * The visit at its price outside a season. A season's price includes tax, but in the United States and Canada
+ * a single visit gets tax on top. So the price is lowered until the total doesn't exceed the agreed one.
  */
 create function private.as_single_visit(visit public.jobs) returns public.jobs
   language plpgsql stable set search_path = '' as $$
@@ -86,9 +87,9 @@ begin
 end $$;
 
 /**
- * Ends the season's bills, and archives its open visits without an invoice or payment. With `is_work_owed`, finished
- * visits that no bill has asked for become single visits, which can be invoiced. The caller holds the business's
- * `lock_series`.
+ * Ends the season's bills, and archives its open visits without an invoice or payment. With `is_work_owed`,
+ * finished visits that no bill has asked for become single visits, which can be invoiced. The caller holds
+ * the business's `lock_series`.
  */
 create function private.end_season(plan_id uuid, is_work_owed boolean) returns void
   language sql set search_path = '' as $$
@@ -107,8 +108,8 @@ create function private.end_season(plan_id uuid, is_work_owed boolean) returns v
 $$;
 
 /**
- * Members can also end a season by deleting its quote. Its open visits go too: they could neither be completed nor
- * billed.
+ * Members can also end a season by deleting its quote. The season's open visits are removed too: they could
+ * neither be completed nor billed.
  */
 create function private.end_season_of_quote() returns trigger
   language plpgsql security definer set search_path = '' as $$

@@ -1,4 +1,5 @@
--- Service agreements that clients sign on the web, and the bucket `contract-documents` of a business's own PDFs.
+-- Service agreements that clients sign on the web, and the bucket `contract-documents` of a business's own
+-- PDFs.
 
 create table contracts (
   id uuid primary key default gen_random_uuid(),
@@ -23,8 +24,8 @@ create table contracts (
   send_count integer not null default 0,
   viewed_at timestamptz,
   signed_at timestamptz,
-  -- The business's time zone when the client signed. The client's page shows the contract's days in it, even after a
-  -- move.
+  -- The business's time zone when the client signed. The client's page shows the contract's days in this
+  -- zone, even if the business moves later.
   signed_zone text,
   signed_name text,
   signed_ip text,
@@ -39,8 +40,8 @@ create table contracts (
   updated_at timestamptz not null default now(),
   unique (id, user_id),
   check ((source = 'upload') = (document_path is not null)),
-  -- The contract's page shows whatever file is at this path. "BUSINESS/contracts/../../" would lead to any other
-  -- document.
+  -- The contract's page shows whatever file is at this path. "BUSINESS/contracts/../../" would lead to any
+  -- other document.
   check (document_path ~ ('^' || user_id || '/contracts/[\w-]+\.pdf$')),
   constraint contracts_client_id_fkey
     foreign key (client_id, user_id) references clients (id, user_id) deferrable,
@@ -55,7 +56,7 @@ create index on contracts (seasonal_plan_id) where seasonal_plan_id is not null;
 create index on contracts (origin_quote_id) where origin_quote_id is not null;
 create index on contracts (document_path) where document_path is not null;
 
--- Members write drafts. Everything after that is the server's.
+-- Members write drafts. After that, only the server changes a contract.
 select private.protect('contracts',
   added => '{
     id, user_id, client_id, seasonal_plan_id, origin_quote_id, source, title, terms, document_path, document_name}',
@@ -70,7 +71,7 @@ create policy "staff delete drafts" on contracts for delete
 create trigger contracts_version before update on contracts
   for each row execute function private.set_version();
 
--- Renew the drafts, as the signed price has no card fee on top.
+-- Write the client's invoice drafts again, as no card fee is added to a signed price.
 create trigger contracts_drafts_renewed after update of status on contracts
   for each row when (new.status = 'signed' and old.status <> 'signed')
   execute function private.renew_drafts('client_id', 'client_id');
@@ -81,7 +82,7 @@ create table contract_events (
   kind text not null,
   channel text,
   detail json not null default '{}',
-  -- Not now(): several events of one change are listed in their order.
+  -- With `now()`, all events of one change would have the same time, and no order.
   created_at timestamptz not null default clock_timestamp()
 );
 create index on contract_events (contract_id, created_at);
@@ -90,14 +91,19 @@ select private.protect('contract_events');
 create policy "staff read" on contract_events for select
   using (exists (select from contracts where id = contract_id));
 
-/** The season that a contract is about, also if it was written for the season's offer. Null for other work. */
+/**
+ * The season that a contract is about, also if it was written for the season's offer. Null for other work.
+ */
 create function private.season_of(contract public.contracts) returns uuid
   language sql stable set search_path = '' as $$
   select coalesce(contract.seasonal_plan_id,
     (select id from public.seasonal_plans where origin_quote_id = contract.origin_quote_id))
 $$;
 
-/** Whether the invoice is for work under a contract that its client has cancelled in time. They don't owe it then. */
+/**
+ * Whether the invoice is for work under a contract that its client has cancelled in time. They don't owe it
+ * then.
+ */
 create function private.is_called_off(invoice public.invoices) returns boolean
   language sql stable set search_path = '' as $$
   select exists (
@@ -106,7 +112,7 @@ create function private.is_called_off(invoice public.invoices) returns boolean
     cross join private.zone_of(contract.user_id) zone
     where contract.client_id = invoice.client_id and contract.cancelled_by = 'client'
       and case when season is null
-        -- Such a contract names no work, so its dates decide.
+        -- A contract without a season names no work, so its dates decide.
         then coalesce(invoice.service_date, invoice.issue_date)::text
           between least(contract.terms ->> 'startDate', (contract.signed_at at time zone zone)::date::text)
             and (contract.cancelled_at at time zone zone)::date::text
@@ -133,7 +139,7 @@ $$;
 insert into storage.buckets (id, name, public, file_size_limit, allowed_mime_types)
   values ('contract-documents', 'contract-documents', false, 10485760, array['application/pdf']);
 
--- A path holds BUSINESS/contracts/NAME.pdf. Nobody replaces a document: a client may have accepted it.
+-- A path is BUSINESS/contracts/NAME.pdf. Nobody can replace a document, as a client may have accepted it.
 create policy "staff read contract documents" on storage.objects for select using (
   bucket_id = 'contract-documents' and split_part(name, '/', 1) = any (array(select private.staff_of()::text))
 );

@@ -1,5 +1,5 @@
 -- What the server says to clients for a business, and what they answer.
--- A message stands in one table only: `sms_messages`, `client_messages` or `email_queue`.
+-- Each message is stored in only one table: `sms_messages`, `client_messages` or `email_queue`.
 
 create table email_queue (
   id uuid primary key default gen_random_uuid(),
@@ -16,15 +16,16 @@ create table email_queue (
   ),
   provider_message_id text,
   recipient text,
-  -- The same for a mail and its repeats: see `claim_invoice_mail` and `queue_booking_mails`. For a mail about a
-  -- contract, its purpose: "invite" or "closed".
+  -- A mail and its repeats have the same fingerprint: see `claim_invoice_mail` and `queue_booking_mails`. For
+  -- a mail about a contract, it is the purpose: "invite" or "closed".
   fingerprint text,
-  -- For a booking notice: what its sender added to the visit's details. The mail is written anew when it is sent.
+  -- For a booking notice: what its sender added to the visit's details. The mail is written anew when it is
+  -- sent.
   details json,
-  -- The chosen time, and the one from which the mail may go
+  -- The time that a member chose, and the earliest time at which the mail may go
   scheduled_for timestamptz,
   send_after timestamptz,
-  -- When the minute job last took it
+  -- When the minute job last tried to send the mail
   tried_at timestamptz,
   sent_at timestamptz,
   created_at timestamptz not null default now(),
@@ -49,7 +50,10 @@ select private.protect('email_queue');
 create policy "staff read" on email_queue for select
   using (merchant_id = any (array(select private.staff_of())));
 
-/** The e-mails to a client, newest first. Throws for crew and strangers, who would get an empty history otherwise. */
+/**
+ * The e-mails to a client, newest first. Throws for crew and strangers, who would get an empty history
+ * otherwise.
+ */
 create function client_email_history(p_client uuid, p_limit integer) returns setof email_queue
   language plpgsql stable set search_path = '' as $$
 begin
@@ -60,7 +64,7 @@ begin
     order by coalesce(sent_at, created_at) desc limit p_limit;
 end $$;
 
--- Texts that the server words and sends, and the texts that come back
+-- Text messages that the server sends for businesses, and those that clients write
 create table sms_messages (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -72,30 +76,31 @@ create table sms_messages (
   kind text not null check (kind in ('invoice', 'on_my_way', 'reminder', 'reply', 'keyword')),
   template text,
   body text not null,
-  -- "scheduled" waits here. "queued" was given to the SMS service, which hasn't answered.
+  -- A "scheduled" text waits here. A "queued" text was given to the SMS service, which hasn't answered.
   status text not null check (
     status in ('scheduled', 'queued', 'sent', 'delivered', 'undelivered', 'failed', 'received')
   ),
   twilio_sid text unique,
-  -- Our own word, such as "cancelled" and "expired", or the number that the SMS service gave
+  -- Our own code, such as "cancelled" and "expired", or the number that the SMS service gave
   error_code text,
   idempotency_key text,
   -- The client's number, in international form
   phone text,
-  -- The arrival time that the sender gave, in words, and the day of the visit then: the time holds for that day alone.
+  -- The arrival time that the sender gave, in words, and the visit's day when it was given. The time holds
+  -- for that day alone.
   eta text,
   visit_date date,
-  -- The credits that it cost. If it isn't sent, the month and the pack that paid get theirs back.
+  -- The credits that the text costs. If it isn't sent, the month and packs in `paid_with` get them back.
   credits integer not null default 1,
   paid_with json,
-  -- The time that was chosen. A text that is only held, for texting hours or for credits, has none.
+  -- The time that a member chose. Null if the text only waits for texting hours or for credits.
   scheduled_for timestamptz,
-  -- When it goes. A text that waits for credits has none.
+  -- The earliest time at which the text may go. Null while it waits for credits.
   send_after timestamptz,
-  -- When it was handed to the SMS service, whose report may come much later, or when a client wrote it.
+  -- When the text was handed to the SMS service, or when the client wrote it
   sent_at timestamptz,
   read_at timestamptz,
-  -- Set if it failed when nobody was watching. The bell then shows it.
+  -- Set if the text failed while no member was waiting for it. The bell then shows it.
   surfaced_at timestamptz,
   created_at timestamptz not null default now(),
   unique (user_id, idempotency_key),
@@ -110,19 +115,19 @@ create index on sms_messages (client_id, created_at);
 create index on sms_messages (job_id) where job_id is not null;
 create index on sms_messages (invoice_id) where invoice_id is not null;
 create index on sms_messages (phone);
--- The job for due texts asks for these three every minute.
+-- The job that sends due texts uses these three indexes every minute.
 create index on sms_messages (user_id, created_at) where status = 'scheduled';
 create index on sms_messages (sent_at) where status = 'queued';
 create index on sms_messages (sent_at) where direction = 'out';
--- The bell asks for these two every minute.
+-- The bell uses these two indexes every minute.
 create index on sms_messages (user_id, created_at) where read_at is null and direction = 'in';
 create index on sms_messages (user_id, created_at) where read_at is null and surfaced_at is not null;
 
 select private.protect('sms_messages');
 create policy "staff read" on sms_messages for select using (user_id = any (array(select private.staff_of())));
 
--- Messages in the business's own words. Clients can unsubscribe from these e-mails (see `unsubscribe_links`), except
--- from "booking", which are about their visits. They still get the notices in `email_queue`.
+-- Messages in the business's own words. Clients can unsubscribe from these e-mails (see `unsubscribe_links`),
+-- except from "booking", which are about their visits. They still get the notices in `email_queue`.
 create table client_messages (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -134,8 +139,8 @@ create table client_messages (
   body text,
   delivery_status text not null,
   provider_message_id text,
-  -- For an e-mail: its address, the time until which it waits if the business has sent too many, and when the minute
-  -- job last took it
+  -- For an e-mail: the address, the time until which it waits if the business has sent too many, and when the
+  -- minute job last tried to send it
   recipient text,
   send_after timestamptz,
   tried_at timestamptz,

@@ -7,10 +7,10 @@ create table mailbox_senders (
   status text not null default 'active' check (status in ('active', 'needs_reconnect')),
   keys text not null,
   last_used_at timestamptz,
-  -- When the mailbox last didn't tell whether it had sent a mail
+  -- When we last couldn't tell whether the mailbox had sent a mail
   doubted_at timestamptz,
   created_at timestamptz not null default now(),
   unique (user_id, kind)
 );
--- Without a policy only the server reaches it.
+-- Without a policy, only the server reaches this table.
 select private.protect('mailbox_senders');

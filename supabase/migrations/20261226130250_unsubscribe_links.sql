@@ -1,15 +1,16 @@
--- Each e-mail in a business's own words ends with a link that stops them, for that business alone.
+-- Each e-mail in a business's own words ends with a link to unsubscribe from such e-mails of this business.
 create table unsubscribe_links (
   -- The token in the link. It never expires, as people come back to old mails.
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
-  -- In lower case. It names no client: they can be archived or get another address, and several can share one.
+  -- In lower case. The table names no client, as clients can be archived, get another address or share one.
   email text not null,
   -- Since when the reader wants no more such mails
   stopped_at timestamptz,
   unique (user_id, email)
 );
--- Without a policy only the server reaches it. Whoever knows the token could take back what the client has said.
+-- Without a policy, only the server reaches this table. A member who knew the token could undo the client's
+-- choice.
 select private.protect('unsubscribe_links');
 
 create function private.unsubscribed_addresses(business uuid) returns setof text
@@ -25,13 +26,14 @@ create function unsubscribed_clients(p_business_id uuid) returns setof clients
     and lower(trim(email)) = any (array(select private.unsubscribed_addresses(p_business_id)))
 $$;
 
-/** Stores whether the reader of a link wants such mails. If not, cancels those that wait. */
+/** Stores whether the reader of a link has unsubscribed. If so, cancels the e-mails that still wait. */
 create function set_unsubscribed(p_link_id uuid, p_is_unsubscribed boolean) returns void
   language plpgsql set search_path = '' as $$
 declare
   link public.unsubscribe_links;
 begin
-  -- Locks the link, as `queue_own_words_mails` does, so that mails which were queued at this moment are cancelled too.
+  -- Locks the link, as `queue_own_words_mails` does, so that mails which were queued at this moment are
+  -- cancelled too.
   update public.unsubscribe_links set stopped_at = case when p_is_unsubscribed then coalesce(stopped_at, now()) end
     where id = p_link_id returning * into link;
   update public.client_messages set delivery_status = 'unsubscribed'

@@ -1,19 +1,26 @@
--- E-mails that wait for the minute job: booking notices and receipts in `email_queue`, the business's own words in
--- `client_messages`. The functions that queue them have checked that the caller is staff of `p_business_ids`.
+-- E-mails that wait for the minute job: booking notices and receipts in `email_queue`, the business's own
+-- words in `client_messages`. The edge functions that queue them have checked that the member is staff of
+-- `p_business_ids`.
 
-/** Whether a mail is so recent that the same one would be a repeat: a double tap, or a try after a lost answer. */
+/**
+ * Whether a mail is so recent that the same one would be a repeat: a double tap, or a try after a lost
+ * answer.
+ */
 create function private.is_recent_mail(sent_at timestamptz) returns boolean
   language sql stable set search_path = '' as $$
   select sent_at > now() - interval '5 minutes'
 $$;
 
-/** When a booking notice is due, and so the visit's `confirmation_sent_at` from then on. */
+/** When a booking notice is due. The visit's `confirmation_sent_at` then gets this time. */
 create function private.told_at(mail public.email_queue) returns timestamptz
   language sql immutable set search_path = '' as $$
   select coalesce(mail.send_after, mail.created_at)
 $$;
 
-/** The days that e-mails and texts have named for the visit. `is_known` is false while a message is on its way. */
+/**
+ * The days that e-mails and texts have named for the visit. `is_known` is false while a message is on its
+ * way.
+ */
 create function private.told_days(visit public.jobs)
   returns table (day date, asked_at timestamptz, told_at timestamptz, is_known boolean)
   language sql stable set search_path = '' as $$
@@ -27,8 +34,8 @@ create function private.told_days(visit public.jobs)
 $$;
 
 /**
- * When the client was told of the visit's day, unless another day was named to them since. The app reads it like a
- * column.
+ * When the client was told of the visit's day, unless another day was named to them since. The app reads it
+ * like a column.
  */
 create function day_told_at(visit jobs) returns timestamptz
   language sql stable set search_path = '' as $$
@@ -54,9 +61,9 @@ create function private.told_arrival(visit public.jobs) returns text
 $$;
 
 /**
- * The day on which the client expects the visit: the last one that we told them, or else the one by the rhythm of its
- * series. Null when that is not known, as after a move of the whole series. The same notice can go as e-mail and as
- * text, so one that was requested within the same minutes is no earlier news.
+ * The day on which the client expects the visit: the last day that we told them, or else the day in the
+ * rhythm of the series. Null if neither is known, such as after a move of the whole series. A notice that was
+ * requested around `notice_asked_at` doesn't count: it is the same notice, sent as e-mail and as text.
  */
 create function private.known_day(visit public.jobs, notice_asked_at timestamptz default now()) returns date
   language sql stable set search_path = '' as $$
@@ -67,13 +74,16 @@ create function private.known_day(visit public.jobs, notice_asked_at timestamptz
     order by told_at desc limit 1), nullif(visit.recurrence_anchor_date, visit.scheduled_date))
 $$;
 
-/** `private.known_day` for a text that has waited. */
+/** `private.known_day`, for the function that sends texts */
 create function known_day_of(p_job_id uuid, p_notice_asked_at timestamptz) returns date
   language sql stable set search_path = '' as $$
   select private.known_day(job, p_notice_asked_at) from public.jobs job where id = p_job_id
 $$;
 
-/** The facts for booking notices, for those of the visits that can have one. There can be too many ids for a URL. */
+/**
+ * The facts for the booking notices of these visits. Leaves out visits that can't have a notice. A function,
+ * as so many ids may not fit into a URL.
+ */
 create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[], p_asked_at timestamptz default now()) returns json
   language sql stable set search_path = '' as $$
   select coalesce(json_agg(json_build_object(
@@ -94,8 +104,8 @@ create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[], p_aske
 $$;
 
 /**
- * How many mails about visits a new business has queued beyond what it may send today. `with_letters` counts letters
- * too, which go last.
+ * How many mails about visits a new business has queued beyond what it may send today. `with_letters` also
+ * counts letters, which are messages about other things and are sent last.
  */
 create function private.beyond_today(business uuid, with_letters boolean default false) returns bigint
   language sql stable set search_path = '' as $$
@@ -114,8 +124,8 @@ $$;
  * {queued, scheduled, waiting, recent}. `queued` includes the scheduled notices, and those that wait because
  * a new business can't send more today.
  *
- * `recent` counts repeats, which are left out: the visit's last notice named the same day and agreed time to
- * the same address, and either waits for the same time or was just sent.
+ * `recent` counts repeats, which aren't queued: a notice of the same day and agreed time has just gone to the
+ * same address, or waits for the same time.
  */
 create function queue_booking_mails(p_mails json) returns json
   language plpgsql set search_path = '' as $$
@@ -137,7 +147,7 @@ begin
     select * into job from public.jobs
       where id = mail.job_id and scheduled_date = mail.day and status = 'pending' and not archived for no key update;
     continue when not found;
-    -- Not now(): a call that waited for the lock would get the older stamp.
+    -- With `now()`, a notice whose call had to wait for the lock would look older than it is.
     stamp := clock_timestamp();
     select * into latest from public.email_queue notice
       where job_id = job.id and kind = 'booking'
@@ -153,8 +163,8 @@ begin
       continue;
     end if;
 
-    -- The new notice replaces a waiting one. If it announces a move now, it also replaces a text that would remind the
-    -- client within the hour.
+    -- The new notice replaces a waiting one. If it announces a move now, it also replaces a text that would
+    -- remind the client within the hour.
     update public.sms_messages set status = 'failed', error_code = 'cancelled'
       where job_id = job.id and template = 'booking_confirmation' and status = 'scheduled'
         and mail.send_after is null and (mail.details ->> 'isReschedule')::boolean
@@ -180,7 +190,9 @@ begin
     'waiting', least(queued - scheduled, private.beyond_today(business)));
 end $$;
 
-/** Stores in the visit whether its notice was sent, unless the visit was moved or has another notice by now. */
+/**
+ * Stores in the visit whether its notice was sent, unless the visit was moved or has another notice by now.
+ */
 create function private.note_booking_mail(mail public.email_queue, fate text) returns void
   language sql set search_path = '' as $$
   update public.jobs set email_status = fate, resend_message_id = mail.provider_message_id
@@ -188,8 +200,8 @@ create function private.note_booking_mail(mail public.email_queue, fate text) re
 $$;
 
 /**
- * Removes these visits from the bell, once somebody has told their clients in another way. `email_status` still shows
- * the failure.
+ * Removes these visits from the bell, once somebody has told their clients in another way. `email_status`
+ * still shows the failure.
  */
 create function put_lost_notices_aside(p_job_ids uuid[]) returns void
   language sql set search_path = '' as $$
@@ -198,9 +210,9 @@ create function put_lost_notices_aside(p_job_ids uuid[]) returns void
 $$;
 
 /**
- * {day, due_at, details, visit} of a waiting booking notice; null for any other mail. `visit` is as it is now, and
- * null when there is nothing left to tell: it is off, has gone to another client, has a newer notice, or its day went
- * by while the notice waited.
+ * {day, due_at, details, visit} of a waiting booking notice; null for any other mail. `visit` is as it is
+ * now. It is null if there is nothing left to tell: the visit is cancelled, belongs to another client now,
+ * has a newer notice, or its day went by while the notice waited.
  */
 create function private.booking_of(mail_id uuid) returns json
   language sql stable set search_path = '' as $$
@@ -219,8 +231,8 @@ create function private.booking_of(mail_id uuid) returns json
 $$;
 
 /**
- * Stores the final words of a booking notice, and marks the visit as told. It wasn't yet if the notice was scheduled
- * for later, or if the visit was moved since.
+ * Stores the final words of a booking notice. Also notes in the visit that its client is told now, if the
+ * notice was scheduled for later or the visit has moved since.
  */
 create function reword_booking_mail(
   p_mail_id uuid, p_day date, p_recipient text, p_subject text, p_body text, p_details json
@@ -237,7 +249,7 @@ begin
       and (confirmation_sent_at is null or mail.send_after is not null);
 end $$;
 
-/** Removes a booking notice that was never sent, so that the visit doesn't count as told by it. */
+/** Removes a booking notice that was never sent, so that the visit's client doesn't count as told. */
 create function drop_booking_mail(p_mail_id uuid) returns void
   language sql set search_path = '' as $$
   with mail as (
@@ -252,12 +264,13 @@ create function drop_booking_mail(p_mail_id uuid) returns void
 $$;
 
 /**
- * Queues the message for those of the clients who want such mails, or have an open visit that it is about. An address
- * that several share gets it once. The same words aren't repeated within 12 hours, as the caller may be trying again;
- * the next morning it can rain once more.
- * All businesses share our sending address, so each may send only so many letters within 24 hours, and the others wait.
- * Returns null if too many wait already. Messages about visits don't wait behind letters: `send-bulk-email` counts them
- * with the invoices.
+ * Queues the message for the clients who want such mails, or who have an open visit that the message is
+ * about. An address that several clients share gets one mail. Within 12 hours, a client doesn't get the same
+ * words again, as the member may only be trying again. The next morning, the same words can be news: it may
+ * rain once more.
+ * All businesses share our sending address, so each may send only so many letters within 24 hours. The other
+ * letters wait. Returns null if too many wait already. Messages about visits aren't letters:
+ * `send-bulk-email` counts them with the invoices.
  */
 create function queue_own_words_mails(
   p_business_ids uuid[], p_client_ids uuid[], p_message text, p_is_about_visits boolean default false) returns json
@@ -314,7 +327,7 @@ begin
   queued as (
     insert into public.client_messages (user_id, client_id, kind, channel, body, delivery_status, recipient, send_after)
       select user_id, id, case when p_is_about_visits then 'booking' else 'notice' end, 'email', p_message, 'queued', recipient,
-        -- One day after the mail that is `most_a_day` places before it, which may be one of these
+        -- No more than `most_a_day` letters go within 24 hours, so each waits for those before it.
         case when not p_is_about_visits then
           nullif(greatest(now(), latest[most_a_day - (place - 1) % most_a_day] + interval '1 day')
             + (place - 1) / most_a_day * interval '1 day', now())
@@ -341,8 +354,9 @@ begin
 end $$;
 
 /**
- * Queues the receipt for a payment through the card processor. It is worded when it is sent. Nobody is waiting for that
- * of a slow bank debit, so it counts as requested an hour ago, and goes by day.
+ * Queues the receipt for a payment through the card processor. Its text is written when it is sent. After a
+ * slow bank debit, nobody is waiting for the receipt: it counts as requested an hour ago, so that it is sent
+ * by day.
  */
 create function private.queue_receipt(invoice public.invoices, has_taken_days boolean) returns void
   language sql set search_path = '' as $$
@@ -372,8 +386,9 @@ begin
 end $$;
 
 /**
- * The mails to send now. If it isn't known whether a mail was sent, it is tried again later. What is more than an hour
- * late goes by day. Pending mails about invoices are left out: the call that adds them sends them.
+ * The mails to send now. If it isn't known whether a mail was sent, it is tried again later. Mails that are
+ * more than an hour late are only sent by day. Pending mails about invoices are left out: the call that adds
+ * them sends them.
  */
 create function private.due_mails()
   returns table (id uuid, business_id uuid, is_own_words boolean, is_letter boolean, is_receipt boolean,
@@ -394,7 +409,7 @@ create function private.due_mails()
     ) waiting
     where due_at <= now() and private.is_turn(due_at, tried_at, queue => 'mail')
   ),
-  -- Asked once for each business, not for each mail.
+  -- These are worked out once for each business, not for each mail.
   business as materialized (
     select business_id, private.is_day_at(business_id) as is_day, private.may_mail(business_id) as may_mail
     from (select distinct business_id from mail) waiting
@@ -404,7 +419,7 @@ create function private.due_mails()
   where may_mail and (is_day or private.is_just_asked(due_at))
 $$;
 
-/** Marks a mail as tried at `p_at`; null for untried. */
+/** Marks a mail as tried at `p_at`, or as untried if that is null. */
 create function set_mail_tried(p_mail_id uuid, p_at timestamptz) returns void
   language sql set search_path = '' as $$
   update public.email_queue set tried_at = p_at where id = p_mail_id;
@@ -412,10 +427,12 @@ create function set_mail_tried(p_mail_id uuid, p_at timestamptz) returns void
 $$;
 
 /**
- * Reserves the mails that have waited longest for this run, one of each business. Notices come first, then receipts and
- * letters, which can be hundreds. What has failed before comes last, as a run stops if its first mail fails.
- * Each call reads the whole queue, so take many. `p_from_mailboxes`: only of businesses that send from a mailbox of
- * their own. `p_without`: not of these businesses.
+ * Reserves mails for this run: of each business, the one that has waited longest. Notices come first, then
+ * receipts and letters, which can be hundreds. Mails that have failed before come last, as a run stops if its
+ * first mail fails.
+ *
+ * Each call reads the whole queue, so ask for many mails. With `p_from_mailboxes`, only businesses that send
+ * from their own mailbox count. `p_without` are businesses to leave out.
  */
 create function claim_queued_mails(p_most integer, p_from_mailboxes boolean default false, p_without uuid[] default '{}')
   returns json
@@ -430,12 +447,12 @@ begin
   perform pg_advisory_xact_lock(hashtext('claim_queued_mails'));
   for mail in select * from private.due_mails()
     order by tried_at is not null, is_letter, is_receipt, due_at loop
-    -- After a day, the mail service no longer recognises a repeated mail, so another try could send a second one.
-    -- Messages in own words may be outdated by then, unless they had to wait for the business's limit, as its owner was
-    -- told. Notices that were never tried are worded anew.
+    -- After a day, the mail service no longer recognises a repeated mail, so another try could send it twice.
+    -- Messages in own words may be outdated by then, unless they had to wait for the business's limit.
+    -- Notices that were never tried can still go, as they are worded anew.
     is_over := mail.due_at < now() - interval '23 hours'
       and (mail.tried_at is not null or mail.is_own_words and not private.had_to_wait(mail.business_id));
-    -- After an outage, there can be more of them than one call has time for.
+    -- After an outage, one call may not have time to end all old mails.
     continue when is_over and ended = 300
       or not is_over and (mail.business_id = any (businesses) or p_from_mailboxes and not exists (
         select from public.mailbox_senders where user_id = mail.business_id and status = 'active'));

@@ -1,10 +1,10 @@
--- A contract after its draft. `contract-actions` and `contract-page` change it; triggers keep its history, follow its
--- e-mails and end its billing.
+-- How a contract is sent, signed and ended. `contract-actions` and `contract-page` change the contract;
+-- triggers keep its history, follow its e-mails and end its billing.
 
 /**
- * Sets the columns in `p_changes` if the contract still has `p_version`, and returns whether it had. Also queues
- * `p_mail` {id, fingerprint, recipient, subject, body}, which the caller sends at once. If the caller is ended before
- * that, the minute job does it.
+ * Sets the columns in `p_changes` if the contract still has `p_version`, and returns whether it had. Also
+ * queues `p_mail` {id, fingerprint, recipient, subject, body}, which the caller sends at once. If the caller
+ * breaks off before that, the minute job sends the mail.
  */
 create function change_contract(p_contract_id uuid, p_version timestamptz, p_changes json, p_mail json) returns boolean
   language plpgsql set search_path = '' as $$
@@ -21,7 +21,7 @@ begin
     return false;
   end if;
   if p_mail is not null or p_changes ->> 'status' in ('signed', 'cancelled') then
-    -- Delete an invitation that still waits for the mail service: it would arrive after the news.
+    -- Delete an invitation that still waits for the mail service, as it is outdated now.
     delete from public.email_queue
       where contract_id = p_contract_id and fingerprint = 'invite' and status = 'pending' and tried_at is null;
   end if;
@@ -58,8 +58,8 @@ create trigger contracts_history after update on contracts
   for each row when (new.status <> 'draft') execute function private.note_contract_change();
 
 /**
- * A client who cancels in time owes nothing more: neither the season nor their saved card is charged again, and open
- * bills become void. The owner is told, and has to refund what was paid.
+ * A client who cancels in time owes nothing more: neither the season nor their saved card is charged again,
+ * and open bills become void. The owner is told, and has to refund what was paid.
  */
 create function private.stop_billing_for_contract() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -68,7 +68,8 @@ declare
 begin
   perform private.lock_series(new.user_id);
   select * into season from public.seasonal_plans where id = private.season_of(new) and client_id = new.client_id;
-  -- The season's bills, and those of visits that became single ones when the business ended it before its first bill
+  -- The season's bills, and invoices for single visits. Finished visits became single ones if the business
+  -- ended the season before its first bill.
   update public.invoices set status = 'void' where id in (
     select id from public.invoices
     where client_id = new.client_id and type = 'invoice' and status = any (private.open_invoice_statuses())
@@ -78,7 +79,8 @@ begin
   update public.payment_authorities set is_paused = true, paused_by = 'client'
     where merchant_id = new.user_id and client_id = new.client_id;
   perform private.end_season(season.id, is_work_owed => false) where season.billing_status <> 'cancelled';
-  -- These single visits aren't invoiced either. Paid ones stay on the invoices screen, where the owner refunds them.
+  -- These single visits aren't invoiced either. Paid ones stay on the invoices screen, where the owner
+  -- refunds them.
   update public.jobs visit
     set seasonal_plan_id = season.id,
       payment_status = case visit.payment_status when 'unpaid' then 'prepaid' else visit.payment_status end
@@ -117,7 +119,7 @@ begin
   insert into public.contract_events (contract_id, kind, channel, detail)
     values (new.contract_id, case new.status when 'sent' then 'notification_sent' else 'notification_failed' end,
       'email', json_build_object('purpose', new.fingerprint));
-  -- The invitation came back. Unless the client got the link in another way, the contract wasn't sent.
+  -- The invitation bounced. Unless the client got the link in another way, the contract wasn't sent.
   if new.fingerprint = 'invite' and old.status <> 'pending' then
     update public.contracts set sent_at = null
       where id = new.contract_id
@@ -138,7 +140,9 @@ create trigger email_queue_contract_history after update of status on email_queu
   )
   execute function private.note_contract_mail();
 
-/** Marks the contract as sent: its invitation went by e-mail, or a member says that they texted or shared it. */
+/**
+ * Marks the contract as sent: its invitation went by e-mail, or a member says that they texted or shared it.
+ */
 create function private.note_contract_delivery() returns trigger
   language plpgsql set search_path = '' as $$
 begin

@@ -1,5 +1,5 @@
--- How a text is paid for and goes out once. The SMS service takes no idempotency key. So only the call that changes a
--- text from "scheduled" to "queued" gives it to the service, and only once.
+-- How a text is paid for, and sent only once. The SMS service takes no idempotency key. So only the call that
+-- changes a text from "scheduled" to "queued" gives it to the service, and only once.
 
 -- The number from which a business's texts come. They are only sent while `step` is "approved".
 create table sms_senders (
@@ -25,9 +25,10 @@ create table sms_credits (
   month text not null,
   allowance integer not null default 250,
   used integer not null default 0,
-  -- Texts, where `used` counts credits: a long text takes several.
+  -- The number of texts. `used` counts credits, of which a long text takes several.
   sent integer not null default 0,
-  -- The owner's mailbox at the first text, to which the allowance belongs: see `private.mailbox_of`.
+  -- The owner's mailbox when the month's first text was sent. The allowance belongs to this mailbox: see
+  -- `private.mailbox_of`.
   mailbox text,
   primary key (user_id, month)
 );
@@ -47,13 +48,13 @@ create table sms_packs (
 );
 create index on sms_packs (user_id);
 
--- Who answered STOP to one of our numbers. It holds for every business that shares the number.
+-- Clients who answered STOP to one of our numbers. This holds for every business that shares the number.
 create table sms_stops (
   phone text not null,
   sender text not null,
   -- The client has answered START since. The row is kept, as the STOP may be looked up later.
   is_over boolean not null default false,
-  -- When the client wrote the newer of the two
+  -- When the client wrote the latest STOP or START
   written_at timestamptz not null default now(),
   primary key (phone, sender)
 );
@@ -73,7 +74,7 @@ create function clients_without_texts(p_business_id uuid) returns setof clients
   select * from public.clients client where user_id = p_business_id and private.has_stopped_texts(client)
 $$;
 
--- Without a policy only the server reaches them.
+-- Without a policy, only the server reaches these tables.
 select private.protect('sms_senders');
 select private.protect('sms_credits');
 select private.protect('sms_packs');
@@ -97,8 +98,8 @@ create function private.sms_month(business uuid) returns text
 $$;
 
 /**
- * This month's credits. Before the first text, that is the whole allowance, less what a deleted business of the same
- * owner has used.
+ * This month's credits. Before the first text, they are the whole allowance, minus what a deleted business of
+ * the same owner has used.
  */
 create function private.sms_credits_of(business uuid) returns sms_credits
   language plpgsql stable set search_path = '' as $$
@@ -134,8 +135,8 @@ create function private.sms_credits_free(business uuid) returns bigint
 $$;
 
 /**
- * {usage, packs} as the app reads them, but for the packs' last day. `waiting` counts the texts that need more credits,
- * not those of a new business that only wait for the next day.
+ * {usage, packs} for the app. `waiting` counts the texts that need more credits. It doesn't count those of a
+ * new business that only wait for the next day.
  */
 create function sms_balance(p_business_id uuid) returns json
   language sql stable set search_path = '' as $$
@@ -151,15 +152,15 @@ create function sms_balance(p_business_id uuid) returns json
   from private.sms_credits_of(p_business_id) c, private.sms_credits_left(p_business_id) credits_left
 $$;
 
-/** One transaction at a time changes a business's texts and credits. */
+/** Lets only one transaction at a time change a business's texts and credits. */
 create function private.lock_texts(business uuid) returns void
   language sql set search_path = '' as $$
   select from public.sms_senders where user_id = business for no key update
 $$;
 
 /**
- * Takes the credits from the month, then from the packs that expire first. Returns what each has paid, or null if there
- * are too few.
+ * Takes the credits from the month, then from the packs that expire first. Returns what each has paid, or
+ * null if there are too few.
  */
 create function private.spend_sms_credits(business uuid, cost integer) returns json
   language plpgsql set search_path = '' as $$
@@ -212,9 +213,9 @@ create function private.was_reminded(business uuid, to_phone text, visit_day dat
 $$;
 
 /**
- * Stores the final words of a waiting text, which name `p_visit_date`, and pays for it. Returns whether the caller is
- * to send it. With too few credits, the text waits for more. A phone that several clients share gets one "coming
- * tomorrow".
+ * Stores the final words of a waiting text, which name `p_visit_date`, and pays for it. Returns whether the
+ * caller has to send it. If there are too few credits, the text waits for more. A phone that several clients
+ * share gets one "coming tomorrow".
  */
 create function claim_sms(p_id uuid, p_phone text, p_body text, p_credits integer, p_visit_date date default null)
   returns boolean
@@ -249,8 +250,8 @@ end $$;
 /**
  * Adds a new text, given as a row of `sms_messages`, and claims it unless it has a `send_after`. Returns {id,
  * is_claimed} or {error}. A known idempotency key gets the earlier text's id.
- * An "on my way" and a "coming tomorrow" can't wait for credits. Nor can an invoice that a member texts: their own
- * phone can send it now.
+ * "On my way" and "coming tomorrow" can't wait for credits. An invoice that a member is texting doesn't wait
+ * either, as their own phone can send it now.
  */
 create function add_sms(p_text json) returns json
   language plpgsql set search_path = '' as $$
@@ -268,14 +269,15 @@ begin
     return json_build_object('id', text_id, 'is_claimed', false);
   end if;
 
-  -- Each minute's run reads the waiting texts of all businesses. 10,000 are a month's reminders of the largest.
+  -- Each minute's run reads the waiting texts of all businesses, so their number is limited. The largest
+  -- businesses send 10,000 reminders a month.
   if (select count(*) from (
       select from public.sms_messages where user_id = asked.user_id and status = 'scheduled' limit 10000) waiting) = 10000 then
     return json_build_object('error', 'allowance_used');
   end if;
 
-  -- Look for the same text under another key, from a second tap or a colleague. All visits of a day share one reminder.
-  -- Only the newest text counts, as a visit may have moved away and back since an older one.
+  -- Look for the same text under another key, from a second tap or a colleague. All visits of a day share one
+  -- reminder. Only the newest text counts, as a visit may have moved away and back since an older one.
   select * into latest from public.sms_messages
     where client_id = asked.client_id and (template = asked.template or is_booking and template = any (booking))
       and (job_id = asked.job_id or invoice_id = asked.invoice_id or template = 'day_before')
@@ -323,9 +325,9 @@ begin
 end $$;
 
 /**
- * Marks an unsent invoice as sent when its text is added, and as unsent again if that text is cancelled, refused or has
- * to wait for credits. `last_sent_at` is then still the time at which the text was added, or continued after such a
- * wait.
+ * Marks an unsent invoice as sent when its text is added, and as unsent again if that text is cancelled,
+ * refused or has to wait for credits. If `last_sent_at` isn't the time of this text any more, the invoice was
+ * also sent in another way, and stays sent.
  */
 create function private.note_invoice_text() returns trigger
   language plpgsql set search_path = '' as $$
@@ -343,15 +345,17 @@ begin
 end $$;
 create trigger sms_messages_new_invoice after insert on sms_messages
   for each row when (new.template = 'invoice_send') execute function private.note_invoice_text();
--- A refused text without `surfaced_at` doesn't count: a member is waiting for it, and their phone sends it instead.
+-- A refused text without `surfaced_at` doesn't count: a member is waiting for it, and their phone sends it
+-- instead.
 create trigger sms_messages_invoice after update of status, send_after on sms_messages
   for each row when (new.template = 'invoice_send' and (old.status = 'scheduled'
     or old.status = 'queued' and new.status = 'failed' and new.error_code <> 'unconfirmed' and new.surfaced_at is not null))
   execute function private.note_invoice_text();
 
 /**
- * Stores what the SMS service reports of a text that it took. Its answer and its events come in any order, or after the
- * text was given up. A reminder of an invoice counts once it has arrived: the next automatic one may then be left out.
+ * Stores what the SMS service reports of a text that it took. The service's answer and events come in any
+ * order, or after the text was given up. A reminder of an invoice counts once it has arrived: the next
+ * automatic reminder may then be left out.
  */
 create function record_sms(p_id uuid, p_sid text, p_status text, p_error text default null) returns void
   language sql set search_path = '' as $$
@@ -368,8 +372,8 @@ create function record_sms(p_id uuid, p_sid text, p_status text, p_error text de
 $$;
 
 /**
- * Returns the credits of a claimed text that the SMS service refused or never got. Without `p_error` the text is tried
- * again, unless a newer one about the booking has replaced it meanwhile.
+ * Gives back the credits of a claimed text that the SMS service refused or never got. Without `p_error`, the
+ * text is tried again, unless a newer text about the booking has replaced it.
  */
 create function release_sms(p_id uuid, p_error text, p_surface boolean) returns void
   language plpgsql set search_path = '' as $$
@@ -402,7 +406,7 @@ begin
   end if;
 end $$;
 
-/** Texts that were being handed to the SMS service, but nobody knows whether they arrived there. */
+/** Texts that may or may not have reached the SMS service */
 create function texts_in_doubt() returns table (id uuid, "from" text, "to" text, text text, sent_at timestamptz)
   language sql stable set search_path = '' as $$
   select text.id, sender.phone_number, text.phone, text.body, text.sent_at
@@ -414,16 +418,17 @@ $$;
 /** The credits of the texts that the number has yet to send, if it sends `a_minute` credits a minute. */
 create function private.credits_under_way(a_minute numeric) returns numeric
   language sql stable set search_path = '' as $$
-  -- The number has never been idle since one of these texts: that one gives the highest value.
+  -- From each text on, add up the credits sent since, minus those that the number has had time for. The
+  -- highest sum counts, as the number may have been idle before.
   select greatest(0, max(credits - a_minute * extract(epoch from now() - sent_at) / 60)) from (
     select sent_at, sum(credits) over (order by sent_at desc) as credits from public.sms_messages
     where sent_at > now() - interval '1 hour' and direction = 'out') since
 $$;
 
 /**
- * The texts to send now: their time has come, or there are credits for them again. Each business's first text goes
- * first, and "Coming tomorrow" last, as a whole region's are queued at once. Returns no more than the number can send
- * in a minute: texts that wait here can still be changed.
+ * The texts to send now: their time has come, or there are credits for them again. Each business's first text
+ * comes first. "Coming tomorrow" texts come last, as those of a whole region are queued at once. Returns no
+ * more than the number can send in a minute, as texts that wait here can still be changed.
  */
 create function texts_due(p_a_minute numeric default 1000) returns setof sms_messages
   language sql stable set search_path = '' as $$
@@ -450,11 +455,13 @@ create function texts_due(p_a_minute numeric default 1000) returns setof sms_mes
   ) waiting
   -- Texts that have failed come last: a run whose first text fails looks like an outage.
   order by was_tried, turn, is_reminder, (waiting.text).created_at
-  -- Rounded, as the number may have a second's work left from the last run.
+  -- Rounded, as the number may still be sending the last texts of the run before.
   limit greatest(0, least(200, round(p_a_minute - private.credits_under_way(p_a_minute))::integer))
 $$;
 
-/** Texts that wait for credits, but have nothing left to tell. A join would read all invoices of the region. */
+/**
+ * Texts that wait for credits, but have nothing left to tell. A join would read all invoices of the region.
+ */
 create function private.pointless_texts() returns setof sms_messages
   language sql stable set search_path = '' as $$
   select * from public.sms_messages text
@@ -468,7 +475,7 @@ create function private.pointless_texts() returns setof sms_messages
         and (status <> 'pending' or archived or scheduled_date < private.today_of(text.user_id))))
 $$;
 
-/** Ends texts that will never go. One that can't be ended holds up no others. */
+/** Ends texts that will never be sent. If one text can't be ended, the others still are. */
 create function private.end_old_texts() returns void
   language plpgsql set search_path = '' as $$
 declare
@@ -477,7 +484,7 @@ begin
   for text in
     select id, status, 'cancelled' as error from private.pointless_texts()
     union all
-    -- By then, a text that waits for credits has had a new month's allowance.
+    -- After 35 days, even a text that waits for credits has had a new month's allowance.
     select id, status, 'expired' from public.sms_messages
       where status = 'scheduled' and coalesce(send_after, created_at) < now() - interval '35 days'
     union all
@@ -510,9 +517,9 @@ select cron.schedule('take-missed-replies', '8-59/10 * * * *', $$
 $$);
 
 /**
- * The new time for a message whose visit has moved. If it would be due at once, it waits for an hour, in which the move
- * can be undone or announced. What would go at night waits for the morning, or goes in the evening if the visit begins
- * before that. A visit without an agreed time may be the day's first, but that is no reason to write at night.
+ * The new time for a message whose visit has moved. If it would be due at once, it waits for an hour, in
+ * which the move can be undone or announced. A message that would go at night waits for the morning. If the
+ * visit begins before that, it goes in the evening instead.
  */
 create function private.time_after_move(chosen timestamptz, visit public.jobs) returns timestamptz
   language plpgsql stable set search_path = '' as $$
@@ -520,7 +527,8 @@ declare
   zone constant text := private.zone_of(visit.user_id);
   in_an_hour constant timestamptz := now() + interval '1 hour';
   morning timestamp := (in_an_hour at time zone zone)::date + time '8:00';
-  -- In minutes after midnight
+  -- In minutes after midnight. A visit without an agreed time may be the day's first, but that is no reason
+  -- to write at night.
   starts_at constant integer := coalesce(lower(private.locked_minutes(visit)),
     case when private.is_day_at(visit.user_id) then 0 else 24 * 60 end);
 begin
@@ -537,8 +545,9 @@ begin
 end $$;
 
 /**
- * When a visit moves, its messages that are due in the two days before it move too, as they remind the client of it.
- * Their words name the old day, so they are written anew when they go. Messages about an earlier move keep their time.
+ * When a visit moves, its messages that are due in the two days before it move too, as they remind the client
+ * of it. Their words name the old day, so they are written anew when they go. Messages about an earlier move
+ * keep their time.
  */
 create function private.move_reminders() returns trigger
   language plpgsql security definer set search_path = '' as $$

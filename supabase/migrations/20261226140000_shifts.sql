@@ -4,7 +4,7 @@ create table time_entries (
   business_id uuid not null references profiles on delete cascade deferrable,
   user_id uuid not null,
   scheduled_date date not null,
-  -- Phones can't read the times far out, such as "infinity".
+  -- Phones can't read extreme times, such as "infinity".
   clock_in timestamptz check (clock_in between '2000-01-01' and '3000-01-01'),
   clock_out timestamptz check (clock_out between '2000-01-01' and '3000-01-01'),
   source text check (source in ('auto', 'crew', 'manual')),
@@ -13,7 +13,7 @@ create table time_entries (
 );
 create index on time_entries (business_id, scheduled_date);
 
-/** Members who were switched off count too: their hours stay. */
+/** Former members count too, as their hours stay. */
 create function private.is_or_was_member(person uuid, business uuid) returns boolean
   language sql stable security definer set search_path = '' as $$
   select exists (select from public.business_members where user_id = person and business_id = business)
@@ -21,7 +21,7 @@ $$;
 
 select private.protect('time_entries',
   '{id, business_id, user_id, scheduled_date, clock_in, clock_out, source, auto_clock_out}');
--- A person has one entry a day: one of another business would keep them from clocking in.
+-- A person can have only one entry a day. If another business could add one for them, they couldn't clock in.
 create policy "staff, for their members" on time_entries
   using (business_id = any (array(select private.staff_of())))
   with check (
@@ -35,7 +35,8 @@ create policy "own are added" on time_entries for insert with check (
 );
 
 /**
- * The period for which crew may write their hours. A phone without a signal keeps them for days; older hours were paid.
+ * The period for which crew may write their hours. A phone without a signal can keep hours for days. Older
+ * hours have been paid.
  */
 create function private.hours_open() returns tstzrange
   language sql stable set search_path = '' as $$
@@ -43,8 +44,8 @@ create function private.hours_open() returns tstzrange
 $$;
 
 /**
- * Refuses crew's shifts outside of `hours_open` or with impossible times, whether they come from the table or a
- * function. After this error, phones go on with the next day or change.
+ * Refuses crew's shifts outside of `hours_open` or with impossible times, also those that functions write.
+ * After this error, phones go on with the next day or change.
  */
 create function private.guard_shift() returns trigger
   language plpgsql set search_path = '' as $$
@@ -58,7 +59,7 @@ begin
   if current_user = 'authenticated' then
     new.source := 'crew';
   end if;
-  -- The phone's date is ahead. The shift would have no length, and tomorrow the member couldn't clock in.
+  -- The phone's date is ahead. The shift would take tomorrow's place, and the member couldn't clock in then.
   if new.clock_in > upper(allowed) + interval '5 minutes' and new.scheduled_date > private.today_of(new.business_id) then
     raise exception 'hours_phone_date_ahead' using errcode = 'invalid_parameter_value';
   end if;
@@ -69,7 +70,7 @@ begin
   if new.clock_out > upper(allowed) then
     new.clock_out := upper(allowed);
   end if;
-  -- Seconds, which nobody sees, would have a shift that reads 7:00 to 15:00 paid a minute short.
+  -- Nobody sees the seconds. With them, a shift that reads 7:00 to 15:00 could be paid a minute short.
   new.clock_in := date_trunc('minute', new.clock_in);
   new.clock_out := date_trunc('minute', new.clock_out);
   if (allowed @> new.clock_in and new.scheduled_date between new.clock_in::date - 1 and new.clock_in::date + 1
@@ -82,8 +83,8 @@ create trigger time_entries_guard before insert or update on time_entries
   for each row execute function private.guard_shift();
 
 /**
- * Ends the caller's shift of the day, even if it was ended automatically. Called again, it returns the shift as it was
- * ended first. With `p_is_guess`, the end counts as automatic.
+ * Ends the caller's shift of the day, even if it was ended automatically. Called again, it returns the shift
+ * as it was ended first. With `p_is_guess`, the end counts as automatic.
  */
 create function crew_clock_out(p_day date, p_at timestamptz, p_is_guess boolean default false)
   returns setof time_entries
@@ -99,8 +100,8 @@ begin
       where user_id = auth.uid() and business_id = any (own) and scheduled_date = p_day
         and (clock_out is null or auto_clock_out);
   exception when invalid_parameter_value then
-    -- Older versions of the app end a forgotten shift when somebody taps, days later. It stays open, and its member can
-    -- ask for a correction.
+    -- Older versions of the app end a forgotten shift when somebody taps, days later. It stays open, and its
+    -- member can ask for a correction.
   end;
   return query
     select * from public.time_entries

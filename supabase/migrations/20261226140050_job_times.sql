@@ -1,6 +1,7 @@
--- What crew make of the times of their jobs. On days without a shift these are their paid hours.
+-- Which times of their jobs crew can change. On days without a shift, these times are their paid hours.
 
--- Times that staff have typed for somebody else's job. No phone of the crew may change them. A trigger writes this.
+-- Times that staff have typed for somebody else's job. No phone of the crew may change them. A trigger writes
+-- this table.
 create table settled_job_times (
   job_id uuid primary key,
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -13,8 +14,8 @@ create index on settled_job_times (user_id);
 select private.protect('settled_job_times');
 
 /**
- * Crew write the times of the last two weeks, and only where staff haven't set them. Other times are ignored, not
- * refused: they can come with a Done, which has to count.
+ * Crew can write the times of the last two weeks, unless staff have set them. Other times are ignored and not
+ * refused: they can come with a "Done", which has to count.
  */
 create function private.guard_job_times() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -27,8 +28,8 @@ begin
     return new;
   end if;
   if new.user_id = any (array(select private.staff_of())) then
-    -- Only typed hours are settled: `edited_by` names who typed them. Who completes a job or taps its timer hasn't
-    -- looked at the hours.
+    -- Only typed hours are settled: `edited_by` names who typed them. A member who completes a job or taps
+    -- its timer hasn't looked at the hours.
     if new.status = old.status and new.completed_at > new.started_at and new.assigned_to <> auth.uid()
       and new.edited_by = auth.uid() then
       insert into public.settled_job_times values (new.id, new.user_id, new.started_at, new.completed_at)

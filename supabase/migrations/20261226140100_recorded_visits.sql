@@ -1,6 +1,7 @@
--- The stays at jobs that phones record, and what staff make of them.
+-- The stays at jobs that phones record, and how staff correct them.
 
--- A worker's stay at a job. `job_id` has no foreign key: a refused row would stop the timer of the phone that sends it.
+-- A worker's stay at a job. `job_id` has no foreign key: a refused row would stop the timer of the phone that
+-- sends it.
 create table job_time_logs (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -40,8 +41,8 @@ create policy "own are changed" on job_time_logs for update using (
 );
 
 /**
- * Whether somebody can have been at work from `arrived` to `departed`, or still be there if that is null. `ahead` is
- * how fast the phone's clock may be.
+ * Whether somebody can have been at work from `arrived` to `departed`, or still be there if `departed` is
+ * null. `ahead` is how far the phone's clock may be ahead.
  */
 create function private.is_stay(
   arrived timestamptz, departed timestamptz, ahead interval, longest interval default '12 hours'
@@ -59,7 +60,9 @@ create function private.is_job_elsewhere(job uuid, business uuid) returns boolea
   select exists (select from public.jobs where id = job and user_id <> business)
 $$;
 
-/** Whether the caller has never led the job, nor helped with it. It may have been given to somebody else meanwhile. */
+/**
+ * Whether the caller has never led the job or helped with it, not even before it was given to somebody else.
+ */
 create function private.is_job_of_others(job_id uuid) returns boolean
   language sql stable security definer set search_path = '' as $$
   select exists (
@@ -67,21 +70,23 @@ create function private.is_job_of_others(job_id uuid) returns boolean
 $$;
 
 /**
- * The timer of an open job begins anew when the job is given to somebody else, started again after a stop, or moved to
- * another day. The hours until then are kept as stays of those who worked them.
+ * The timer of an open job begins anew when the job is given to somebody else, started again after a stop, or
+ * moved to another day. The hours until then are kept as stays of those who worked them.
  */
 create function private.keep_former_stays() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
   departed timestamptz := coalesce(old.completed_at, now());
-  -- Typed times replace the old ones, but a "Done" can bring those of a second stay.
+  -- Whether the job's new times include the old stay. Typed times do, but a "Done" can bring the times of a
+  -- second stay.
   is_still_told boolean := coalesce(
     new.completed_at - new.started_at <= interval '12 hours' and (new.status = old.status or new.started_at < departed),
     new.started_at < departed and (new.scheduled_date = old.scheduled_date
       or new.scheduled_date <= (new.started_at at time zone private.zone_of(new.user_id))::date), false);
 begin
   if is_still_told then
-    -- A late "Done" knows when the work really ended: it seemed to go on until the job was moved or given away.
+    -- A late "Done" tells when the work really ended. Until now, it seemed to have gone on until the job was
+    -- moved or given away.
     delete from public.job_time_logs
       where job_id = new.id and worker_id in (coalesce(new.assigned_to, new.user_id), new.helper_id)
         and arrived_at = new.started_at and is_former and source = 'manual' and corrected_at is null;
@@ -95,7 +100,8 @@ begin
     from unnest(array[coalesce(old.assigned_to, old.user_id), old.helper_id]) worker
     where worker is not null and private.is_stay(old.started_at, departed, interval '5 minutes')
       and (is_still_told and worker in (coalesce(new.assigned_to, new.user_id), new.helper_id)) is not true
-    -- The worker's phone has recorded the stay too, and started the timer by it. Staff may have corrected the stop.
+    -- The worker's phone may have recorded this stay already, and started the timer with it. The timer's stop
+    -- counts, as staff may have corrected it.
     on conflict (job_id, worker_id, arrived_at) do update
       set is_former = true,
         departed_at = coalesce(old.completed_at, case seen.source when 'auto' then seen.departed_at end, departed)
@@ -107,7 +113,7 @@ create trigger jobs_former_stays after update on jobs
     coalesce(old.started_at, new.started_at) is not null and old.status <> 'completed'
     and (new.assigned_to, new.helper_id, new.started_at, new.completed_at, new.scheduled_date)
       is distinct from (old.assigned_to, old.helper_id, old.started_at, old.completed_at, old.scheduled_date)
-    -- If only the times were removed, somebody has taken them back by hand.
+    -- If only the times were removed, somebody took them back by hand, and no stay is kept.
     and (new.started_at is not null
       or (new.assigned_to, new.helper_id, new.status, new.scheduled_date)
         is distinct from (old.assigned_to, old.helper_id, old.status, old.scheduled_date))
@@ -115,8 +121,9 @@ create trigger jobs_former_stays after update on jobs
   execute function private.keep_former_stays();
 
 /**
- * Stores the caller's start or stop of a job that others have changed since `p_version`. If the caller is still to do
- * the job that day, the times go into its timer. If not, they are kept as a stay, and no row is returned.
+ * Stores the caller's start or stop of a job that others have changed since `p_version`. If the caller is
+ * still to do the job that day, the times go into its timer. If not, they are kept as a stay, and no row is
+ * returned.
  */
 create function time_changed_job(p_job_id uuid, p_version timestamptz, p_started_at timestamptz,
     p_completed_at timestamptz)
@@ -151,8 +158,8 @@ begin
 end $$;
 
 /**
- * Phones send their visits together, and again until all are accepted. They know the three refusals raised here, and go
- * on without that visit. After any other error, a phone never records anything again.
+ * A phone sends its visits together, until all are accepted. It only drops a visit after one of the three
+ * errors raised here. Any other would hold up its visits for ever.
  */
 create function private.guard_visit() returns trigger
   language plpgsql set search_path = '' as $$
@@ -172,7 +179,7 @@ begin
       where job_id = new.job_id and worker_id = new.worker_id and arrived_at = new.arrived_at;
   end if;
 
-  -- The phone may still hold a visit that staff have removed, or shared out among neighbouring jobs.
+  -- The phone may still have a visit that staff have removed, or that was divided among neighbouring jobs.
   if known.removed_at is not null or known.estimated
     or (known.user_id, known.job_id, known.arrived_at) <> (new.user_id, new.job_id, new.arrived_at)
     or private.is_job_elsewhere(new.job_id, new.user_id)
@@ -193,8 +200,8 @@ create trigger job_time_logs_guard before insert or update on job_time_logs
   for each row execute function private.guard_visit();
 
 /**
- * The visits of these jobs with the times that count, newest first; crew get their own. The next page comes after
- * the last row's `raw_arrived_at` and `id`.
+ * The visits of these jobs with the times that count, newest first. Crew get only their own. For the next
+ * page, pass the last row's `raw_arrived_at` and `id`.
  */
 create function get_job_time_visits(
   p_job_ids uuid[], p_limit integer, p_before_arrival timestamptz default null, p_before_id uuid default null
@@ -292,7 +299,7 @@ begin
     where id = visit.id;
 end $$;
 
-/** Sets the times of a visit. The recorded ones stay beside them. */
+/** Corrects the times of a visit. The recorded times are kept too. */
 create function save_job_time_visit(
   p_request_id uuid, p_visit_id uuid, p_arrived_at timestamptz, p_departed_at timestamptz
 ) returns void
@@ -301,8 +308,8 @@ create function save_job_time_visit(
 $$;
 
 /**
- * Like `save_job_time_visit`, but throws if the times have changed since. An ignored visit counts in no sum, and may be
- * open.
+ * Like `save_job_time_visit`, but throws if the times have changed since. An ignored visit counts in no sum,
+ * and needs no departure.
  */
 create function correct_job_time_visit(
   p_request_id uuid, p_visit_id uuid, p_expected_revision integer,
@@ -313,7 +320,7 @@ create function correct_job_time_visit(
     p_departed_at, coalesce(p_ignored, false))
 $$;
 
-/** Marks the visit as removed. Without a row, its phone would add it again. */
+/** Marks the visit as removed. If the row were deleted, the phone would add it again. */
 create function remove_job_time_visit(p_visit_id uuid) returns void
   language plpgsql security definer set search_path = '' as $$
 declare

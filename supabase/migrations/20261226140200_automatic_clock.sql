@@ -1,7 +1,7 @@
--- Members who are clocked on and off by their visits.
+-- Clocks members on and off by their visits.
 
--- Days whose shift staff have deleted, so that it isn't added again automatically. A shift that a person adds on such a
--- day is still ended automatically.
+-- Days whose shift staff have deleted, so that it isn't added again automatically. A shift that a person adds
+-- on such a day is still ended automatically.
 create table time_entry_auto_suppress (
   business_id uuid references profiles on delete cascade deferrable,
   user_id uuid,
@@ -17,9 +17,9 @@ create policy "staff add, for their members" on time_entry_auto_suppress for ins
 );
 
 /**
- * For each arrival at a job, the day to whose shift it belongs. Null if it wasn't for work: the job was on another day
- * then, or somebody had tapped Done before, as who comes back later may only chat. The server decides this, as crew
- * can't read all that is needed.
+ * For each arrival at a job, returns the day of the shift to which it belongs. Null if it wasn't for work:
+ * the job was on another day, or was already done. Somebody who comes back after that may only chat. The
+ * server decides this, as crew can't read all that is needed.
  */
 create function shift_days_of_arrivals(p_job_ids uuid[], p_arrived_ats timestamptz[], p_days date[])
   returns setof date
@@ -36,14 +36,14 @@ begin
         and (j.worked_on = shift_day or exists (
           select from public.former_jobs former
           where former.job_id = j.id and former.scheduled_date = shift_day and former.created_at > at))
-        -- After midnight, a shift that goes on still includes the jobs of its run. The app's `isOnShift` has the same
-        -- hours.
+        -- After midnight, a shift that still goes on includes the jobs of its own day. The app's `isOnShift`
+        -- has the same hours.
         and (shift_day = day or exists (
           select from public.time_entries shift
           where shift.business_id = j.user_id and shift.user_id = auth.uid() and shift.scheduled_date = shift_day
             and case when shift.clock_out is null then at - shift.clock_in <= interval '12 hours'
               else shift.auto_clock_out and at - shift.clock_out <= interval '4 hours' end))
-        -- If a visit completed the job, that was at the time of its departure, and the work may go on after it.
+        -- If the job was completed automatically when a visit ended, the work may go on after that.
         and (j.status = 'completed' and at >= j.completed_at and not exists (
           select from public.job_time_logs
           where job_id = j.id and j.completed_at in (departed_at, corrected_departed_at))) is not true
@@ -55,9 +55,9 @@ begin
 end $$;
 
 /**
- * Extends the caller's shift of a day to all their visits: from the first arrival to the last departure, or without an
- * end if they are at a job again. Times that a person set stay. Phones go on with the next day only after an error with
- * code 22023.
+ * Extends the caller's shift of a day to all their visits: from the first arrival to the last departure, or
+ * without an end if they are at a job again. Times that somebody set by hand stay. After an error, phones go
+ * on with the next day only if its code is 22023.
  */
 create function auto_clock_merge(
   p_day date, p_arrived timestamptz, p_departed timestamptz, p_open_since timestamptz default null
@@ -69,7 +69,7 @@ declare
   last_departure timestamptz;
 begin
   perform private.require(business is not null);
-  -- `p_day` is the business's day, and its last visit may end on the next one.
+  -- `p_day` is the business's day, and its last visit may end on the next day.
   if (case when private.is_stay(p_arrived, null, interval '12 hours')
       then p_day between p_arrived::date - 1 and p_arrived::date + 1
         and least(p_arrived, p_departed, p_open_since) = p_arrived

@@ -1,4 +1,4 @@
--- How a recorded visit completes its job, or is divided among neighbouring ones.
+-- How a recorded visit completes its job, or is divided among neighbouring jobs.
 
 create function private.metres_between(a point, b point) returns double precision
   language sql immutable strict set search_path = '' as $$
@@ -7,8 +7,8 @@ create function private.metres_between(a point, b point) returns double precisio
 $$;
 
 /**
- * Whether somebody has typed the times of the job that day. If they equal those of a visit, the timer has set them, and
- * `edited_by` is from another edit.
+ * Whether somebody has typed the times of the job that day. Times that equal those of a visit were set by the
+ * timer, and `edited_by` is from another edit.
  */
 create function private.has_typed_times(job public.jobs, day date, left_at timestamptz) returns boolean
   language sql stable set search_path = '' as $$
@@ -23,8 +23,9 @@ create function private.has_typed_times(job public.jobs, day date, left_at times
 $$;
 
 /**
- * Completes those of the caller's jobs for which their visits leave no doubt. The lists have the same order. The phone
- * has checked this already, but crew can't read their colleagues' open jobs: the visit may have been for one close by.
+ * Completes the caller's jobs whose visits leave no doubt that the work was done. The lists have the same
+ * order. The phone has checked this already, but crew can't read their colleagues' open jobs: the visit may
+ * have been for one of these nearby.
  */
 create function auto_complete_jobs(
   p_job_ids uuid[], p_started_ats timestamptz[], p_completed_ats timestamptz[], p_days date[]
@@ -69,16 +70,16 @@ begin
         select from around other
         where other.user_id = here.user_id and other.id <> here.id and case other.status
           when 'pending' then private.metres_between(here.pin, other.pin) <= 300
-          -- One stay may have been for several neighbours, or only for the one that is done.
+          -- The stay may have been for this other job, which is done already.
           else auth.uid() in (other.lead_id, other.helper_id)
             and private.metres_between(here.pin, other.pin) <= 175 end
       );
 end $$;
 
 /**
- * Divides an owner's stay among the neighbouring jobs that were done in it. A share that begins with the stay
- * overwrites its row; without one, the stay is marked as removed. So its phone can't add it again, and a second call
- * finds nothing to do.
+ * Divides an owner's stay among the neighbouring jobs that were done in it. A share with the stay's own job
+ * and arrival overwrites the stay's row. Without such a share, the stay is marked as removed. So the phone
+ * can't add the stay again, and a second call finds nothing to do.
  */
 create function apply_neighbour_split(p_visit_id uuid, p_shares json) returns void
   language plpgsql security definer set search_path = '' as $$

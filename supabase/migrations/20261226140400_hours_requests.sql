@@ -1,6 +1,6 @@
 -- What members see of their hours, what they ask to have corrected, and what the owner decides.
 
--- What members ask their owner to correct in their hours. Functions write it.
+-- Corrections of their hours that members ask their owner for. Only functions write this table.
 create table hours_requests (
   id uuid primary key default gen_random_uuid(),
   business_id uuid not null references profiles on delete cascade deferrable,
@@ -38,8 +38,8 @@ create policy "own are read" on hours_requests for select using (
   worker_id = (select auth.uid()) and business_id = any (array(select private.member_of()))
 );
 
--- Breaks that the owner accepted, each for one exact span of a job's timer or of a visit. They are written when the
--- owner approves a member's hours.
+-- Breaks that the owner accepted, each for the exact times of a job's timer or of a visit. They are written
+-- when the owner approves a member's hours.
 create table hours_work_breaks (
   business_id uuid not null references profiles on delete cascade deferrable,
   request_id uuid not null,
@@ -70,9 +70,9 @@ begin
 end $$;
 
 /**
- * A record of a member's hours as it is now: the shift of a day, the timer of a job that they lead, or a visit.
- * Requests store this, and are outdated once it has changed. So it holds nothing that changes without the hours, and
- * its times don't depend on the session's zone.
+ * A record of a member's hours as it is now: the shift of a day, the timer of a job that they lead, or a
+ * visit. Requests store this record, and are outdated once its hours have changed. So its times must not
+ * depend on the session's time zone.
  */
 create function private.hours_snapshot(business uuid, worker uuid, kind text, target uuid, day date) returns json
   language sql stable set search_path = '' set timezone = 'UTC' as $$
@@ -112,8 +112,8 @@ create function private.hours_snapshot(business uuid, worker uuid, kind text, ta
 $$;
 
 /**
- * The caller's hours of these days, a page at a time: the next one comes after the last row's `page_key`. Each day
- * begins with its shift, which is empty if there was only work.
+ * The caller's hours of these days, a page at a time. For the next page, pass the last row's `page_key`. Each
+ * day begins with its shift, which is empty if the member worked without clocking on.
  */
 create function hours_lines(
   p_business_id uuid, p_start date, p_end date, p_worker_id uuid, p_after text, p_limit integer
@@ -174,8 +174,8 @@ begin
 end $$;
 
 /**
- * The requests of a business, newest first; all but the owner get their own. `p_status` may also be "history": what
- * is no longer pending. The next page comes after the last row's id.
+ * The requests of a business, newest first. Members other than the owner get only their own. The `p_status`
+ * "history" stands for all that are no longer pending. For the next page, pass the last row's id.
  */
 create function hours_requests(
   p_business_id uuid, p_status text, p_after uuid, p_limit integer, p_start date default null, p_end date default null
@@ -185,7 +185,7 @@ begin
   perform private.require(p_business_id = any (array(select private.member_of())));
   return query
     select to_jsonb(r) || jsonb_build_object(
-      -- Phones find the line of a request by this. A shift that was missing may have been recorded since.
+      -- Phones find the line of a request by this id. A shift that was missing may have been recorded since.
       'target_id', case r.target_kind when 'shift' then (
           select id from public.time_entries
           where user_id = r.worker_id and scheduled_date = r.scheduled_date and business_id = r.business_id
@@ -196,7 +196,7 @@ begin
     where r.business_id = p_business_id and auth.uid() in (r.business_id, r.worker_id)
       and case p_status when 'history' then r.status <> 'pending' else r.status = coalesce(p_status, r.status) end
       and r.scheduled_date between coalesce(p_start, r.scheduled_date) and coalesce(p_end, r.scheduled_date)
-      -- The last row may have been decided since, and be missing in the list.
+      -- Look for the last row among all requests, as it may have been decided since.
       and (p_after is null or (r.submitted_at, r.id) < (
         select last.submitted_at, last.id from public.hours_requests last
         where last.id = p_after and last.business_id = p_business_id))
@@ -228,8 +228,8 @@ begin
 end $$;
 
 /**
- * Whether a record is still as the member saw it, apart from the names of its job. Only a shift can be asked for that
- * doesn't exist yet.
+ * Whether a record is still as the member saw it, apart from the job's name and address. A shift may also be
+ * missing, as members can ask for a new one.
  */
 create function private.is_record_as_seen(kind text, seen json, present json) returns boolean
   language sql immutable set search_path = '' as $$
@@ -239,8 +239,9 @@ create function private.is_record_as_seen(kind text, seen json, present json) re
 $$;
 
 /**
- * Asks the owner to correct one of the caller's records. `p_expected_base` is the record as the caller saw it; when
- * it has changed since, the answer has the status "conflict". Phones send a request again until they get its answer.
+ * Asks the owner to correct one of the caller's records. `p_expected_base` is the record as the caller saw
+ * it; if the record has changed since, the answer has the status "conflict". Phones send a request again
+ * until they get its answer.
  */
 create function hours_submit(
   p_business_id uuid, p_request_id uuid, p_target_kind text, p_target_id uuid, p_day date, p_expected_base json,
@@ -255,7 +256,7 @@ declare
   is_fitting boolean;
 begin
   perform private.require(p_business_id = any (array(select private.member_of())));
-  -- One request of a member at a time: if it is sent twice, the second call finds the first.
+  -- Handle one request of a member at a time. If a request is sent twice, the second call finds the first.
   perform from public.business_members where business_id = p_business_id and user_id = worker for no key update;
 
   select * into request from public.hours_requests where id = p_request_id;
@@ -294,9 +295,8 @@ begin
   present := private.hours_snapshot(p_business_id, worker, p_target_kind, p_target_id, p_day);
   is_fitting := private.is_record_as_seen(p_target_kind, p_expected_base, present);
   if is_fitting then
-    -- The record has no end, and may still be running. If its end was forgotten, the member can ask once its day is
-    -- over, as the phone no longer offers to end it then. They may work past midnight, so 12 hours must have passed
-    -- too.
+    -- A record without an end may still be running. So the member can ask for an end only once the day is
+    -- over and 12 hours have passed, as they may work past midnight.
     if present ->> 'start_at' is not null and present ->> 'end_at' is null
       and (p_day >= private.today_of(p_business_id)
         or (present ->> 'start_at')::timestamptz >= now() - interval '12 hours') then
@@ -315,7 +315,8 @@ begin
     values (p_request_id, p_business_id, worker,
       (select display_name from public.business_members where business_id = p_business_id and user_id = worker),
       p_target_kind, p_target_id, job, p_day, present ->> 'label', present ->> 'address',
-      -- Never the caller's own copy: the owner's phone must be able to read it.
+      -- Not `p_expected_base`, which the caller could have made up: the owner's phone must be able to read
+      -- the record.
       present, p_start_at, p_end_at, p_break_minutes, p_reason,
       case when is_fitting then 'pending' else 'conflict' end)
     returning * into request;
@@ -366,7 +367,7 @@ begin
         'manual', false)
       on conflict (user_id, scheduled_date) do update
         set clock_in = excluded.clock_in, clock_out = excluded.clock_out, source = 'manual', auto_clock_out = false
-        -- Otherwise the shift is another business's, or was added at this moment.
+        -- Otherwise the shift belongs to another business, or was added at this moment.
         where known.business_id = excluded.business_id and (present ->> 'exists')::boolean;
     return found;
   end if;
@@ -377,8 +378,8 @@ begin
   with timer as (
     update public.jobs set started_at = request.start_at, completed_at = request.end_at
       where id = request.job_id and (request.target_kind = 'job_timer'
-        -- A visit sets the timer of the job's lead, by which their hours count, unless they have asked for other times
-        -- there.
+        -- The hours of a job's lead are counted by its timer. So their visit's times go into the timer too,
+        -- unless they have asked for other times there.
         or coalesce(assigned_to, user_id) = request.worker_id
           and started_at = (present ->> 'start_at')::timestamptz
           and completed_at <= (present ->> 'end_at')::timestamptz
@@ -398,9 +399,9 @@ begin
 end $$;
 
 /**
- * Approves or rejects a request. When its record has changed, an approval changes nothing, and the answer has the
- * status "conflict". The owner's phone repeats a decision until it is accepted, so nothing else may refuse one for
- * good.
+ * Approves or rejects a request. If its record has changed, an approval changes nothing, and the answer has
+ * the status "conflict". This must not be an error, as the owner's phone would then repeat the decision for
+ * ever.
  */
 create function hours_decide(
   p_business_id uuid, p_request_id uuid, p_decision_id uuid, p_action text, p_reason text

@@ -1,9 +1,10 @@
--- The accounts of a business's members: their sign-in, their PIN, and what becomes of the work of those who leave
+-- The accounts of a business's members: their sign-in, their PIN, and what becomes of the work of those who
+-- leave
 
 /**
- * The business whose owner signs in with this address. Owners don't know the address that Apple made up for them, so
- * then the business's own address counts too. That was never confirmed, so several can have the same. For the server
- * alone: it tells who has an account.
+ * The business whose owner signs in with this address. If Apple made up the owner's address, the owner
+ * doesn't know it, so the business's own address counts too. That was never confirmed, so several businesses
+ * can have the same. Only the server may call this, as it tells who has an account.
  */
 create function businesses_of_login(p_email text) returns setof uuid
   language plpgsql stable security definer set search_path = '' as $$
@@ -22,7 +23,7 @@ end $$;
 revoke execute on function businesses_of_login from public, anon, authenticated;
 grant execute on function businesses_of_login to service_role;
 
-/** The PIN with which the caller confirms clocking on and off: its SHA-256. */
+/** Sets the PIN with which the caller confirms clocking on and off. `p_hash` is its SHA-256. */
 create function set_own_clock_pin(p_hash text) returns void
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -35,7 +36,7 @@ begin
   update public.business_members set clock_pin_hash = p_hash where id = membership;
 end $$;
 
-/** Unassigns the future jobs of a member who is switched off, in the same transaction: they can't sign in any more. */
+/** Unassigns the future jobs of a member who is switched off, as they can't sign in any more. */
 create function private.unassign_future_jobs() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin

@@ -16,15 +16,16 @@ create table expenses (
   date_incurred date not null,
   -- The path in the bucket
   receipt_url text,
-  -- Held for review: counted nowhere until a member accepts it.
+  -- The expense is held for review, and counts nowhere until a member accepts it.
   needs_review boolean,
-  -- Equal for expenses that may be one purchase: the parts of an e-mail, also when its files are forwarded again.
+  -- Expenses from the same e-mail have the same id, also if its files are forwarded again. They may be one
+  -- purchase.
   email_id text,
   created_at timestamptz not null default now()
 );
 create index on expenses (user_id, date_incurred);
--- An e-mail often has the same purchase in its text and in an attached invoice. Only one may count. The app looks for
--- the name of this index in the error.
+-- An e-mail often has the same purchase in its text and in an attached invoice. Only one may count. The app
+-- looks for the name of this index in the error.
 create unique index expenses_one_counted_email_uniq on expenses (user_id, email_id) where needs_review is not true;
 
 select private.protect('expenses',
@@ -36,7 +37,7 @@ create policy "staff" on expenses to authenticated using (user_id = any (array(s
 insert into storage.buckets (id, name, public, file_size_limit)
   values ('expense-receipts', 'expense-receipts', false, 10485760);
 
--- The first folder is the business.
+-- The first folder of a path is the business's id.
 create policy "staff read expense receipts" on storage.objects for select using (
   bucket_id = 'expense-receipts' and split_part(name, '/', 1) = any (array(select private.staff_of()::text))
 );

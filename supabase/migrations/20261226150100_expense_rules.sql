@@ -41,7 +41,9 @@ create trigger expenses_rule_of_changed after update on expenses for each row
       is distinct from (old.category, old.category_source, private.vendor_key(old.vendor)))
   execute function private.learn_expense_rule();
 
-/** What most gardeners buy at a well-known store, by the first words of its name. */
+/**
+ * The category of what most gardeners buy at a well-known store. The first words of the store's name decide.
+ */
 create function private.usual_category(vendor_key text) returns text
   language sql immutable set search_path = '' as $$
   select category

@@ -1,4 +1,5 @@
--- The accountants whom an owner lets read the business's books. They sign in on the website with their address.
+-- The accountants whom an owner lets read the business's books. They sign in on the website with their
+-- address.
 create table accountant_links (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -11,7 +12,7 @@ create table accountant_links (
 create unique index on accountant_links (user_id, accountant_email) where revoked_at is null;
 create index on accountant_links (lower(trim(accountant_email))) where revoked_at is null;
 
--- The app reads this without a filter, so no other policy may show a row.
+-- The app reads this table without a filter, so no other policy may show a row.
 select private.protect('accountant_links',
   added => '{id, user_id, accountant_email, accountant_name}',
   changed => '{revoked_at}');

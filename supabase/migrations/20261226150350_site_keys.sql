@@ -1,5 +1,5 @@
--- Clients and accountants have no account. Our site lets in whoever follows a link that was mailed to their address,
--- and their browser then stays signed in for some weeks.
+-- Clients and accountants have no account. They sign in on our site with a link that we mail to their
+-- address. Their browser then stays signed in for some weeks.
 
 create table site_keys (
   id uuid primary key default gen_random_uuid(),
@@ -7,25 +7,25 @@ create table site_keys (
   email text not null,
   -- A link opens one session.
   kind text not null check (kind in ('link', 'session')),
-  -- Of a link: where it leads
+  -- The page to which a link leads
   page text check (page in ('portal', 'accountant')),
   language text,
-  -- The secret's hash. A link gets one when its mail is first tried.
+  -- The hash of the link's or session's secret. A link gets its secret when we first try to mail it.
   hash text unique,
-  -- Of a link: when it let its reader in
+  -- When the reader signed in with a link
   opened_at timestamptz,
   mailed_at timestamptz,
-  -- Of a link: when we last began to mail it
+  -- When we last began to mail a link
   tried_at timestamptz,
   expires_at timestamptz not null
 );
 create index on site_keys (expires_at) where kind = 'link' and mailed_at is null;
--- Without a policy only the server reaches it.
+-- Without a policy, only the server reaches this table.
 select private.protect('site_keys');
 
 /**
- * Whether the client can sign in on our site with one of their addresses. An archived client can if they still owe
- * something, or have a season to end.
+ * Whether the client can sign in on our site with one of their addresses. An archived client can if they
+ * still owe something, or have a season that hasn't ended.
  */
 create function has_portal(client clients) returns boolean
   language sql stable set search_path = '' as $$
@@ -53,7 +53,10 @@ create function invitations_at(p_email text) returns setof accountant_links
   select * from public.accountant_links where lower(trim(accountant_email)) = p_email and revoked_at is null
 $$;
 
-/** The businesses behind a page, each once: an address can be that of thousands of clients. */
+/**
+ * The businesses that the page shows the reader at this address. Each comes only once, though thousands of
+ * clients can share an address.
+ */
 create function businesses_at(p_email text, p_page text) returns setof profiles
   language sql stable set search_path = '' as $$
   select * from public.profiles where id in (
@@ -62,10 +65,12 @@ create function businesses_at(p_email text, p_page text) returns setof profiles
 $$;
 
 /**
- * Counts a link, as `count_hit` does, for the first business behind the page that is below its limit. Anybody can make
- * up clients, and mails to them would spoil the reputation of the address from which all businesses' mails come. So
- * each hour, a new business has as many links as it may send mails in a day, any other as many as the largest has
- * clients.
+ * Counts a link against the hourly limit of one of the businesses at this address. Returns null if all have
+ * reached their limit.
+ *
+ * Anybody can make up clients, and mails to them would spoil the reputation of the address from which all
+ * businesses' mails come. So a new business can have as many links in an hour as it may send mails in a day.
+ * Any other can have as many as the largest business has clients.
  */
 create function count_site_link(p_email text, p_page text) returns uuid
   language sql set search_path = '' as $$
@@ -75,9 +80,11 @@ create function count_site_link(p_email text, p_page text) returns uuid
 $$;
 
 /**
- * Has a link mailed to the address, if it may open the page. The caller is a stranger, and must not learn this from the
- * answer, nor from how long it takes. So a link is stored for everybody, but has already expired if it leads nowhere.
- * The others wait for their mail for up to a day, and then work for half an hour.
+ * Mails a link to the address, if its reader may open the page. The caller is a stranger. Neither the answer
+ * nor its timing may tell them whether we know the address, so a link is stored for any address. For an
+ * unknown one, the link has already expired.
+ *
+ * Other links can wait up to a day to be mailed, and then work for half an hour.
  */
 create function ask_site_link(p_email text, p_page text, p_language text) returns void
   language plpgsql security definer set search_path = '' as $$
@@ -90,8 +97,8 @@ begin
 end $$;
 
 /**
- * Opens a session by a link, and returns its address; null if the link is too old or was used. As the answer may get
- * lost, the link opens the same session again for a minute, unless that was ended.
+ * Opens a session by a link, and returns the reader's address; null if the link is too old or was used. As
+ * the answer may get lost, the link opens the same session again for a minute, unless that was ended.
  */
 create function open_site_link(p_hash text, p_session_hash text, p_until timestamptz) returns text
   language plpgsql set search_path = '' as $$
@@ -128,8 +135,8 @@ create function private.books_of() returns setof uuid
 $$;
 
 /**
- * The invitations that weren't mailed yet. A business that has invited many waits until the next day, as all share our
- * sending address. `send-site-mails` counts them, so that deleted ones count too.
+ * The invitations that weren't mailed yet. A business that has invited many waits until the next day, as all
+ * share our sending address. `send-site-mails` counts them, so that deleted ones count too.
  */
 create function invitations_to_mail(p_most_a_day integer) returns setof accountant_links
   language sql stable set search_path = '' as $$

@@ -1,9 +1,9 @@
 -- Clients read on our site what they owe and when somebody comes, and end or begin AutoPay there.
 
 /**
- * Ends AutoPay for the client. Returns false if they had ended it before. By the new `used_at`,
- * `save_payment_authority` ignores a late report of an earlier setup. It has whole seconds, as the processor's times
- * do.
+ * Ends AutoPay for the client. Returns false if they had ended it before. The new `used_at` makes
+ * `save_payment_authority` ignore a late report of an earlier setup. It has whole seconds, like the
+ * processor's times.
  */
 create function stop_autopay(p_client_id uuid) returns boolean
   language plpgsql set search_path = '' as $$
@@ -18,13 +18,13 @@ begin
 end $$;
 
 /**
- * The clients whom our site shows to the reader at this address. Many can share it, such as a landlord's, or one that a
- * business enters for all clients without an address. So each business's first client comes before all second ones:
- * only 50 are shown, and none may hide what other businesses have.
+ * The clients whom our site shows to the reader at this address. Many clients can share an address, such as a
+ * landlord's, or one that a business enters for all clients without an address. Only 50 clients are shown. So
+ * each business's first client comes before any second one, or a business could hide the clients of others.
  *
- * A business is shown once it has written to the address: otherwise anybody could show a bill there under another's
- * name. Some write from their own phone, so links that were opened in the client's browser count too: `p_opened` are
- * their tokens.
+ * A business is shown once it has written to the address. Otherwise anybody could show a bill there under
+ * another business's name. Some businesses write from their own phone, so links that were opened in the
+ * client's browser count too. `p_opened` has the tokens of these links.
  */
 create function portal_clients(p_email text, p_opened text[]) returns setof clients
   language sql set search_path = '' as $$
@@ -42,8 +42,9 @@ create function portal_clients(p_email text, p_opened text[]) returns setof clie
 $$;
 
 /**
- * Whether the client may know of the invoice. One that is "sent" may still wait to be sent, or have reached nobody. If
- * its charge has failed, the client may know of it from their bank, and can pay it here.
+ * Whether the client may know of the invoice. An invoice with the status "sent" may still wait to be sent, or
+ * have reached nobody. If its charge has failed, the client may know of it from their bank, and can pay it
+ * here.
  */
 create function private.is_with_client(invoice public.invoices) returns boolean
   language sql stable set search_path = '' as $$
@@ -53,9 +54,10 @@ create function private.is_with_client(invoice public.invoices) returns boolean
 $$;
 
 /**
- * For each of these clients: what they owe, the first due first; what they have paid, the newest first; and the quotes
- * that they can still accept. An invoice that was cancelled while they paid it counts as owed, as that is still to be
- * sorted out. The more clients, the fewer paid invoices of each, for lack of processor time.
+ * For each of these clients: what they owe, the first due first; what they have paid, the newest first; and
+ * the quotes that they can still accept. An invoice that was cancelled while they paid it counts as owed, as
+ * the payment still has to be sorted out. For many clients, fewer paid invoices are returned for each, to
+ * save computing time.
  */
 create function documents_of_clients(p_client_ids uuid[]) returns setof invoices
   language sql stable set search_path = '' as $$
@@ -82,8 +84,9 @@ create function documents_of_clients(p_client_ids uuid[]) returns setof invoices
 $$;
 
 /**
- * The next visits of each of these clients, with what a booking notice would say. Long texts are cut: with thousands of
- * them, one business could keep its clients from seeing what the others tell them.
+ * The next visits of each of these clients, with what a booking notice would say. Long texts are cut.
+ * Otherwise one business could make the answer too large, and keep its clients from seeing what other
+ * businesses tell them.
  */
 create function visits_to_clients(p_client_ids uuid[])
   returns table (id uuid, client_id uuid, scheduled_date date, fixed_start_time text, told_arrival text,

@@ -1,7 +1,10 @@
--- On our site accountants read the books of the businesses that have invited them. Their browser calls as `anon`, with
--- the session of `site_keys` in one header and the business in another.
+-- On our site accountants read the books of the businesses that have invited them. Their browser calls as
+-- `anon`, with the session of `site_keys` in one header and the business in another.
 
-/** The businesses whose books the caller may open. One without a name has its owner's, as in its mails. */
+/**
+ * The businesses whose books the caller may open. A business without a name gets its owner's name, as in its
+ * mails.
+ */
 create function books_to_read() returns table (id uuid, name text, country text, tzid text)
   language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -12,8 +15,8 @@ begin
 end $$;
 
 /**
- * The business whose books the caller has open. Throws if they may not read them, or not any more: without rows, the
- * books would only look empty.
+ * The business whose books the caller has open. Throws if they may not read them, as the books would look
+ * empty if no rows were returned.
  */
 create function private.open_books() returns uuid
   language plpgsql stable security definer set search_path = '' as $$
@@ -26,9 +29,10 @@ begin
   return business;
 end $$;
 
--- Nobody else reads as `anon`. The app reads whole rows of these tables, but always as a member.
--- Members' policies for reading them are for `authenticated` alone: with both kinds to weigh, the planner would expect
--- a single row, and join the thousands of a year one by one.
+-- Only accountants read as `anon`, so `anon` gets single columns. The app reads whole rows, but always as a
+-- member.
+-- Members' policies on these tables are for `authenticated` alone. If `anon` had them too, the planner would
+-- expect a single row, and join the thousands of rows of a year one by one.
 revoke select on profiles, clients, invoices, invoice_refunds, jobs, expenses from anon;
 
 grant select (id, business_name, country, tzid, is_gst_registered, custom_tax_rate) on profiles to anon;
@@ -45,8 +49,8 @@ create policy "accountant" on invoices for select to anon
 grant select (id, user_id, invoice_id, amount, fee_reversal, refunded_at, status) on invoice_refunds to anon;
 create policy "accountant" on invoice_refunds for select to anon using (user_id = (select private.open_books()));
 
--- Paid visits, with the columns from which the income is computed. A paid invoice shows all its visits, as reports
--- count an invoice without visits by itself.
+-- Paid visits, with the columns from which the income is computed. All visits of a paid invoice are included,
+-- as reports count an invoice without visits by itself.
 grant select (
   id, user_id, client_id, invoice_id, service_type, price, completed_at, archived, payment_status, paid_at, paid_taxes,
   stripe_payment_intent_id, pass_fees_to_client
@@ -70,11 +74,11 @@ grant select (
   id, user_id, description, vendor, category, amount, gst_included, gst_code, gst_amount, is_capital, date_incurred,
   receipt_url, needs_review
 ) on expenses to anon;
--- What is held for review may be no purchase of the business.
+-- An expense that is held for review may not be the business's own.
 create policy "accountant" on expenses for select to anon
   using (user_id = (select private.open_books()) and needs_review is not true);
 
-/** Where the caller may see the finances, as a member or as an accountant. */
+/** The businesses whose finances the caller may see, as a member or as an accountant. */
 create function private.reads_finances_of() returns setof uuid
   language sql stable security definer set search_path = '' as $$
   select private.sees_finances_of() union all select private.books_of()

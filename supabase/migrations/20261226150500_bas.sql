@@ -7,20 +7,20 @@ create table bas_lodgements (
   end_on date not null,
   basis text not null check (basis in ('cash', 'accrual')),
   lodged_by_kind text not null check (lodged_by_kind in ('owner', 'office', 'accountant')),
-  -- `private.protect` only limits the texts that members write directly.
+  -- Limit the length here, as `private.protect` only limits texts that members write directly.
   note text check (length(note) <= 10000),
-  -- The figures when it was lodged
+  -- The figures when the period was lodged
   labels json not null,
   lodged_at timestamptz not null default now(),
   unlodged_at timestamptz
 );
 create unique index on bas_lodgements (user_id, start_on, end_on, basis) where unlodged_at is null;
--- Only the functions below reach it.
+-- Only the functions below reach this table.
 select private.protect('bas_lodgements');
 
 /**
- * The part of a fully refunded invoice that its recorded refunds don't explain. If one of them has failed, that isn't
- * known until the others add up to the total.
+ * How much of a fully refunded invoice the recorded refunds don't cover. 0 if a refund has failed and the
+ * others are less than the total, as the rest isn't known then.
  */
 create function private.unrecorded_refund(invoice public.invoices) returns numeric
   language sql stable set search_path = '' as $$
@@ -31,14 +31,14 @@ create function private.unrecorded_refund(invoice public.invoices) returns numer
 $$;
 
 /**
- * The figures of a period, and the sales and purchases behind them. Without `p_basis`, the basis is that on which the
- * period was lodged, or else the business's own.
- * On the cash basis the tax is that of the app's reports (`src/tax/summaries.ts`), except for invoices without a
- * payment date: they count in no period.
+ * The figures of a period, and the sales and purchases behind them. Without `p_basis`, the basis is that on
+ * which the period was lodged, or else the business's own.
+ * On the cash basis, the tax is the same as in the app's reports (`src/tax/summaries.ts`), except for
+ * invoices without a payment date: they count in no period.
  */
 create function bas_report(p_business uuid, p_start date, p_end date, p_basis text default null) returns json
   language plpgsql stable security definer set search_path = ''
-  -- Planned for each call's own arguments, so that the other basis costs nothing.
+  -- Plan each call for its own arguments, so that the other basis costs nothing.
   set plan_cache_mode = force_custom_plan set jit = off set work_mem = '32MB' as $$
 declare
   -- If there are more sales or purchases, none are listed.
@@ -78,7 +78,7 @@ begin
   with invoices as not materialized (
     select i.*, private.amount_of(i) as amount, case when is_cash then (paid_at at time zone zone)::date
         else coalesce(issue_date, (created_at at time zone zone)::date) end as day,
-      -- The price of the work, without what the client pays on top for paying by card
+      -- The price of the work, without the card fee that the client pays on top
       case when fees_passed and net_amount > 0 then net_amount else total_amount end as work
     from public.invoices i
     where user_id = p_business and type = 'invoice'
@@ -128,11 +128,11 @@ begin
     select count(*) as count, coalesce(sum(amount), 0) as total,
       coalesce(sum(gst_amount), 0) as tax,
       coalesce(sum(amount) filter (where gst_free), 0) as tax_free,
-      -- Until an invoice is paid, its fee is an estimate.
+      -- Leave out the fees of unpaid invoices, which are only estimates.
       coalesce(sum(stripe_fee) filter (where stripe_fee > 0 and status = any (private.paid_invoice_statuses())), 0) as fees,
       count(*) filter (where gst_amount = 0 and not gst_free and amount > 0) as untaxed_count,
       sum(amount) filter (where gst_amount = 0 and not gst_free) as untaxed,
-      -- Both amounts were rounded to cents.
+      -- Allow for a small difference, as both amounts were rounded to cents.
       count(*) filter (where gst_amount > 0 and abs(work - gst_amount * 11) > 0.11) as unusual_count,
       count(*) filter (where fees_passed and gst_amount > 0 and work < amount) as surcharge_count,
       sum(amount - work) filter (where fees_passed and gst_amount > 0) / 11 as surcharge_tax,
@@ -257,7 +257,9 @@ create function bas_mark_lodged(p_business uuid, p_start date, p_end date, p_bas
     on conflict do nothing
 $$;
 
-/** Accountants take back only what an accountant has marked. */
+/**
+ * Marks a period as not lodged after all. Accountants can only do this if an accountant marked it as lodged.
+ */
 create function bas_unlodge(p_business uuid, p_lodgement uuid) returns void
   language plpgsql security definer set search_path = '' as $$
 begin

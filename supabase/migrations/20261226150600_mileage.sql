@@ -25,7 +25,7 @@ create table mileage_trips (
   driver_name text,
   trip_date date not null,
   leg_index integer,
-  -- Says which drive of the day it is, so that two phones don't add it twice. Null for a trip added by hand.
+  -- Identifies the drive, so that two phones don't both add it. Null for a trip added by hand.
   auto_key text,
   source text not null check (source in ('auto', 'manual')),
   purpose text not null,
@@ -93,7 +93,8 @@ create index on vehicle_odometer_readings (vehicle_id);
 
 create table mileage_settings (
   user_id uuid primary key references profiles on delete cascade deferrable,
-  -- Whether the runs start at a place of business: then the first and the last drive aren't commuting.
+  -- Whether the runs start at a place of business: if so, the first and the last drive of a run aren't
+  -- commuting.
   home_office boolean,
   answered_by uuid,
   answered_at timestamptz,
@@ -103,8 +104,8 @@ create table mileage_settings (
   updated_at timestamptz not null default now()
 );
 
--- What the tax offices let a business deduct. If a country has a row here, the app ignores the rates that it was built
--- with.
+-- What the tax offices let a business deduct for each mile. If a country has a row here, the app ignores the
+-- rates that it was built with.
 create table mileage_rates (
   country text,
   from_date date,

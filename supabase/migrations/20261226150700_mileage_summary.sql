@@ -1,8 +1,8 @@
 -- The figures of the mileage log
 
 /**
- * Whether the owner added all drives of a past day by hand. The phone then has none left to build: it leaves out a
- * drive between places that a trip added by hand already names.
+ * Whether the owner added all drives of a past day by hand. The phone then builds none, as it leaves out
+ * drives that were added by hand.
  */
 create function private.is_driven_by_hand(business uuid, driven_on date) returns boolean
   language sql stable cost 10000 set search_path = '' as $$
@@ -30,7 +30,8 @@ create function private.is_driven_by_hand(business uuid, driven_on date) returns
       lower(regexp_replace(trim(t.to_label), '\s+', ' ', 'g')) as end_label
   ) ends
   where t.user_id = business and t.trip_date = driven_on and t.source = 'manual' and t.driver_id = business
-    -- The label of a visit without an address is only the client's name, that of a place picked by hand has both.
+    -- The label of a visit without an address is only the client's name. But a place that was picked by hand
+    -- has the address in its label too, so compare only the beginning.
     and exists (select from places where starts_with(start_label || ', ', label || ', '))
     and exists (select from places where starts_with(end_label || ', ', label || ', '))
 $$;
@@ -59,7 +60,7 @@ begin
       when miles_counted is null then 'no_distance'
       when classification <> 'business' then classification
       when confirmed_at is not null or source = 'manual' or edited then 'counted'
-      -- Something about it is doubtful, or its confirmation was taken back.
+      -- Something about the trip is doubtful, or its confirmation was taken back.
       when missed_fence or method = 'recorded' and recorded_flag is not null or ever_confirmed_at is not null
         then 'held'
       when trip_date <= today - 7 then 'counted'
@@ -83,7 +84,7 @@ begin
       min(day) as first_day
     from priced where cents_per_mile is not null group by cents_per_mile
   ),
-  -- The work of days without trips. Most days have some, so their work isn't even read.
+  -- The work of days without trips. To save time, the work of other days isn't read.
   runs as materialized (
     select day, run.*
     from generate_series(greatest(first_day, started_on), least(last_day, today - 1), interval '1 day') midnight,
@@ -133,7 +134,9 @@ begin
   return figures;
 end $$;
 
-/** The business's drives of a period and their deduction, as the phone counts them from the trips themselves */
+/**
+ * The business's drives of a period and their deduction. The phone computes the same figures from the trips.
+ */
 create function mileage_summary(p_start date, p_end date) returns json
   language plpgsql stable security definer set search_path = '' as $$
 declare

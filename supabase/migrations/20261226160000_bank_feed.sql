@@ -38,7 +38,8 @@ create table bank_feed_connections (
   next_import_at timestamptz not null default now(),
   disconnected_at timestamptz,
   created_at timestamptz not null default now(),
-  -- Lines from before this day are history. Null for the day of `created_at`: the account was never linked before.
+  -- Lines from before this day are history. Null, if the account was never linked before, means the day of
+  -- `created_at`.
   new_from date,
   unique (user_id, account_ref),
   unique (id, user_id)
@@ -62,7 +63,7 @@ create table bank_feed_transactions (
   posted_on date,
   historic boolean not null default false,
 
-  -- Which invoices it paid, or may have paid
+  -- Which invoices the line paid, or may have paid
   match_action text not null default 'review' check (
     match_action in ('auto_confirmed', 'confirmed', 'waiting', 'ignored', 'best_guess', 'review')
   ),
@@ -73,7 +74,7 @@ create table bank_feed_transactions (
   difference_kind text check (difference_kind in ('bank_fee', 'discount', 'tip')),
   difference_cents bigint,
   matched_at timestamptz,
-  -- The owner has decided about it, so it is never matched automatically again.
+  -- The owner has decided about the line, so it is never matched automatically again.
   no_auto boolean not null default false,
   seen boolean not null default false,
   -- What the match changed, and what an undo gives back
@@ -94,7 +95,7 @@ create table bank_payers (
   user_id uuid not null references profiles on delete cascade deferrable,
   client_id uuid not null,
   payer_key text not null,
-  -- Learned from an amount alone: good for a suggestion only.
+  -- The payer was learned from an amount alone, which is only enough for suggestions.
   provisional boolean not null default false,
   -- The line from which the payer was learned. Undoing its match deletes the payer.
   transaction_id uuid,

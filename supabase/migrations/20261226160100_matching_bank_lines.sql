@@ -1,5 +1,5 @@
--- How the lines of a bank account pay invoices. Functions that lock both lock the invoices first, by id, and then the
--- line.
+-- How the lines of a bank account pay invoices. Functions that lock invoices and a line lock the invoices
+-- first, by id.
 
 /** Whether the line is matched to the invoices that it names. */
 create function private.is_settled(line public.bank_feed_transactions) returns boolean
@@ -8,10 +8,11 @@ create function private.is_settled(line public.bank_feed_transactions) returns b
 $$;
 
 /**
- * Marks invoices paid by one deposit. `payments` is [{id, version, changes, received_cents}]: `version` is the
- * `updated_at` that the caller saw, and the rest is for `mark_invoice_paid`. Returns [{id, status}] with the invoices'
- * status before. For an invoice that waited to be sent, that is "draft": once paid it isn't sent, so an undo puts it
- * among those to send. Throws if one of them can't be paid.
+ * Marks invoices as paid by one deposit. `payments` is [{id, version, changes, received_cents}]: `version` is
+ * the `updated_at` that the caller saw, and the rest is for `mark_invoice_paid`. Returns [{id, status}] with
+ * the earlier status of each invoice, which an undo restores. For an invoice that waited to be sent, that is
+ * "draft": paying it ends the wait, so after an undo it still has to be sent. Throws if one of the invoices
+ * can't be paid.
  */
 create function private.receive_deposit(business uuid, payments json, at timestamptz) returns json
   language plpgsql set search_path = '' as $$
@@ -44,8 +45,8 @@ begin
 end $$;
 
 /**
- * Adds the part that the bank kept as an expense, if a payment counts in full: the profit would be too high otherwise.
- * If more than a fifth is missing, that is no fee, but a part that may come later.
+ * Adds an expense for the fee that the bank took off a payment. Without it, the profit would be too high. If
+ * more than a fifth is missing, that isn't a fee, but a part that may come later.
  */
 create function private.add_bank_fee(business uuid, received bigint, missing bigint, day date, description text)
   returns uuid
@@ -58,7 +59,7 @@ create function private.add_bank_fee(business uuid, received bigint, missing big
     returning id
 $$;
 
-/** Until the transaction ends, the line's business can't be deleted, and no statement records a deposit. */
+/** Until the transaction ends, the line's business can't be deleted, and no statement can record deposits. */
 create function private.hold_bank_lines(line uuid) returns void
   language sql set search_path = '' as $$
   select pg_advisory_xact_lock_shared(hashtextextended('bank lines of ' || user_id, 0))
@@ -66,10 +67,10 @@ create function private.hold_bank_lines(line uuid) returns void
 $$;
 
 /**
- * Lets a line pay invoices at noon of its day. `p_payments` is as for `private.receive_deposit`, and `p_match` is
- * {action, reason, kind, difference_cents, fee_description, payer_key, payer_client, known_keys, is_other}. Throws if a
- * statement has recorded such a deposit, unless the owner has said that the line is another one (`is_other`). Returns
- * whether anything changed: called again, it does nothing.
+ * Marks invoices as paid by a line, at noon of its day. `p_payments` is as for `private.receive_deposit`, and
+ * `p_match` is {action, reason, kind, difference_cents, fee_description, payer_key, payer_client, known_keys,
+ * is_other}. Throws if a statement has recorded a deposit like this line, unless the owner has said that they
+ * are two deposits (`is_other`). Returns whether anything changed: called again, it does nothing.
  */
 create function settle_bank_line(p_line_id uuid, p_payments json, p_match json, p_zone text) returns boolean
   language plpgsql set search_path = '' as $$
@@ -135,8 +136,8 @@ create function private.release_bank_line(line public.bank_feed_transactions) re
   language sql set search_path = '' as $$
   delete from public.expenses where id = (line.undo_state ->> 'expense_id')::uuid and user_id = line.user_id;
   delete from public.bank_payers where transaction_id = line.id;
-  -- The payer may be stored for the wrong client, whose invoices would be paid again and again. From now on, these are
-  -- only suggested, until the owner confirms the payer anew.
+  -- The payer may be stored for the wrong client, whose invoices would be paid again and again. From now on,
+  -- these are only suggested, until the owner confirms the payer anew.
   update public.bank_payers set provisional = true
     where user_id = line.user_id and line.match_reason = 'payer'
       and payer_key in (select json_array_elements_text(line.undo_state -> 'known_keys'));
@@ -182,8 +183,8 @@ begin
 end $$;
 
 /**
- * When an invoice that a line paid is reopened by hand, the line loses its match: otherwise the next import would pay
- * the invoice once more.
+ * When an invoice that a line paid is reopened by hand, the line loses its match: otherwise the next import
+ * would pay the invoice once more.
  */
 create function private.reopen_bank_payment() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -208,15 +209,15 @@ create trigger invoices_bank_payment before update of status on invoices
   execute function private.reopen_bank_payment();
 
 /**
- * Saves the lines of a bank account: [{line_ref, description, amount_cents, currency, status, posted_on}]. Lines from
- * before `p_new_from` are history. Returns how many are new.
+ * Saves the lines of a bank account: [{line_ref, description, amount_cents, currency, status, posted_on}].
+ * Lines from before `p_new_from` are history. Returns how many are new.
  */
 create function save_bank_lines(p_connection_id uuid, p_lines json, p_new_from date) returns integer
   language plpgsql set search_path = '' as $$
 declare
   added integer;
 begin
-  -- The account may be disconnected at this moment, which deletes its lines.
+  -- Lock the account, as it may be disconnected at this moment, which deletes its lines.
   perform from public.bank_feed_connections where id = p_connection_id and status <> 'disconnected' for share;
   if not found then
     return 0;
@@ -242,7 +243,10 @@ begin
   return added;
 end $$;
 
-/** Updates linked accounts with what the bank reports. One that was disconnected meanwhile stays so. */
+/**
+ * Updates linked accounts with what the bank reports. An account that was disconnected meanwhile stays
+ * disconnected.
+ */
 create function update_bank_accounts(p_user_id uuid, p_accounts json) returns void
   language sql set search_path = '' as $$
   update public.bank_feed_connections known
@@ -280,7 +284,8 @@ create function save_bank_verdicts(p_verdicts json) returns void
 $$;
 
 /**
- * The invoices that may concern the lines since `p_since`: open ones, those paid since, and those that a line names.
+ * The invoices that may concern the lines since `p_since`: open invoices, those that were paid since then,
+ * and those that a line names.
  */
 create function invoices_for_bank(p_user_id uuid, p_since date) returns setof invoices
   language sql stable set search_path = '' as $$
@@ -316,8 +321,8 @@ create function get_bank_feed_attention() returns json
 $$;
 
 /**
- * Reserves the next businesses whose accounts are to be read. If that fails, they come again an hour later. Accounts to
- * which we have lost access are tried each day, as the banks' service can be wrong about that.
+ * Reserves the next businesses whose accounts are to be read. If that fails, they come again an hour later.
+ * Accounts to which we have lost access are tried each day, as the banks' service can be wrong about that.
  */
 create function claim_bank_imports(p_most integer) returns setof bank_holders
   language sql set search_path = '' as $$

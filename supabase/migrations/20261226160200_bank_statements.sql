@@ -1,4 +1,4 @@
--- Payments that are found in an uploaded statement. Of the file itself nothing is kept.
+-- Payments that are found in an uploaded statement. The file itself isn't kept.
 
 -- What was suggested for one deposit, until the owner has answered
 create table statement_proposals (
@@ -7,7 +7,8 @@ create table statement_proposals (
   member_id uuid not null,
   credit json not null,
   candidates json not null,
-  -- Lines of the bank feed that look like this deposit, but had already paid an invoice: they are other deposits.
+  -- Lines of the bank feed that look like this deposit, but had already paid an invoice: they are other
+  -- deposits.
   settled_lines uuid[] not null default '{}',
   expires_at timestamptz not null
 );
@@ -15,7 +16,7 @@ create index on statement_proposals (user_id);
 create index on statement_proposals (expires_at);
 select private.protect('statement_proposals');
 
--- Deposits that were recorded, so that the same statement can be uploaded again
+-- Deposits that were already recorded. They are left out if the same statement is uploaded again.
 create table statement_credits (
   user_id uuid not null references profiles on delete cascade deferrable,
   fingerprint text not null,
@@ -25,9 +26,9 @@ create table statement_credits (
   invoice_ids uuid[] not null default '{}',
   job_id uuid,
   client_id uuid,
-  -- Known from a remittance advice. The bank shows the money as another deposit.
+  -- The deposit is only known from a remittance advice. The bank still has to show it.
   is_advised boolean not null default false,
-  -- What recording it has added or changed. That is undone when one of the invoices is reopened.
+  -- What recording the deposit has added or changed. This is undone when one of its invoices is reopened.
   undo_state json,
   is_reopened boolean not null default false,
   primary key (user_id, fingerprint),
@@ -40,7 +41,7 @@ create index on statement_credits (job_id);
 create index on statement_credits (client_id);
 select private.protect('statement_credits');
 
--- How the owner settled a payment that was too small, to be suggested when the payer does it again
+-- What the owner chose for a payment that was too small, to suggest it when the payer does the same again
 create table statement_answers (
   user_id uuid not null references profiles on delete cascade deferrable,
   client_id uuid not null,
@@ -67,14 +68,14 @@ select private.protect('statement_refusals');
 -- How deposits that were found in a statement pay invoices and visits, or become income
 
 /**
- * Records a deposit at noon of its day. Returns false if it was recorded before. Throws if the bank feed may have paid
- * an invoice with it. `p_credit` is its new row of `statement_credits`, and `p_payments` are the invoices that it pays,
- * as for `private.receive_deposit`. `p_match` has
+ * Records a deposit at noon of its day. Returns false if it was recorded before. Throws if the bank feed may
+ * have paid an invoice with the same deposit. `p_credit` is its new row of `statement_credits`, and
+ * `p_payments` are the invoices that it pays, as for `private.receive_deposit`. `p_match` has
  *   visit_cents: the visit's price
  *   income: a draft for `private.add_drafts`
  *   payer_key: the name by which to remember the payer
  *   invoice_cents: the amount of an invoice that was paid short
- *   fee_description: the text for the bank's fee, if less counts as payment in full
+ *   fee_description: the text for the bank's fee, if that explains the difference
  *   other_lines: the lines of the bank feed that are other deposits
  *   is_by_hand: the invoice or visit is already marked as paid, and only gets its day
  */
@@ -160,8 +161,9 @@ begin
 end $$;
 
 /**
- * When an invoice or a visit that a deposit paid is reopened by hand, this undoes the bank's fee, the visit's discount
- * and what was learned about the payer. Once the deposit pays none of its invoices any more, it can pay something else.
+ * When an invoice or a visit that a deposit paid is reopened by hand, this undoes the bank's fee, the visit's
+ * discount and what was learned about the payer. Once the deposit pays none of its invoices any more, it can
+ * pay something else.
  */
 create function private.reopen_statement_payment() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -193,9 +195,9 @@ create trigger jobs_reopened before update of payment_status on jobs
   execute function private.reopen_statement_payment();
 
 /**
- * Payments of invoices, or of visits without one, that were booked by hand and that no deposit explains yet. Those from
- * a remittance advice are among them, as the deposit still comes. So is the rest of a visit that was paid in part,
- * without `billed_on`.
+ * Payments that were booked by hand, and that no deposit explains yet. They are for invoices, or for visits
+ * without an invoice. Payments from a remittance advice are included, as their deposit still comes. If a
+ * visit was paid in part, the rest is included too, without `billed_on`.
  */
 create function hand_payments(p_user_id uuid, p_since date)
   returns table (id uuid, client_id uuid, paid_at timestamptz, total_amount numeric, before_payment json,
@@ -226,7 +228,7 @@ create function hand_payments(p_user_id uuid, p_since date)
       and j.paid_at >= p_since and not archived
 $$;
 
--- They hold lines of a statement of which nothing else is kept.
+-- Proposals hold lines of a statement, which isn't to be kept.
 select cron.schedule('forget-statement-proposals', '29 * * * *', $$
   delete from public.statement_proposals where expires_at < now()
 $$);

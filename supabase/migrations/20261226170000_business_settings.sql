@@ -1,8 +1,8 @@
 -- Settings with consequences, which only the owner may change
 
 /**
- * Changes the business's country and returns it. Refused once it has an invoice, an expense, a tax setup or a card
- * account: these belong to the old one.
+ * Changes the business's country and returns it. Throws once the business has an invoice, an expense, a tax
+ * setup or a card account: these belong to the old country.
  */
 create function set_business_country(p_country text) returns text
   language plpgsql security definer set search_path = '' as $$
@@ -24,7 +24,7 @@ begin
   update public.profiles
     set country = p_country, custom_tax_rate = null, secondary_tax_label = null, secondary_tax_rate = null
     where id = business.id;
-  -- As for a new business there: see `complete_quick_onboarding`.
+  -- Set the card fee as for a new business in that country: see `complete_quick_onboarding`.
   if 'GB' in (p_country, business.country) then
     update public.profiles set default_pass_fees = case when p_country = 'GB' then false end where id = business.id;
     update public.clients set pass_fees = case when p_country = 'GB' then false end
@@ -73,13 +73,14 @@ begin
   return query
     select client_id from public.payment_authorities
     where merchant_id = business.id and mandate_status = 'active' and not is_paused
-      -- As `isBankDebit` in `_shared/fees/fees.ts` has it: anything else counts as a card.
+      -- `isBankDebit` in `_shared/fees/fees.ts` has the same list. Anything else counts as a card.
       and (brand in ('payto', 'au_becs_debit', 'us_bank_account', 'acss_debit', 'bacs_debit')) is not true;
 end $$;
 
 /**
- * Switches card payments off or on: Australian businesses can let clients pay from their bank only. Meanwhile, this
- * pauses saved cards, and returns their clients, also when called again. Cards paused for another reason stay so.
+ * Switches card payments off or on: Australian businesses can let clients pay from their bank only. While
+ * card payments are off, saved cards are paused. Returns the clients of these cards, also when called again.
+ * Cards that were paused for another reason stay paused.
  */
 create function set_card_payments_disabled(p_disabled boolean) returns json
   language plpgsql security definer set search_path = '' as $$
@@ -89,7 +90,7 @@ begin
   if p_disabled and business.country is distinct from 'AU' then
     raise exception 'Cards can only be swapped for bank debits in Australia';
   end if;
-  -- The owner and their clients are promised PayTo.
+  -- PayTo must be active, as the owner and their clients are promised it.
   if p_disabled and 'payto' <> all (business.stripe_bank_debits) then
     raise exception 'bank_debits_not_active';
   end if;
@@ -106,7 +107,10 @@ begin
     select client_id from public.payment_authorities where merchant_id = business.id and paused_by = 'card_swap'));
 end $$;
 
-/** While online payments are off, nothing is charged and no invoice has a pay page. Saved cards stay as they are. */
+/**
+ * While online payments are off, nothing is charged and no invoice has a pay page. Saved cards stay as they
+ * are.
+ */
 create function set_online_payments_disabled(p_disabled boolean) returns void
   language plpgsql security definer set search_path = '' as $$
 declare

@@ -1,4 +1,5 @@
--- What members report from the app's forms. `user_id` is the member, or the business where the phone sent its logs.
+-- What members report from the app's forms. `user_id` is the member, or the business if the phone sent its
+-- logs.
 create table support_tickets (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null,
@@ -31,7 +32,7 @@ create table support_threads (
   id uuid primary key default gen_random_uuid(),
   business_id uuid not null references profiles on delete cascade deferrable,
   user_id uuid not null,
-  -- "waiting": the member wrote last.
+  -- "waiting" means that the member wrote last.
   status text not null default 'waiting' check (status in ('waiting', 'answered', 'sorted')),
   created_at timestamptz not null default now(),
   unique (user_id, business_id)
@@ -43,7 +44,7 @@ create table support_messages (
   thread_id uuid not null references support_threads on delete cascade deferrable,
   sender text not null check (sender in ('user', 'system', 'team')),
   body text not null check (length(trim(body)) > 0),
-  -- A phone's message that comes twice is stored once.
+  -- The phone's own id for the message, so that a message that comes twice is stored once
   client_msg_id text,
   ai_context json,
   client json,
@@ -54,6 +55,6 @@ create table support_messages (
 );
 create index on support_messages (thread_id, created_at);
 
--- Without a policy only the server reaches them.
+-- Without a policy, only the server reaches these tables.
 select private.protect('support_threads');
 select private.protect('support_messages');

@@ -12,5 +12,6 @@ create table app_updates (
 select private.protect('app_updates');
 create policy "everybody reads active notes" on app_updates for select using (is_active);
 
--- The Android app for phones without a store. We upload it by hand, and only the one in Australia is linked.
+-- The Android app for phones without a store. We upload it by hand, and only the file in the Australian
+-- region is linked.
 insert into storage.buckets (id, name, public) values ('App_Download', 'App_Download', true);

@@ -1,23 +1,23 @@
--- What the server tells members by itself: on their phones, and owners also by e-mail if money is at stake. Rows are
--- kept, so that nothing is told twice.
+-- What the server tells members by itself: on their phones, and owners also by e-mail if money is at stake.
+-- Rows are kept, so that nothing is told twice.
 create table notices (
-  -- By this id, phones and the mail service recognise a notice that a run had sent before it was ended.
+  -- If a run breaks off and the next one sends the notice again, phones and the mail service recognise it by
+  -- this id.
   id uuid not null unique default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
   kind text not null check (kind in (
     'briefing', 'unpaid', 'news', 'support', 'payment', 'visit', 'contract', 'unmatched_payment', 'disputed_payment',
     'missed_files', 'unlisted_sender', 'mail_limit', 'unsent_bill', 'lost_mail', 'season', 'push', 'team')),
-  -- The day, the sender's address, or the id of the invoice, the note, the answer, the bank's payment, the visit, the
-  -- contract, the season, the payment by card or the e-mail that brought the files. Two kinds have an id of their own:
-  -- "push" is a notice that couldn't be sent while the push service was down, and "team" a member's message to our team
-  -- while its chat was down.
+  -- What the notice is about: the day, the sender's address, or the id of the invoice, visit, payment and so
+  -- on. Two kinds have a new id: "push", a notice that couldn't be sent while the push service was down, and
+  -- "team", a member's message to our team while its chat was down.
   about text not null,
-  -- The facts for its words: see `send-notices`.
+  -- The facts for the notice's text: see `send-notices`.
   facts json not null,
-  -- What was found at night waits for the morning.
+  -- Notices that arise at night wait for the morning.
   due_at timestamptz not null default now(),
   sent_at timestamptz,
-  -- Null for a notice without an e-mail, and once that has gone
+  -- Null if the notice has no e-mail, or if the e-mail was sent
   mail_due_at timestamptz,
   primary key (user_id, kind, about)
 );
@@ -43,7 +43,8 @@ create function private.mail_owner(kind text, payment public.card_payments) retu
 $$;
 
 /**
- * Tells the owner of a payment that fits no invoice. Only its refund removes the notice, not marking an invoice paid.
+ * Tells the owner of a payment that fits no invoice. Only its refund removes the notice, not marking an
+ * invoice paid.
  */
 create function private.tell_unmatched() returns trigger
   language plpgsql set search_path = '' as $$
@@ -59,7 +60,7 @@ create trigger card_payments_unmatched after update on card_payments
   for each row when (old.is_unmatched <> new.is_unmatched)
   execute function private.tell_unmatched();
 
-/** Tells the owner of a season's bill that they have to send, as it couldn't reach its client in any way. */
+/** Tells the owner to send a season's bill themselves, as it couldn't reach the client in any way. */
 create function private.tell_unsent_bill(bill uuid) returns void
   language sql set search_path = '' as $$
   insert into public.notices (user_id, kind, about, facts, mail_due_at)
@@ -71,8 +72,8 @@ create function private.tell_unsent_bill(bill uuid) returns void
 $$;
 
 /**
- * Tells the owner that a mail with an invoice, a quote or a receipt may not have been sent, and isn't tried again. It
- * isn't marked as undelivered: the app would then take the client's address for a dead one.
+ * Tells the owner that a mail with an invoice, a quote or a receipt may not have been sent, and isn't tried
+ * again. The mail isn't marked as undelivered, or the app would call the client's address wrong.
  */
 create function private.tell_lost_mail(invoice uuid) returns void
   language sql set search_path = '' as $$
@@ -84,7 +85,7 @@ create function private.tell_lost_mail(invoice uuid) returns void
   on conflict (user_id, kind, about) do update set mail_due_at = now()
 $$;
 
-/** A client has accepted the offer of a season: its first visit can be booked. */
+/** Tells the owner that a client has accepted the offer of a season. Its first visit can now be booked. */
 create function private.tell_season_accepted(plan public.seasonal_plans) returns void
   language sql set search_path = '' as $$
   insert into public.notices (user_id, kind, about, facts)
@@ -97,12 +98,13 @@ create function private.tell_season_accepted(plan public.seasonal_plans) returns
 $$;
 
 /**
- * Queues a notice of today's jobs and revenue for the owners whose `briefing_time` it is, on a day off only if there
- * are jobs. It may be up to an hour late by local time: when the clocks change, a time can be missing, or come twice.
+ * Queues a notice of today's jobs and revenue for the owners whose `briefing_time` it is, on a day off only
+ * if there are jobs. It may be up to an hour late by local time: when the clocks change, a time can be
+ * missing, or come twice.
  */
 create function private.queue_briefings(at timestamptz default now()) returns void
   language sql set search_path = '' as $$
-  -- What an outage has held up is no news the day after.
+  -- A briefing that an outage has held up is no news the day after.
   delete from public.notices
     where sent_at is null and kind = 'briefing' and about <> (at at time zone private.zone_of(user_id))::date::text;
   insert into public.notices (user_id, kind, about, facts)
@@ -118,7 +120,7 @@ create function private.queue_briefings(at timestamptz default now()) returns vo
       where user_id = business.id and worked_on = wall::date and not archived and status in ('pending', 'completed')
     ) today
     where business.briefing_enabled
-      -- While the briefing is off, `briefing_time` can hold anything. Not \d, which takes the digits of all scripts.
+      -- While the briefing is off, `briefing_time` can hold anything. \d would also match Arabic digits.
       and case when business.briefing_time ~ '^([01][0-9]|2[0-3]):[0-5][0-9]$'
         then wall::time - business.briefing_time::time between interval '0' and interval '59 minutes' end
       and not exists (
@@ -130,9 +132,9 @@ create function private.queue_briefings(at timestamptz default now()) returns vo
 $$;
 
 /**
- * Queues a notice to owners about invoices that have been unpaid for as many days as they set. It comes by day, though
- * the last of those days begins at midnight. A business's invoices share one notice. If it was missed, it still comes
- * within a week.
+ * Queues a notice to owners about invoices that have been unpaid for as many days as they set. The notice is
+ * sent by day, not at midnight when the last of these days begins. A business's invoices share one notice. If
+ * it was missed, it still comes within a week.
  */
 create function private.queue_unpaid_notices() returns void
   language sql set search_path = '' as $$
@@ -160,7 +162,7 @@ create function private.queue_unpaid_notices() returns void
   on conflict do nothing
 $$;
 
-/** Notifies everybody who works for a business of a published note. */
+/** Tells all active members of businesses that a note was published. */
 create function private.queue_update_notices() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
@@ -200,9 +202,9 @@ create function private.has_bills_under_way(business uuid) returns boolean
 $$;
 
 /**
- * The notices to send now, on phones or by e-mail: each member's first one comes before all second ones. On a billing
- * day an owner can have hundreds of bills to send. They share one notice, with the facts of each, once all have been
- * tried. So do the mails that an outage has lost.
+ * The notices to send now, on phones or by e-mail: each member's first one comes before all second ones. On a
+ * billing day an owner can have hundreds of bills to send. These share one notice, with the facts of each
+ * bill, once all have been tried. Mails that an outage has lost share one too.
  */
 create function notices_due(p_by_mail boolean)
   returns table (id uuid, user_id uuid, kind text, about text, facts json, ids uuid[])
@@ -214,12 +216,12 @@ create function notices_due(p_by_mail boolean)
         else (array_agg(facts))[1] end as facts
     from public.notices
     where p_by_mail and mail_due_at <= now()
-      -- What an outage has held up for longer is no news any more.
+      -- Notices that an outage has held up for longer than a day are no news any more.
       or not p_by_mail and sent_at is null and due_at between now() - interval '1 day' and now()
     group by user_id, kind, case when kind not in ('unsent_bill', 'lost_mail') then id end
   ) notice
   where private.may_try(case when p_by_mail then 'owner mail' else 'notice' end, id,
-      -- A phone may sound at each try.
+      -- Phones get fewer tries, as each may make a sound.
       at_most => case when p_by_mail or kind = 'team' then interval '10 minutes' else interval '6 hours' end)
     and (kind <> 'unsent_bill' or due_at < now() - interval '1 hour' or not private.has_bills_under_way(user_id))
   order by row_number() over (partition by user_id order by due_at), due_at limit 1000
@@ -232,7 +234,7 @@ create function end_notices(p_ids uuid[], p_by_mail boolean) returns void
     where id = any (p_ids)
 $$;
 
--- What the push service has accepted. It tells only later whether that arrived.
+-- Notices that the push service has accepted. Only later does it tell whether they arrived.
 create table pushes (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -258,8 +260,9 @@ select cron.schedule('send-notices', '* * * * *', $$
     or exists (select from public.pushes where due_at <= now())
 $$);
 select cron.schedule('queue-unpaid-notices', '19 * * * *', 'select private.queue_unpaid_notices()');
--- Unpaid invoices are looked at for 100 days. A note can be published again at any time, and an unlisted sender may
--- write again. The push service knows of a notice for a day.
+-- Notices are kept for as long as they could be sent twice. Unpaid invoices are looked at for 100 days. A
+-- note can be published again at any time, and an unlisted sender can write again. The push service knows of
+-- a notice for a day.
 select cron.schedule('forget-notices', '49 17 * * *', $$
   delete from public.pushes where due_at < now() - interval '1 day';
   delete from public.notices

@@ -15,11 +15,12 @@ create table apple_sign_ins (
   user_id uuid primary key references auth.users on delete cascade,
   token text not null
 );
--- Without a policy only the server reaches it.
+-- Without a policy, only the server reaches this table.
 select private.protect('apple_sign_ins');
 
 /**
- * Whether the caller signs in with Apple, and we can't disconnect that: the app then says how they do it themselves.
+ * Whether the caller signs in with Apple, and we can't disconnect that: the app then says how they do it
+ * themselves.
  */
 create function apple_stays_connected() returns boolean
   language sql stable security definer set search_path = '' as $$
@@ -28,25 +29,28 @@ create function apple_stays_connected() returns boolean
     and not exists (select from public.apple_sign_ins where user_id = auth.uid())
 $$;
 
--- What a deleted business has left at other services. A deleted user without a business has only left their sign-in
--- with Apple. `clean-up-business` removes it, and then the row.
+-- What a deleted business has left at other services. A deleted user without a business has only left their
+-- sign-in with Apple. `clean-up-business` removes it, and then the row.
 create table deleted_businesses (
   id uuid primary key,
-  -- Of the linked accounts: {country, account_ref, consent_ref}
+  -- The linked bank accounts: [{country, account_ref, consent_ref}]
   banks json not null,
   -- Rows of `mailbox_senders`
   mailboxes json not null,
-  -- Its clients at the card processor, each with what they have saved for AutoPay
+  -- The ids of the business's clients at the card processor, which holds their saved cards
   card_customers json not null,
   card_account text,
-  -- Rows of `apple_sign_ins`, for all whose sign-ins were deleted with it
+  -- The rows of `apple_sign_ins` for all users who were deleted with the business
   apple_sign_ins json not null,
   deleted_at timestamptz not null default now(),
   tried_at timestamptz
 );
 select private.protect('deleted_businesses');
 
-/** Why the business can't be deleted now, in words that the app knows: money or mail is under way. Null if it can. */
+/**
+ * Returns a code that the app knows if the business can't be deleted now, such as while a payment is under
+ * way. Otherwise null.
+ */
 create function private.why_not_deletable(business uuid) returns text
   language sql stable set search_path = '' as $$
   select coalesce(
@@ -56,15 +60,17 @@ create function private.why_not_deletable(business uuid) returns text
         || '_in_progress'
       from public.card_payments where user_id = business and status in ('open', 'settling') limit 1),
     (select 'invoice delivery in progress' from public.invoices_to_collect where user_id = business limit 1),
-    -- The owner's app disconnects Australian banks itself, and no others. A business may have changed its country
-    -- since.
+    -- Only Australian banks are disconnected in the app. A business may have linked American ones before it
+    -- changed its country.
     (select 'bank_feeds_disconnect_first' from public.bank_feed_connections bank
       join public.profiles p on p.id = bank.user_id and p.country = 'AU'
       where bank.user_id = business and bank.status <> 'disconnected'
         and not exists (select from public.bank_holders where user_id = business and country = 'US') limit 1))
 $$;
 
-/** Throws if the business can't be deleted yet. If it can, no payment can begin until the transaction ends. */
+/**
+ * Throws if the business can't be deleted yet. If it can, no payment can begin until the transaction ends.
+ */
 create function private.hold_for_deletion(business uuid) returns void
   language plpgsql set search_path = '' as $$
 declare
@@ -81,16 +87,17 @@ begin
 end $$;
 
 /**
- * Deletes the caller's sign-in and profile. An owner's business is deleted too, with the sign-ins of its team: without
- * a business, they would count as new owners. Members who also belong to another business keep theirs. If the caller is
- * only a member, their hours and visits belong to the business and stay, under the name of the membership, which is
- * switched off.
+ * Deletes the caller's sign-in and profile. An owner's business is deleted too, with the sign-ins of its
+ * team: without a business, they would count as new owners. Members who also belong to another business keep
+ * theirs. If the caller is only a member, their hours and visits stay, as they belong to the business. The
+ * membership keeps the member's name, and is switched off.
  *
  * Called again, it succeeds: the first answer may have been lost.
  */
 create function delete_user_account(p_reason text, p_details text) returns void
   language plpgsql security definer set search_path = ''
-  -- A business of many years takes longer than the few seconds that members' requests get. REST honours this.
+  -- A business of many years takes longer than the few seconds that members' requests get. The REST service
+  -- honours this setting.
   set statement_timeout = '60s' as $$
 declare
   person uuid := auth.uid();
@@ -130,7 +137,7 @@ begin
     select 'former_texts', coalesce(mailbox, private.mailbox_of(person)) || month, used from public.sms_credits
     where user_id = person and month = private.sms_month(person);
 
-  -- The business's rows refer to each other, and all of them go.
+  -- The business's rows refer to each other, and all of them are deleted.
   set constraints all deferred;
   delete from auth.users where id = any (leaving);
   if not found then
@@ -156,7 +163,10 @@ create function claim_deleted_business() returns setof deleted_businesses
     returning *
 $$;
 
-/** Files of a deleted business, whose id is the first folder in each bucket. Only as many as can be removed at once. */
+/**
+ * Files of a deleted business, whose id is the first folder in each bucket. Only as many as can be removed at
+ * once.
+ */
 create function files_left_behind(p_business_id uuid) returns table (bucket_id text, name text)
   language sql stable security definer set search_path = '' as $$
   select bucket_id, name from storage.objects

@@ -1,14 +1,18 @@
--- Which region holds the account of an address. One project keeps the record for all: see `region-resolver`.
+-- Which region holds the account of an address. One region keeps this table for all regions: see
+-- `region-resolver`.
 
 create table sign_up_regions (
-  -- The record outlives the account, and names nobody.
+  -- A hash, as the record outlives the account and must name nobody
   email_hash text primary key,
   region text not null
 );
--- Without a policy only the server reaches it.
+-- Without a policy, only the server reaches this table.
 select private.protect('sign_up_regions');
 
-/** Whether an account here has this address. One that was never confirmed may still start in another region. */
+/**
+ * Whether an account here has this address. Accounts whose address was never confirmed don't count, as their
+ * owner may still start in another region.
+ */
 create function has_account(p_email text, p_by_any_provider boolean) returns boolean
   language sql stable security definer set search_path = '' as $$
   select exists (select from auth.users

@@ -82,7 +82,8 @@ test('a helper joins the open, unpaid visits of one run and leaves them again', 
     return rows.map(({ notes }) => notes).join(' ');
   }
 
-  // Unassigned work is the owner's, so the office's run leaves it alone. The owner may help there.
+  // Unassigned work is the owner's, so the office's run leaves it alone. The owner may help in the office's
+  // run.
   expect(await assign(day, office.id, owner.id)).toBe(1);
   expect(await helpedBy(owner.id, office.id)).toBe('offices');
 

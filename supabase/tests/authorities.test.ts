@@ -109,7 +109,7 @@ test.each([
     (await app.from('payment_authorities').select('is_paused').eq('id', id).single()).data?.is_paused;
   expect([await isPaused(card), await isPaused(other)]).toEqual([is_paused, false]);
 
-  // It may have been the same person after all.
+  // Staff can resume AutoPay, as it may have been the same person after all.
   await app.from('payment_authorities').update({ is_paused: false }).eq('id', card.id).throwOnError();
   expect(await isPaused(card)).toBe(false);
 });

@@ -15,7 +15,9 @@ beforeEach(async () => {
   await backend.regions.AU.db.query('delete from time_entries; delete from time_entry_auto_suppress');
 });
 
-/** From the first arrival to the last departure, or open since they are at a job again. */
+/**
+ * Merges visits from `arrived` to `departed`. `openSince` is the arrival at a job where the member still is.
+ */
 async function merge(arrived: string, departed: string | null, openSince?: string, more: object = {}) {
   const app = await backend.clientFor('crew');
   const args = { p_day: day, p_arrived: at(arrived), p_departed: departed && at(departed) };
@@ -72,7 +74,7 @@ test.each<[string, Partial<NewRow<'time_entries'>>, Parameters<typeof merge>, st
 test('a shift that the office deleted does not come back', async () => {
   const suppressed = { business_id: owner.id, user_id: crew.id, scheduled_date: day };
   const app = await backend.clientFor('office');
-  // The app sends it again when the answer got lost.
+  // The app sends the row again when the answer got lost.
   for (let i = 0; i < 2; i++) {
     await app
       .from('time_entry_auto_suppress')
@@ -82,7 +84,7 @@ test('a shift that the office deleted does not come back', async () => {
   expect(await merge('08:00', '09:00')).toMatchObject({ data: [], error: null });
   expect(await shift()).toBe('');
 
-  // One that a person adds after that still ends with the visits.
+  // A shift that somebody adds after that still ends with the visits.
   await backend.insert('time_entries', [{ ...suppressed, clock_in: at('07:30'), source: 'manual' }]);
   await merge('08:00', '12:00');
   expect(await shift()).toBe('07:30-12:00 auto');

@@ -84,7 +84,7 @@ test('later visits follow those that left a day off, until it is worked again', 
   const [[, next], [, rained]] = [await visits(moved), await visits(once)];
   const dayBefore = { scheduled_date: day(43), source_date: day(44) };
   await move({ ...dayOffRow(next!), ...dayBefore }, { id: rained!.id, ...dayBefore });
-  // It rained on that day.
+  // The visit moves one day further, because of rain.
   await move({ id: next!.id, scheduled_date: day(45) });
   for (const job of [moved, left, once]) {
     for (const visit of await visits(job)) await finish(visit);
@@ -108,7 +108,7 @@ test('a series goes on where its visits are after three weekdays were dropped', 
       day_off_move: true,
     }));
     await move(...rows);
-    // One that was deleted can't move any more.
+    // A deleted visit can't move any more.
     if (dropped === 2) await remove(client, (await visits(job)).at(-1)!);
   }
   await grow(client, job, undefined, 70);

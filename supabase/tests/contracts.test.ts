@@ -84,7 +84,7 @@ test("another business's client, or its document, is in no contract", async () =
   expect(await codeOf({ client_id: theirs.id })).toBe('23503');
   const upload = (document_path: string) => codeOf({ source: 'upload', document_path });
   expect(await upload(`${stranger.id}/contracts/a.pdf`)).toBe('23514');
-  // The storage's client asks for the address `THEIRS/contracts/a.pdf` then.
+  // For these paths, the storage client would read `THEIRS/contracts/a.pdf`.
   expect(await upload(`${owner.id}/contracts/../../${stranger.id}/contracts/a.pdf`)).toBe('23514');
   expect(await upload(`${owner.id}/contracts/..\\..\\${stranger.id}/contracts/a.pdf`)).toBe('23514');
 });

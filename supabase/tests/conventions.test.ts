@@ -5,7 +5,7 @@ import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob } from '../../tests/support/records.ts';
 
-// What all tables share, shown on clients.
+// Rules that hold for all tables, tested on `clients`.
 
 const backend = freshBackend();
 const stamp = '2026-01-05T06:07:08.123456+00:00';
@@ -116,7 +116,8 @@ test('who changed a row is who was signed in', async () => {
   expect(data).toMatchObject({ edited_by: crew.id, edit_reason: 'Hours corrected' });
 });
 
-// `where true` is enough. Here such a function would work, and only the hosted service refuses it.
+// The hosted service refuses an update or delete without `where`, which no other test would show. `where
+// true` is enough.
 test('no function that is called over REST changes a table without a condition', async () => {
   const { rows } = await backend.regions.AU.db.query(`
     select proname, prosrc from pg_proc

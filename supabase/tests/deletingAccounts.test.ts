@@ -172,7 +172,7 @@ test.each([
     await tx.query(beginning);
     const app = await backend.clientFor('owner');
     deletion = app.rpc('delete_user_account', { p_reason: 'other', p_details: '' }).then();
-    // It refuses at once, or waits for this transaction.
+    // The deletion is refused at once, or waits for this transaction.
     await Promise.race([deletion, untilOneWaits(db)]);
   });
   expect(await deletion).toMatchObject({ error: { message: refusal } });
@@ -180,7 +180,7 @@ test.each([
     await db.query(`delete from ${table}`);
 });
 
-// Their rows belong to no business, or only say that something was done once.
+// The rows of these tables belong to no business, or only say that something was done once.
 const OF_NO_BUSINESS: Table[] = [
   'app_updates',
   'deleted_businesses',
@@ -202,7 +202,7 @@ interface StoredRow {
   text: string;
 }
 
-/** The rows that name the business, and those that name such a row. */
+/** The rows that contain the business's id, or the id of another such row. */
 function rowsOf(business: string, all: StoredRow[]): StoredRow[] {
   const known = new Set([business]);
   const found: StoredRow[] = [];
@@ -221,7 +221,7 @@ function rowsOf(business: string, all: StoredRow[]): StoredRow[] {
 }
 
 test('nothing is left of a deleted business, and all of the one next door', async () => {
-  // Both in one database
+  // Both businesses are in one database.
   const setup = backend.regions.UK;
   const [gone, neighbour] = [
     await seedDemo({ ...setup, region: 'AU' }),
@@ -242,7 +242,7 @@ test('nothing is left of a deleted business, and all of the one next door', asyn
     }
     return rows;
   };
-  // What would bar the deletion
+  // Remove what would prevent the deletion.
   await db.query(`update card_payments set status = 'succeeded'; delete from invoices_to_collect;
     update seasonal_plans set billing_status = 'active'; update bank_feed_connections set status = 'disconnected'`);
 
@@ -260,7 +260,7 @@ test('nothing is left of a deleted business, and all of the one next door', asyn
   const after = await everything();
   expect(rowsOf(gone.business, after)).toEqual([]);
   expect(rowsOf(neighbour.business, after)).toEqual(rowsOf(neighbour.business, before));
-  expect(after.length).toBe(before.length - own.length + 2); // the answer, and what is to be cleaned up
+  expect(after.length).toBe(before.length - own.length + 2); // `deletion_answers` and `deleted_businesses`
 });
 
 test('who deletes their business and signs up again may send no more than before', async () => {
@@ -272,7 +272,7 @@ test('who deletes their business and signs up again may send no more than before
     [stranger.id],
   );
   await db.query('select private.spend_sms_credits($1, 190)', [stranger.id]);
-  // With another address, which can come back in turn
+  // The owner leaves with another address, and later comes back with the first one.
   await db.query(`update auth.users set email = 'second@mail.example' where id = $1`, [stranger.id]);
   const app = await backend.clientFor('stranger', 'UK');
   await app.rpc('delete_user_account', { p_reason: 'other', p_details: null }).throwOnError();

@@ -13,7 +13,7 @@ let app: Client;
 let clientId: string;
 let planId: string;
 
-/** Of six weekly visits one is done, one skipped, and one of those to come has an invoice. */
+/** A season of six weekly visits: one is done, one is skipped, and one of the others has an invoice. */
 beforeEach(async () => {
   const client = aClient();
   const invoice = anInvoice({ client_id: client.id });
@@ -80,7 +80,7 @@ test('a season that ends takes along its visits without money, for good', async 
   await update(app, left[2]!, { status: 'completed' });
   expect(await visits()).toHaveLength(3);
 
-  // Whoever reopens finished work by mistake can finish it again.
+  // Finished work that was reopened by mistake can be finished again.
   const { id: p_job_id, user_id: p_user_id } = left[0]!;
   await update(app, left[0]!, { status: 'pending', payment_status: 'unpaid' });
   const again = { p_job_id, p_user_id, p_completed_at: new Date().toISOString() };
@@ -190,7 +190,7 @@ test('work that could be invoiced after the season isn’t owed once its client 
     [invoice.id, planId, [second!.id]],
   );
   expect(rows).toEqual([{ status: 'void', done: 2, billable: 0 }]);
-  // The owner finds there what to refund.
+  // The invoices screen still lists the paid visit, which the owner has to refund.
   const { data: page } = await app.rpc('get_invoice_history_page', { p_status: 'paid' }).throwOnError();
   expect(page).toMatchObject({ rows: [{ id: third!.id }] });
 });

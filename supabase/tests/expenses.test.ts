@@ -62,7 +62,7 @@ test('a store is filed as members last filed it', async () => {
   const { data: second } = await buy(' greenline   MOWERS ', 'equipment');
   expect(await rules('greenline mowers')).toEqual([{ category: 'equipment', times_confirmed: 2 }]);
 
-  // A phone whose save got no answer sends the same once more.
+  // A phone that got no answer sends the same change again.
   const same = { category: 'equipment', category_source: 'user', amount: 12 };
   await member.from('expenses').update(same).eq('id', second.id).throwOnError();
   await buy('Greenline Mowers', null);

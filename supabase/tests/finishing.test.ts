@@ -72,7 +72,7 @@ test('two phones complete the same series at once, in any order: each goes on by
 describe('a crew member completes a job as they last saw it', () => {
   const [cora, omar] = [people.crew.id, people.office.id];
 
-  /** What comes of it once the office has changed the job in these steps. */
+  /** Lets the office change the job in these steps. Then crew complete it as they saw it before. */
   async function finish(job: Job, ...steps: Partial<Job>[]) {
     const [office, crew] = [await backend.clientFor('office'), await backend.clientFor('crew')];
     for (const step of steps) await update(office, job, step);

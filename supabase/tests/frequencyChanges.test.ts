@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { runJobs, sendRequests, tellSecrets } from '../../local/scheduler.ts';
+import { runJobs, sendRequests, storeSecrets } from '../../local/scheduler.ts';
 import type { FrequencyChange, FrequencyChangeBook } from '../../src/bulk/frequency/types.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people, type PersonName } from '../../tests/support/people.ts';
@@ -23,7 +23,10 @@ const steer = (verb: string, id: string, args = {}) =>
 const now = (visit: Job) => visitsOf(backend.regions.AU.db, visit.client_id);
 const days = async (visit: Job) => (await now(visit)).map((each) => offsetOf(each.scheduled_date!));
 
-/** A fortnightly series that was done three days ago. Answers its open visits, of days 11, 25, 39 and 53. */
+/**
+ * Books a fortnightly series that was last done three days ago. Returns its open visits, on days 11, 25, 39
+ * and 53.
+ */
 async function book(fields: Partial<Job> = {}) {
   const client = aClient();
   const done = { status: 'completed', scheduled_date: day(-3) } as const;
@@ -335,7 +338,7 @@ test('the minute job carries a change to its end and tells the crew once', async
   await sql(`update profiles set push_token = 'ExponentPushToken[cora]' where id = $1`, people.crew.id);
   for (let count = 0; count < 12; count++) await book({ assigned_to: people.crew.id });
   const id = await start(await request());
-  await tellSecrets(region);
+  await storeSecrets(region);
   await runJobs(region, new Date());
   await runJobs(region, new Date());
   const ended = { status: 'finished', changed: 12, crew_notice: { [people.crew.id]: 'sent' } };

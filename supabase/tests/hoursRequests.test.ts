@@ -193,7 +193,7 @@ test.each<[Kind, number]>([
       : [{ target_kind: kind, target_id: line.target_id, start_at, end_at, break_minutes: 15 }],
   );
 
-  // The break is for these times alone, and another request replaces it.
+  // The break only counts for these times, and another request replaces it.
   if (kind === 'shift') return;
   const again = { ...correctionOf(await lineOf(kind)), p_break_minutes: 5 };
   await submit(again);
@@ -223,7 +223,7 @@ test('a shift that was missing is added, and its request belongs to it from then
   await decide(correction.p_request_id);
   const { target_id } = await lineOf('shift');
   expect(await requestsOf('crew')).toMatchObject([{ status: 'approved', target_id }]);
-  // The phone missed the first answer, and tells the request by the line that it knows.
+  // The phone missed the first answer, and recognises its request by the old `target_id`.
   expect(await submit(correction)).toMatchObject({ status: 'approved', target_id: null });
 });
 
@@ -455,7 +455,7 @@ test.each<[string, { scheduled_date?: string; clock_in?: string }, string]>([
   expect(await lineOf('shift')).toMatchObject({ end_at: correction.p_end_at });
 });
 
-// The owner's phone couldn't read the whole list.
+// With one such record in the list, the owner's phone couldn't read any of it.
 test.each<[string, Json]>([
   ['a number', 5],
   ['a list', []],

@@ -120,14 +120,14 @@ test('onboarding makes a business once: sent again, it can change nothing', asyn
   expect(data).toEqual({
     business_name: 'Cora Hedges',
     country: 'GB',
-    // The law there forbids to ask consumers for it.
+    // In Britain, the law forbids charging consumers the card fee.
     default_pass_fees: false,
     onboarding_complete: true,
     business_members: [{ role: 'admin', display_name: 'Cora Hedges' }],
-    // As the settings show them before any change
+    // The hours that the settings show by default
     user_schedules: Array(7).fill({ max_minutes: 420 }),
   });
-  // They stay a member of the other business; their own comes first.
+  // The caller is still a member of the other business, but their own comes first.
   expect((await client.rpc('get_business_id')).data).toBe(crew.id);
 
   const nobody = await backend.clientFor('nobody', 'UK');

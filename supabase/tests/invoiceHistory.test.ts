@@ -84,7 +84,7 @@ beforeAll(async () => {
     visit(2, 'Cut off', { invoice_id: cutOff.id }),
     visit(1, 'To come', { status: 'pending', invoice_id: ahead.id, payment_status: 'invoiced' }),
     visit(1, 'Not done', { status: 'pending', invoice_id: saved.id }),
-    // Charging an invoice that has no job leaves such a one behind.
+    // Charging an invoice without a job leaves an archived job like this one.
     visit(1, 'Archived', { archived: true, invoice_id: alone.id, payment_status: 'failed' }),
   ]);
 });
@@ -164,7 +164,7 @@ test('the totals are those of the search and the period', async () => {
 });
 
 test('the office reads what the owner reads, another business only its own, and crew nothing', async () => {
-  // The app hides the sums from them; the invoices that they add up are theirs to work with.
+  // The app hides the sums from these members, but they work with the invoices themselves.
   await backend.regions.AU.db.query(
     `update business_members set can_see_finances = false where role = 'office'`,
   );

@@ -44,7 +44,7 @@ test('staff give a visit its invoice, which a second one finds there', async () 
     answers.push((await owner.rpc('add_visit_invoice', { p_job_id: job.id, p_invoice })).error?.message);
   expect(answers).toEqual([undefined, 'visit_billed_elsewhere']);
   const { data } = await owner.from('jobs').select('invoice_id, payment_status').eq('id', job.id).single();
-  // It was marked as owed without one.
+  // Before, the visit was marked as owed without an invoice.
   expect(data).toEqual({ invoice_id: id, payment_status: 'unpaid' });
 });
 

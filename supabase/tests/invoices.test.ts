@@ -137,7 +137,7 @@ test('visits are paid and reopened with their invoice, but for those with a stor
   await app.from('invoices').update(reopened).eq('id', invoice.id).throwOnError();
   expect(await states()).toEqual(['invoiced', 'invoiced', 'refunded', 'invoiced']);
 
-  // As when a transfer is undone that was taken for one whose card had been declined.
+  // After a declined card, a bank transfer was matched to the invoice by mistake. This match is undone.
   await db.query(`update invoices set status = 'paid', paid_at = $2 where id = $1`, [invoice.id, moment]);
   await db.query(`update invoices set status = 'failed', paid_at = null where id = $1`, [invoice.id]);
   expect(await states()).toEqual(['failed', 'failed', 'refunded', 'invoiced']);

@@ -21,7 +21,7 @@ test('each column of a visit, also one that is added, belongs to its series or i
     id: randomUUID(),
     user_id: people.owner.id,
     client_id: client.id,
-    // Later visits are booked at its address.
+    // Later visits get this address.
     address_text: 'some',
     lat: 1.5,
     lng: 1.5,
@@ -48,7 +48,7 @@ test('each column of a visit, also one that is added, belongs to its series or i
     frequency: 'Weekly',
     end_on_date: day(100),
     seasonal_plan_id: null,
-    // Price, length and extras would come from it.
+    // With a template, price, length and extras would come from there.
     recurring_items: null,
   };
   await backend.insert('jobs', [{ ...series, visit_number: 1, scheduled_date: day(0) } as never]);

@@ -116,7 +116,7 @@ test.each([
   expect(error?.message ?? 'ok').toBe(answer);
 });
 
-/** By the type of a column, a value that no job here has. */
+/** For each type of column, a value that no job in this test has. */
 const OTHER_VALUES: Record<string, unknown> = {
   bool: true,
   date: '2031-02-03',
@@ -143,7 +143,7 @@ test('of all columns of a job, crew change only those that tell of their work', 
     expect(value, `OTHER_VALUES needs a value of the type ${type}`).toBeDefined();
     const change = { [name]: value } as Partial<Job>;
     const { data, error } = await app.from('jobs').update(change).eq('id', job.id).select().single();
-    // A refusal for another reason would let a better chosen value through.
+    // If the change is refused for another reason, crew may still be able to write another value.
     if (error) expect(`${name}: ${error.message}`).toBe(`${name}: ${crewOnly}`);
     else if (data[name] === value) changed.push(name);
     else expect(data[name], name).toEqual(job[name]);
@@ -196,7 +196,7 @@ test.each([
   const book = () => app.from('jobs').insert(aJob({ origin_quote_id: again.id }));
   const answers = [await book(), await book()];
   expect(answers.map(({ error }) => error?.message ?? 'ok')).toEqual(expected);
-  // Taken up again, it is no second booking of the quote.
+  // If the skipped visit is opened again, the quote isn't booked twice.
   await app.from('jobs').update({ status: 'pending' }).eq('id', skipped.id).throwOnError();
   const { data } = await app.from('jobs').select().eq('origin_quote_id', again.id).throwOnError();
   expect(data).toHaveLength(1);

@@ -26,7 +26,8 @@ test('what names a record without a link is known', async () => {
       and attname ~ '(client|property|job|invoice|quote|plan|contract|expense|vehicle|connection)_id$'
       and not exists (select from pg_constraint where contype = 'f' and conrelid = attrelid and attnum = any (conkey))
     order by 1`);
-  // These may outlive the visit, or come before it from a phone. Whatever follows them must name the business.
+  // These rows may outlive their visit, or arrive from a phone before it. A query that follows them must also
+  // compare the business.
   expect(columns).toEqual([
     'frequency_change_items.head_job_id',
     'frequency_change_items.root_job_id',

@@ -52,7 +52,7 @@ test('owner and office keep the log; crew read what they drove, and everybody th
     changeRates: '',
   });
 
-  // The last two have left, or never were there.
+  // The last two drivers aren't members: one has left, and one never was a member.
   await query('truncate mileage_trips');
   const drivers = [crew, people.switchedOff, stranger];
   await backend.insert(
@@ -112,7 +112,7 @@ test('a trip keeps who drove it, who confirmed it and what it said before each e
   const untouched = { driver_name: rows[0].display_name, ever_confirmed_at: null, edit_history: null };
   expect(rows[0].display_name).toBeTruthy();
 
-  // As a rebuild of the day does.
+  // A phone changes a trip like this when it builds the day's trips again. That is no edit.
   expect(await change({ miles_counted: 11, purpose: 'Hedges' })).toMatchObject(untouched);
   const confirmed_at = '2025-01-07T08:00:00+00:00';
   const record = { confirmed_by: office.id, ever_confirmed_at: confirmed_at, edit_history: null };
@@ -122,7 +122,7 @@ test('a trip keeps who drove it, who confirmed it and what it said before each e
   const entry = { by: office.id, at: expect.any(String), was: { miles_counted: 11, method: 'lookup' } };
   const edited = { confirmed_by: null, ever_confirmed_at: confirmed_at, edit_history: [entry] };
   expect(await change(edit)).toMatchObject(edited);
-  // Its answer was lost, and the phone sends it again.
+  // The answer was lost, and the phone sends the edit again.
   expect(await change(edit)).toMatchObject(edited);
   expect(await change({ stale: true, kept_at: confirmed_at, edit_history: null })).toMatchObject(edited);
   expect((await change({ purpose: 'Mowing' })).edit_history).toEqual([

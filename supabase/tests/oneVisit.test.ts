@@ -131,7 +131,7 @@ async function withNoteAt(place: number) {
   return { app, first, visits, moveAll };
 }
 
-/** Day, note and number of photos of the client's visits that have any. */
+/** Day, note and number of photos, for the client's visits that have a note or photos. */
 async function notedVisits({ client_id }: Job) {
   const { rows } = await backend.regions.AU.db.query(
     `select scheduled_date::text as date, notes, count(p.id)::integer as photos

@@ -102,7 +102,7 @@ test('members keep files for their business; who is not its owner removes only w
   const jpeg = { contentType: 'image/jpeg', upsert: true };
   // A phone sends its picture again when the answer to the first try got lost.
   expect((await byCrew!.upload(shown, picture, jpeg)).error).toBeNull();
-  // Moved away, it would be shown by no photo, and could be removed.
+  // If the office could move the file, no photo would show it any more, and the office could remove it.
   expect((await byOffice!.upload(shown, picture, jpeg)).error?.message).toMatch('row-level security');
   expect((await byOffice!.move(shown, `${owner.id}/4.jpg`)).error).not.toBeNull();
   expect((await byOwner!.upload(shown, picture, jpeg)).error).toBeNull();

@@ -19,7 +19,7 @@ beforeEach(async () => {
   await backend.insert('clients', [client]);
 });
 
-/** Two visits of 60, unless told otherwise. */
+/** By default, two visits at 60 each. */
 async function paidAhead(fields: Partial<NewRow<'prepaid_balances'>> = {}): Promise<string> {
   const id = randomUUID();
   const balance = { service_type: 'Lawn mowing', price_per_visit_cents: 6000, total_visits: 2, ...fields };
@@ -33,7 +33,7 @@ async function doneJob(fields: Partial<Job> = {}): Promise<Job> {
   return job;
 }
 
-// What the phone says of client, price and service always fits the balance: only the job's row may count.
+// What the phone sends always fits the balance. Only the stored job may decide.
 const told = (job: Job, p_user_id = business) => ({
   p_user_id,
   p_client_id: client.id,

@@ -124,7 +124,7 @@ const CHANGES = {
   remove: 'remove_job_time_visit',
 } as const;
 
-/** Answers the refusal, or null. */
+/** Returns why the change is refused, or null. */
 async function change(who: PersonName, how: keyof typeof CHANGES, visitId: string, more: object = {}) {
   const times = { p_request_id: randomUUID(), p_arrived_at: minutesAgo(80), p_departed_at: minutesAgo(40) };
   const args = {

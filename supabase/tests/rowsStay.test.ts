@@ -8,7 +8,7 @@ import { seedDemo } from './seeds.ts';
 
 const backend = freshBackend();
 
-// From the catalog, so a new table is tested without being listed here.
+// The tables come from the database's catalog, so a new one is tested without being listed here.
 test('nobody who works for two businesses moves a row from one to the other, or gives it another id', async () => {
   const { db } = backend.regions.AU;
   const { business } = await seedDemo(backend.regions.AU);
@@ -25,7 +25,7 @@ test('nobody who works for two businesses moves a row from one to the other, or 
   for (const { name, column } of owned) {
     const [table, key] = [escapeIdentifier(name), escapeIdentifier(column)];
     const count = await asCaller(db, { role: 'authenticated', sub: business }, async (tx) => {
-      // What refers to the row could be moved afterwards.
+      // Check links only at the end, as a member could move the rows that refer to this one afterwards.
       await tx.query('set constraints all deferred');
       const move = await tx
         .query(

@@ -108,7 +108,7 @@ test('its visits keep their place between the same clients, who are renumbered o
   const on = (scheduled_date: string, ...places: number[]) =>
     places.map((sort_order, i) => aJob({ client_id: clients[i]!.id, scheduled_date, sort_order }));
   await backend.insert('jobs', [
-    // The last is first on this day alone.
+    // Only on this day does the last client come first.
     ...on('2098-03-10', 2, 3, 1),
     ...on('2098-03-17', 4, 7, 9),
     ...on('2098-03-24', 1, 7, 9),
@@ -135,7 +135,7 @@ test('owner and office book seasons, and nobody reads what was answered', async 
   const requestId = randomUUID();
   await bookSeason(app, season(), requestId);
   expect(await whoCan(db, 'select from request_answers')).toBe('');
-  // Under their own business, neither the request's id nor the client tells a stranger anything.
+  // A stranger who sends the same request id and client for their own business learns nothing.
   const theirs = season({ p_user_id: people.stranger.id });
   expect(await bookSeason(await backend.clientFor('stranger'), theirs, requestId)).toEqual(
     refusal('client_not_found'),

@@ -59,7 +59,7 @@ test('a visit counts once, whoever says that it is done, and no more when it is 
   const [stored] = await visitsOf(backend.regions.AU.db, first.client_id);
   expect(stored).toMatchObject({ status: 'completed', payment_status: 'prepaid', completed_at: FINISHED });
 
-  // Finished in another way, it is not counted yet.
+  // A visit that was finished in another way isn't counted yet.
   await update(owner, second, { status: 'completed' });
   expect(await Promise.all([complete(owner, second), complete(crew, second)])).toEqual([done(2), done(2)]);
 

@@ -7,7 +7,7 @@ import { insertRows, type NewRow, type Table } from '../../local/rows.ts';
 /** Rows of the demo business that a seed can name. */
 export interface DemoIds {
   business: string;
-  /** Not the owner. Name them wherever a row is a member's own. */
+  /** A member who isn't the owner. Use this id for rows that belong to a member. */
   member: string;
   client: string;
   job: string;
@@ -28,7 +28,7 @@ const seedsFor = ({ business, member, client, job, invoice }: DemoIds): { [T in 
   const hoursRequestId = randomUUID();
   const vehicleId = randomUUID();
   const threadId = randomUUID();
-  // Unique in its table
+  // For columns whose values must be unique
   const ref = `ref_${business}`;
   return {
     accountant_links: { user_id: business, accountant_email: 'ada@books.example' },

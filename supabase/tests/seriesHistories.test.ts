@@ -73,7 +73,7 @@ test('whatever happens to its visits, a series stays one chain that goes on unti
   await fc.assert(property, { numRuns: 30, seed: 20250106 });
 });
 
-/** The visit before each, also of those that were deleted. */
+/** For each visit, the id of the visit before it. Deleted visits are included. */
 async function sourcesOf(db: Pool, clientId: string): Promise<Map<string, string | null>> {
   const { rows } = await db.query<Job>('select id, recurrence_source_id from jobs where client_id = $1', [
     clientId,
@@ -81,7 +81,7 @@ async function sourcesOf(db: Pool, clientId: string): Promise<Map<string, string
   return new Map(rows.map((visit) => [visit.id, visit.recurrence_source_id]));
 }
 
-/** New visits continue the rhythm after all visits that were there. */
+/** New visits are only due after all those that were there, so no deleted visit comes back. */
 function expectNothingBack(before: Job[], after: Job[]) {
   const known = new Set(before.map((visit) => visit.id));
   const last = before

@@ -134,7 +134,7 @@ test.each([
   ]);
   const owner = await backend.clientFor('owner');
   const visits = () => visitsOf(backend.regions.AU.db, client.id);
-  // The others are booked after this one, which alone costs that much.
+  // Later visits, which are booked after this one, must not cost 99 too.
   await update(owner, (await visits())[1]!, { price: 99 });
   const change = { p_service_name: 'Mowing', p_old_price: 50, p_new_price: 55 };
   await owner.rpc('change_service_price', change).throwOnError();
@@ -206,7 +206,7 @@ test.each([
   async (_case, price_per_visit_cents, price) => {
     const client = aClient();
     const balance = { user_id, client_id: client.id, service_type: 'Mowing', total_visits: 10 };
-    // As crew have typed it
+    // Written as crew may type it
     const series = { client_id: client.id, service_type: 'mowing ', price: 50, frequency: 'Quarterly' };
     await backend.insert('clients', [client]);
     await backend.insert('prepaid_balances', [{ ...balance, price_per_visit_cents }]);

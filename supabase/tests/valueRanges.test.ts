@@ -25,8 +25,10 @@ test.each<[string, Partial<Row<'profiles'>>]>([
 });
 
 /**
- * `json` takes these numbers. `jsonb` refuses the first, so that the server could not update the row any more, and writes
- * out the others with all their zeros. A change with a version of its own passes `private.set_version`, which would notice.
+ * `json` accepts these numbers. `jsonb` refuses the first, so the server couldn't update the row any more. It
+ * writes the others out with all their zeros.
+ *
+ * The test sends an `updated_at` of its own. Otherwise, `private.set_version` would refuse the numbers first.
  */
 test.each([
   ['jobs', 'extra_items', '1e999999', '22003'],
@@ -86,7 +88,7 @@ test('a migration that a long read keeps waiting gives up before others have wai
   });
 });
 
-/** A series for each of these businesses that is due to grow this night. */
+/** Books a series for each of these businesses. New visits are due to be added to it this night. */
 async function dueSeries(...businesses: string[]) {
   const { db } = backend.regions.AU;
   const clients = businesses.map((user_id) => aClient({ user_id }));
@@ -97,7 +99,7 @@ async function dueSeries(...businesses: string[]) {
       aJob({ client_id: id, user_id, scheduled_date: day(-1), recurrence_anchor_date: day(-1) }),
     ),
   );
-  // With its frequency, the insert would book the next visits.
+  // An insert with the frequency would already book the next visits.
   await db.query(`update jobs set frequency = 'Weekly' where client_id = any ($1)`, [
     clients.map(({ id }) => id),
   ]);
@@ -135,7 +137,7 @@ test('where the hosted service ends a night of growing, the next run goes on wit
 
 test('a visit on such a day, stored all the same, holds up its own series alone', async () => {
   const { db } = backend.regions.AU;
-  // The broken one comes first, and then another series of its business.
+  // The broken series comes first, and then another series of the same business.
   const [first, second] = [owner.id, stranger.id].sort() as [string, string];
   const { clients, grown } = await dueSeries(first, first, second);
   const broken = `update jobs set recurrence_anchor_date = '-infinity', visit_number = 9 where client_id = '${clients[0]!.id}'`;

@@ -43,7 +43,7 @@ const stateOf = async ({ id }: Row<'jobs'>) =>
 test('visited jobs are completed with the times of their visits, once', async () => {
   const client = aClient({ lat: -33.8, lng: 151.2 });
   await backend.insert('clients', [client]);
-  // The second one lies where its client lives.
+  // The second job has no place of its own, so its client's address counts.
   const jobs = [jobAt(0), jobAt(0, { client_id: client.id, lat: null, lng: null })];
   await backend.insert('jobs', jobs);
   expect(await complete('crew', jobs)).toBeNull();

@@ -4,14 +4,14 @@ import type { Row } from '../../local/rows.ts';
 import type { Client, TestBackend } from '../../tests/support/backend.ts';
 import { aClient, aJob } from '../../tests/support/records.ts';
 
-// What the app does to visits, for tests of what the database makes of it.
+// The app's calls for visits, to test how the database handles them.
 
 export type Job = Row<'jobs'>;
 
-// Not kept: test files share this module for minutes, in which the day can end.
+// Read the date each time: test files share this module for minutes, and the day can end meanwhile.
 const today = () => Temporal.Now.plainDateISO('Australia/Brisbane');
 
-/** The day that is so many days from today, where the business is. */
+/** The date `offset` days from today, in the business's time zone. */
 export const day = (offset: number) => today().add({ days: offset }).toString();
 export const offsetOf = (date: string) => today().until(date).days;
 
@@ -25,13 +25,13 @@ export async function visitsOf(db: Pool, clientId: string | null): Promise<Job[]
   return rows.map((row) => row.visit);
 }
 
-/** A visit of a series that has come due while the next one isn't booked yet, for a client of its own. */
+/** Books a visit of a series for a new client. It is due today, and the next visit isn't booked yet. */
 export async function lastBooked(backend: TestBackend, fields: Partial<Job> = {}): Promise<Job> {
   const { db } = backend.regions.AU;
   const client = aClient();
   const visit = aJob({ client_id: client.id, frequency: '6 Weekly', scheduled_date: day(0), ...fields });
   await backend.insert('clients', [client]);
-  // With its frequency, the insert would book the next visits.
+  // An insert with the frequency would already book the next visits.
   await backend.insert('jobs', [{ ...visit, frequency: null }]);
   await db.query('update jobs set frequency = $2 where id = $1', [visit.id, visit.frequency]);
   return (await visitsOf(db, client.id))[0]!;
@@ -57,8 +57,8 @@ export async function grow(
 }
 
 /**
- * Builds a series anew from a visit: with the day to which the visit has moved, or for another change
- * without one. `changed` names what has changed for all besides the day.
+ * Applies a visit's change to the later visits of its series. `newDate` is the day to which the visit has
+ * moved, if it has. `changed` names the other columns that change for all.
  */
 export async function rebuild(
   app: Client,

@@ -23,7 +23,7 @@ beforeEach(async () => {
   invoice = anInvoice({ client_id: client.id, items: [{ description: 'Mowing', price: 60 }] });
 });
 
-/** Stores the invoice and its visit, or several. */
+/** Stores the invoice with one visit, or with all of `visits`. */
 async function billed(fields: Partial<Row<'invoices'>> = {}, ...visits: Partial<Job>[]): Promise<Job[]> {
   Object.assign(invoice, fields);
   await backend.insert('invoices', [invoice]);
@@ -35,7 +35,7 @@ async function billed(fields: Partial<Row<'invoices'>> = {}, ...visits: Partial<
   return jobs;
 }
 
-/** More work on that invoice, which its visit has taken over. */
+/** A second visit, whose work can be billed on the same invoice. */
 const added = { invoice_id: null, payment_status: 'unpaid', service_type: 'Edging', price: 25 } as const;
 const withLinesOf = (...jobs: Job[]) =>
   owner
@@ -96,7 +96,7 @@ test.each<[string, Partial<Row<'invoices'>>, string, string]>([
   const { data } = await skip(visit);
   expect(await statusOf()).toBe(skipped);
   expect(data.invoice_id).toBe(skipped === 'void' ? null : invoice.id);
-  // The phone that skipped it holds the version that it stays at.
+  // The visit doesn't change after this answer, so the phone has its latest version.
   const { data: stored } = await owner.from('jobs').select().eq('id', visit.id).single();
   expect(stored).toEqual(data);
 

@@ -7,7 +7,7 @@ import type { RegionSetup } from '../../local/region.ts';
 export const DAY = '2030-01-01';
 export const NEXT_WEEK = '2030-01-08';
 
-/** A row as it was for a while, and who made it so: a member, or null for somebody on another device. */
+/** A row after a change by `member`. Null stands for somebody on another device. */
 export interface Version {
   number: number;
   member: string | null;
@@ -25,7 +25,8 @@ export const keepVersions = (db: Pool) =>
     end $$;
     create trigger keep_version after insert or update on jobs for each row execute function keep_version();
     create trigger keep_version after insert or update on clients for each row execute function keep_version();
-    -- The day of the phones. A visit that was taken from its worker long before its day can't be done.
+    -- The day of the phones. By the real clock, each visit would have been taken from its worker long before its day,
+    -- and its "done" would be refused.
     alter table former_jobs alter created_at set default '${DAY}';
   `);
 

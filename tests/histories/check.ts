@@ -3,7 +3,9 @@ import { NEXT_WEEK, type Version } from './business';
 
 export interface Visit {
   id: string;
-  /** The phone has booked it as the next one after this visit. The server may have done so too. */
+  /**
+   * If the phone has booked this visit as the next of its series: the visit before. The server may have booked it, too.
+   */
   follows?: string;
 }
 
@@ -16,13 +18,12 @@ export interface Deed {
   fields: Record<string, unknown>;
   /** The `updated_at` of the visit that the member saw. */
   version?: string | null;
-  /** On which the member saw it, and for whom. */
+  /** The visit's day and worker, as the member saw them. */
   day?: string | null;
   lead?: string | null;
   isTimerStep?: boolean;
-  /** It was made with a network. */
   isSentAtOnce?: boolean;
-  /** The app has said so. */
+  /** The app has told the member that it is saved. */
   isSaved: boolean;
   /** How many errors the app had shown until then. */
   toldBefore: number;
@@ -35,7 +36,7 @@ interface Ending {
   entries: { id: string; user_id: string; clock_in: Date; clock_out: Date | null }[];
   waiting: QueuedAction[];
   toldAtLast: number;
-  /** The days of visits that their series were asked to follow. */
+  /** The new days of visits that their series were to follow. */
   movedTo: string[];
 }
 
@@ -49,13 +50,13 @@ function inShort({ number, member, row }: Version): string {
   return `${number} by ${member ?? 'others'} at ${updated_at as string}: ${JSON.stringify(fields)}`;
 }
 
-/** What a step of the timer depends on, whenever it was changed. */
+/** Whether something has changed that a step of the timer depends on. */
 const hasOtherTimer = (next: Version, last: Version) =>
   ['status', 'archived', 'started_at', 'completed_at', 'scheduled_date', 'assigned_to'].some(
     (column) => next.row[column] !== last.row[column],
   );
 
-/** Raises what went wrong. */
+/** Throws if a deed was lost, came twice or has undone another one. */
 export function check({ deeds, shifts, versions, entries, waiting, toldAtLast, movedTo }: Ending): void {
   if (waiting.length) throw new Error(`Never sent: ${JSON.stringify(waiting)}`);
   for (const subject of new Set(deeds.map((deed) => deed.subject))) {
@@ -72,7 +73,7 @@ export function check({ deeds, shifts, versions, entries, waiting, toldAtLast, m
     const isMovedOn = deeds
       .slice(place + 1)
       .some((later) => later.subject === subject && later.name === name);
-    // The series follows what the phone has kept, and then goes straight to the last day.
+    // A series follows only moves that the app has saved, and only to the last day.
     if (isSentAtOnce && (!isSaved || isMovedOn)) continue;
     const day = fields.scheduled_date as string;
     const moved = versions.find(({ row }) => row.scheduled_date === day);
@@ -95,8 +96,8 @@ export function check({ deeds, shifts, versions, entries, waiting, toldAtLast, m
 }
 
 /**
- * Work that was done still counts after any other change, on its day and for who had it. But not if the visit was taken
- * from them long before its day.
+ * Whether a "done" may be refused: the visit was closed, somebody else has started it, or it was given away long before
+ * its day.
  */
 const refusesWork = ({ row }: Version, before: Version | undefined): boolean =>
   row.status !== 'pending' ||
@@ -126,12 +127,12 @@ function checkDeeds(deeds: Deed[], versions: Version[], toldAtLast: number): voi
           .slice(place + 1)
           .some((later) => later.member === member && column in later.fields);
         if (!deed.isSaved || isReplaced) continue;
-        // It was for a day to which the visit did not move after all, or the server had booked it for somebody else.
+        // The app drops a timer step if the visit never had the day and the worker that the member saw.
         const isForDeed = ({ row }: Version) =>
           row.scheduled_date === deed.day && row.assigned_to === deed.lead;
         if (isTimerStep && !versions.some(isForDeed)) continue;
         if (!others.length) fail(`"${deed.name}" was lost`);
-        // Whoever has completed it has done what the tap wanted.
+        // If somebody else has completed the visit, nothing is lost.
         if (deed.name === 'done' && others.some(({ row }) => row.status === 'completed')) continue;
         const since = versions.filter(({ number }) => number > known);
         if (deed.name === 'done' && !since.some((version) => refusesWork(version, seen))) {
@@ -143,12 +144,12 @@ function checkDeeds(deeds: Deed[], versions: Version[], toldAtLast: number): voi
       // Others may have deleted it too.
       if (column === 'archived') continue;
       if (first.member !== member) fail(`"${deed.name}" was taken for somebody else's`);
-      // Of a client the last change wins, whatever others did.
+      // For a client, the last change always wins.
       if (!deed.version) continue;
       if (deed.name === 'done') {
         const { scheduled_date, assigned_to } = first.row;
         const days = [deed.day, seen?.row.scheduled_date];
-        // Others may have done it first, and moved it since.
+        // Others may have completed the visit first, and moved it since.
         const wasDone = versions.findLast(({ number }) => number < first.number)?.row.status === 'completed';
         if (!wasDone && !days.includes(scheduled_date as string)) fail('"done" counts on another day');
         if (seen && assigned_to !== seen.row.assigned_to) fail('"done" counts for somebody else');
@@ -156,14 +157,14 @@ function checkDeeds(deeds: Deed[], versions: Version[], toldAtLast: number): voi
 
       const before = versions.findLast(({ number }) => number < first.number);
       const writer = versions.find(({ row }) => isSame(column, row[column], before?.row[column]));
-      // What is sent at once wins over what others did before, unless it is a move. So do the times of work that was done.
+      // Changes that are sent at once win over earlier ones by others, except moves. So do the times of finished work.
       const mayWin =
         (deed.isSentAtOnce && column !== 'scheduled_date') ||
         (column.endsWith('_at') && first.row.status === 'completed');
       if (!mayWin && writer && writer !== versions[0] && writer.member !== member && writer.number > known) {
         fail(`"${deed.name}" has undone what somebody else had changed`);
       }
-      // A Done brings the visit back to its day.
+      // Leaves out completed versions, as a "done" brings the visit back to its day.
       const open = versions.filter(({ row }) => row.status === 'pending');
       const gone = open.find((version) => version.number > first.number && !holds(version));
       if (gone && open.some((version) => version.number > gone.number && holds(version))) {

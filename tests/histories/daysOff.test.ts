@@ -1,8 +1,7 @@
 // Plays at random how an owner changes working days and frequencies, against the real database.
 //
-//   HISTORIES=1000 SEED=7   plays that many, and others than usual
-//
-// before `npm test -- tests/histories/daysOff`.
+// For more and other histories:
+//   HISTORIES=1000 SEED=7 npm test -- tests/histories/daysOff
 
 import 'fake-indexeddb/auto';
 import * as fc from 'fast-check';
@@ -44,7 +43,7 @@ const frequency = fc.constantFrom(...TARGETS_PRIMARY, ...TARGETS_MORE);
 const becomes = fc.constantFrom('completed', 'skipped', 'deleted', 'moved', 'invoiced');
 const histories = fc.record({
   fullDays: fc.array(fc.nat({ max: 70 }), { maxLength: 20, size: 'max' }),
-  /** Whether new visits step off full days. */
+  /** Whether new visits avoid full days. */
   areClustered: fc.boolean(),
   series: fc.array(fc.record({ frequency, first: weekday }), { minLength: 1, maxLength: 3 }),
   steps: fc.array(
@@ -63,7 +62,9 @@ type History = typeof histories extends fc.Arbitrary<infer One> ? One : never;
 
 interface Series {
   clientId: string;
-  /** The visits that somebody put or left on their day, and the weekdays that the series got from them. */
+  /**
+   * Visits that the owner has moved, or left on a day off. `weekdays` are the days off on which their series may be.
+   */
   placed: Set<string>;
   weekdays: Set<number>;
   /** The days of visits that were skipped or deleted. */
@@ -157,7 +158,7 @@ async function play({ fullDays, areClustered, series, steps }: History): Promise
     if (becomes !== 'completed') one.calledOff.add(visit.scheduled_date!);
   }
 
-  /** All that is booked comes nearer, and what was due is done. */
+  /** Brings all bookings nearer by so many days, and completes the visits that were due. */
   async function pass(days: number) {
     await db.query(`
       alter table jobs disable trigger user;
@@ -179,8 +180,8 @@ async function play({ fullDays, areClustered, series, steps }: History): Promise
   }
 
   /**
-   * Each new visit is on its due day, or if that one is full on the nearest day with room, or on one with the weekday of
-   * an earlier visit.
+   * Each new visit is on its due day. If that is full, it is on the nearest day with room, or on the weekday of an
+   * earlier visit.
    */
   async function checkRoom({ clientId, known }: Series) {
     const { rows } = await db.query<{ id: string; date: string; is_full: boolean }>(
@@ -237,7 +238,7 @@ async function comingOf({ clientId }: Series): Promise<Job[]> {
   );
 }
 
-/** Each visit may stand so many days beside its own day. */
+/** Each visit may be up to `daysBeside` days away from its due day. */
 function check(
   { placed, weekdays, calledOff }: Series,
   visits: Job[],

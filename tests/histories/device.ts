@@ -22,7 +22,7 @@ const load = async () => ({
 });
 export type App = Awaited<ReturnType<typeof load>>;
 
-/** From a start of the app until it is killed. */
+/** One run of the app, until it is killed. */
 class Life {
   isOver = false;
   readonly locks = new Map<string, Promise<unknown>>();
@@ -35,13 +35,13 @@ class Life {
   });
 }
 
-/** What a killed app waits for. */
+/** A killed app waits for this, so its code doesn't go on. */
 const never = new Promise<never>(() => {});
 
 const lives = new AsyncLocalStorage<{ device: Device; life: Life }>();
 const running = () => lives.getStore()!;
 
-// Apps have their own modules, but take these from the device on which they run.
+// Each app has modules of its own, except these. They act for the device on which the app runs.
 
 export const storage: KeyValueStore = {
   get: async (key) => (running().life.isOver ? never : (running().device.store.get(key) ?? null)),
@@ -70,11 +70,11 @@ export function logEvent(name: string, data: { actionId?: string } = {}): void {
   if (name === 'sync_action_conflict') running().device.conflicts.push(data.actionId!);
 }
 
-/** Lets the requests of apps take their device's way. Answers the way back. */
+/** Sends each app's requests through its device. Returns a function that undoes this. */
 export function connectDevices(): () => void {
   const outward = globalThis.fetch;
   globalThis.fetch = (input, init) => {
-    // What the backend asks in turn isn't the device's.
+    // The backend's own requests don't go through the device.
     const send = () => lives.exit(() => outward(input, init));
     return lives.getStore()?.device.fetch(input as string, send) ?? outward(input, init);
   };
@@ -90,15 +90,15 @@ export class Device<More extends object = object> {
   /** The offline changes that its app has given up, as somebody else had changed the same. */
   readonly conflicts: string[] = [];
   isOffline = false;
-  /** Of the next requests. */
+  /** What happens to the next requests. */
   fates: Fate[] = [];
-  /** Of requests by their address; it outranks `fates`. */
+  /** What happens to requests to an address. It has priority over `fates`. */
   fateOf?: (url: string) => Fate | undefined;
   /** What happens while the next request is on its way. */
   meanwhile?: () => Promise<unknown>;
   /** Requests that the app has given up on, but which are still on their way. */
   readonly late: (() => Promise<unknown>)[] = [];
-  /** The series that features were asked to move along. */
+  /** The series that are to follow a moved visit. */
   readonly reanchors: ReanchorIntent[] = [];
   private readonly steps: ReplaySteps = {
     queueReanchor: async (intent) => void this.reanchors.push(intent),
@@ -107,14 +107,14 @@ export class Device<More extends object = object> {
     retryPendingPhotos: async () => 0,
     remapQueuedPhotoJobId: async () => {},
     deleteNote: async () => {},
-    clientsOfCached: async () => [],
+    clientNamesOfCached: async () => [],
     restampClientJobsQuery: () => never,
     tellOfPause: async () => {},
     parseFixedTime: () => null,
     isMissingClockColumn: () => false,
     withoutClockColumns: (row) => row,
   };
-  /** Loads what its app needs besides. */
+  /** Loads the further modules that a test uses. */
   private readonly loadMore: () => Promise<More>;
   private life = new Life();
   private killedAt?: Killed;
@@ -149,7 +149,7 @@ export class Device<More extends object = object> {
   /** Ends the app, in all tabs. */
   close = () => this.life.end();
 
-  /** Does something in the tab that was used last, or in its neighbour. The app may be killed over it. */
+  /** Runs `task` in the newest tab, or in an older one. `killedAt` may end the app meanwhile. */
   async use<T>(task: (app: App & More) => Promise<T>, killedAt?: Killed, tab = 0): Promise<T | 'killed'> {
     const { life, tabs } = this;
     this.killedAt = killedAt && { ...killedAt };
@@ -163,7 +163,7 @@ export class Device<More extends object = object> {
     }
   }
 
-  /** As the app's root does it, in each tab. */
+  /** Signs in each tab, as the app's root does. */
   async signIn(session: Session, businessId: string, region: Region = 'AU'): Promise<void> {
     for (const tab of this.tabs.keys()) {
       await this.use(
@@ -193,7 +193,7 @@ export class Device<More extends object = object> {
     }
   }
 
-  /** They reach the backend, and nobody waits for the answers. */
+  /** Sends the `late` requests. Nobody waits for their answers. */
   async deliverLate(): Promise<void> {
     for (const send of this.late.splice(0)) await send().catch(() => {});
   }

@@ -1,9 +1,9 @@
 // Plays what can happen to a business's money, at random, against the real database and functions.
 //
-//   HISTORIES=10000 SEED=7     plays that many, and others than usual
-//   SEED=1005 HISTORY=132:3:1  plays one again that has failed: its seed and "path" are in the failure
-//
-// before `npm test tests/histories/money`.
+// For more and other histories:
+//   HISTORIES=10000 SEED=7 npm test -- tests/histories/money
+// To repeat a failure by its seed and "path":
+//   SEED=1005 HISTORY=132:3:1 npm test -- tests/histories/money
 
 import * as fc from 'fast-check';
 import Stripe from 'stripe';
@@ -13,7 +13,7 @@ import { newPhone, resetApp } from './money/phone';
 import { histories } from './money/steps';
 import type { currentTown, Town } from './money/town';
 
-// Each phone has modules of its own, but they run on the devices of this file.
+// Each phone has modules of its own, but all use this file's devices.
 const world = vi.hoisted(() => ({}) as { device: typeof device; currentTown: typeof currentTown });
 vi.mock('@/platform/storage', () => ({
   storage: new Proxy({}, { get: (_target, name) => world.device.storage[name as 'get'] }),
@@ -60,7 +60,7 @@ vi.mock('@/core/dialogs', () => ({
 }));
 vi.mock('@/core/logging/breadcrumbs', () => ({ breadcrumb() {} }));
 vi.mock('@/core/logging/logger', () => ({ logger: { logEvent() {}, logError() {} } }));
-// While "offline", a read that failed isn't sent again after a pause.
+// Otherwise the app would repeat failed reads after a pause.
 vi.mock('@/core/logging/status', () => ({ StatusTracker: { getStatus: () => 'offline', setStatus() {} } }));
 vi.mock('@/core/net', async (original) => ({
   ...(await original<typeof import('@/core/net')>()),
@@ -83,7 +83,8 @@ beforeAll(async () => {
   const phones = Array.from({ length: SIDE_BY_SIDE }, () => [newPhone(), newPhone()]);
   for (const phone of phones.flat()) await phone.open(resetApp);
 
-  // Only now, so that all modules of the backends are of one make, and know each other's errors.
+  // Imported only after the phones have reset modules. So all backends share one copy of each, and recognise each
+  // other's errors.
   const { connectTowns, currentTown, Town } = await import('./money/town');
   ({ play } = await import('./money/play'));
   world.currentTown = currentTown;
@@ -107,7 +108,7 @@ test(
     let failed: Town | undefined;
     const playMany = (town: Town, index: number) => {
       const property = fc.asyncProperty(histories, async (history) => {
-        // The others have stopped while one looks for its shortest failing history.
+        // After a failure, only the failed run goes on: it looks for its shortest failing history.
         if (failed && failed !== town) return;
         try {
           await town.visit(() => play(history, town));

@@ -9,7 +9,7 @@ import { check, type Deed, type Visit } from './check';
 import { type App, Device } from './device';
 import type { Change, Killed, Step } from './steps';
 
-/** What the crew can't do, they are not offered either. */
+/** The changes that the app offers to crew. */
 const CREW_CHANGES: Change['change'][] = ['note', 'done', 'start', 'stop'];
 
 const HELD: Partial<QueuedAction> = {
@@ -19,7 +19,7 @@ const HELD: Partial<QueuedAction> = {
   payload: {},
 };
 
-/** Plays a history, lets both members sync at last, and compares what they did with what came of it. */
+/** Plays a history, lets all members sync at last, and compares what they did with what came of it. */
 export async function play(steps: Step[], region: RegionSetup, resetModules: () => void): Promise<void> {
   const { db } = region;
   const business = await openBusiness(region);
@@ -50,7 +50,7 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
   }
 
   async function load() {
-    // The screen shows one day, so that the phone doesn't know the visits of the next week. Crew have their own run.
+    // The phone knows only what its screens have loaded: no visits of the next week, and for crew only their own.
     const { rows } = await db.query<{ row: CachedJob }>(
       `select row_to_json(j) as row from jobs j
        where user_id = $1 and not archived and scheduled_date <> '${NEXT_WEEK}' and (not $2 or assigned_to = $3)
@@ -71,7 +71,7 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
     const outcome = await device.use(
       (app) =>
         task(app).catch((failure: Error) => {
-          // The screens tell both.
+          // The screens show both errors.
           const isTold = /offlineSaveFailed|crew_job_change_not_allowed/.test(failure.message);
           if (!isTold) throw failure;
           return 'refused';
@@ -152,14 +152,14 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
     };
     let following: Promise<unknown> | undefined;
     const meanwhile = isSentAtOnce && online.meanwhile;
-    // Nobody makes up for one that is never queued and comes late.
+    // If a note that is never queued arrived late, it would undo the member's next one.
     const isLateRuledOut = name === 'note' && online?.orNotAtAll;
     if (isSentAtOnce) device.fates = online.fates.filter((fate) => fate !== 'late' || !isLateRuledOut);
     if (meanwhile === 'other member') device.meanwhile = swapMembers;
-    // Not with a kill, which would start the app again for both.
+    // Not if the app is killed, as then both changes would start it again.
     else if (meanwhile && !killed) {
       device.meanwhile = async () => {
-        // It waits for this write, so this write can't wait for it.
+        // The second change waits for this write, so this write can't wait for it.
         following = change({ change: meanwhile, visit: place, online: { fates: [] } });
         await pause(10);
       };
@@ -172,7 +172,7 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
       return app.updateJobOffline(id, patch, known, reanchor, moveGuard, timerGuard);
     });
     await following;
-    // The phone has forgotten that the new version is its own.
+    // The phone no longer knows that it wrote the new version itself.
     if (isSentAtOnce && !isSaved) await load();
   }
 
@@ -297,7 +297,7 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
     await load();
   }
 
-  /** As many waiting changes of somebody else as leave room for two. */
+  /** Fills the queue with somebody else's changes, and leaves room for two. */
   const fillQueue = () =>
     device.use((app) =>
       app.withOfflineDataLock(async () => {

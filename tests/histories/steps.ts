@@ -2,15 +2,15 @@ import * as fc from 'fast-check';
 
 // What can happen to a small business with one phone that its members share.
 
-/** The app is killed at this write to the device's store, counted from 1; the write may land all the same. */
+/** The app is killed at this write to the device's store, counted from 1. If `isStored`, the write still succeeds. */
 export interface Killed {
   atWrite: number;
   isStored: boolean;
 }
 
 /**
- * Of a request: not sent, given up after a long wait, served without an answer, refused by an overloaded service, served
- * only after the app has given up on it, served right after such late ones, or served while the app is killed.
+ * What happens to a request. "cut": it isn't sent. "stalled": the app gives up after a long wait. "late": the backend
+ * gets it after that. "after late ones": the late requests arrive first.
  */
 export type Fate =
   | 'served'
@@ -38,18 +38,18 @@ export const CHANGES = [
 export interface Change {
   change: (typeof CHANGES)[number];
   visit: number;
-  /** It is on the screen, but no longer in the phone's copy, which has room for so many. */
+  /** The visit is on the screen, but no longer in the phone's copy, which is full. */
   isFar?: boolean;
-  /** Made with a network, so it is sent at once if it can be. Else it is queued. */
+  /** If the phone has a network, the change is sent at once if possible. Otherwise it is queued. */
   online?: Online;
 }
 
 export interface Online {
-  /** Of its requests, and of those for the changes that wait before it. */
+  /** What happens to its requests, and to those of changes that wait before it. */
   fates: Fate[];
-  /** While the first request is on its way. */
+  /** What happens while the first request is on its way. */
   meanwhile?: 'note' | 'price' | 'other member';
-  /** A note that is never queued, as money isn't. */
+  /** A note that is never queued, like changes of money. */
   orNotAtAll?: boolean;
 }
 
@@ -128,7 +128,7 @@ const plays = fc.array(
   { minLength: 1, maxLength: 12 },
 );
 
-/** When one fails, it is told in words. The phone may be anybody's at first. */
+/** A failing history is printed in words. Any member may have the phone at first. */
 export const histories = fc
   .tuple(fc.nat({ max: 2 }), plays)
   .map(([others, steps]) => [...Array<Step>(others).fill({ phone: 'other member' }), ...steps])

@@ -1,10 +1,10 @@
-// Plays days of a worker whose phone times their jobs, at random: it reports arrivals and departures late, twice, in any
+// Plays random days of a worker whose phone times their jobs. It reports arrivals and departures late, twice, in any
 // order or not at all, and has no signal now and then. In the evening the backend must know what happened.
 //
-//   HISTORIES=1000 SEED=7   plays that many, and others than usual
-//   SEED=1 HISTORY=13:3:1   plays one again that has failed: its seed and "path" are in the failure
-//
-// before `npm test -- tests/histories/timedDays`.
+// For more and other days:
+//   HISTORIES=1000 SEED=7 npm test -- tests/histories/timedDays
+// To repeat a failure by its seed and "path":
+//   SEED=1 HISTORY=13:3:1 npm test -- tests/histories/timedDays
 
 import { moveTo } from '../support/browserPlace';
 import * as fc from 'fast-check';
@@ -55,9 +55,9 @@ vi.mock('@/platform/fences', () => ({
   },
 }));
 vi.mock('@/platform/restarts', () => ({
-  restarts: { onFor: async () => Date.now() - system.onSince },
+  restarts: { uptimeMs: async () => Date.now() - system.onSince },
 }));
-// While "offline", a read that failed isn't sent again after a pause.
+// Otherwise the app would repeat failed reads after a pause.
 vi.mock('@/core/logging/status', () => ({ StatusTracker: { getStatus: () => 'offline', setStatus() {} } }));
 
 const backend = freshBackend();
@@ -155,7 +155,7 @@ async function play(day: Day): Promise<void> {
   plan(end, openApp);
   const member = { workerId: crew.id, businessId: owner.id };
   plan(end + 10 * MINUTE, () => runBackgroundPassWithin({ jobId: jobs.get('Ann')!, ...member }));
-  // A "Done" whose visit counted for the job next door
+  // Sends a "Done" that still waits, as its visit had counted for the job next door.
   plan(end + 11 * MINUTE, () => syncOfflineActions());
 
   while (agenda.length) {
@@ -166,12 +166,12 @@ async function play(day: Day): Promise<void> {
   }
 }
 
-/** The expected time, if the other one is no more than a late report away from it. */
+/** Returns the expected time if `time` is less than 3 minutes later, as reports can be late. */
 const near = (time: Date | null, expected = 0, latest = expected, earliest = expected) =>
   time && time.getTime() >= earliest && time.getTime() < latest + 3 * MINUTE
     ? clock(expected)
     : time && clock(time);
-/** A proven departure is dated back by the way driven since, and these workers drive as fast as they like. */
+/** The app works out a proven departure from the distance driven since. For a fast driver this is too early. */
 const nearEnd = (time: Date | null, expected = 0, latest = expected) =>
   near(time, expected, latest, expected - 3 * MINUTE);
 const clock = (time: Date | number) => new Date(time).toISOString().slice(11, 19);
@@ -213,10 +213,10 @@ async function check(day: Day): Promise<void> {
   );
   const expected = CLIENTS.map((place) => {
     const there = visits.filter((visit) => visit.place === place);
-    // A neighbour's open job may be what a visit was for.
+    // The worker may have come for a neighbour's open job.
     const isClear = ['Ann', 'Ben'].includes(place);
     const isDone = there.some(({ tapsDone, isLost }) => tapsDone || (isClear && !isLost));
-    // The visits that leave a doubt don't count for a completed job.
+    // Doubtful visits don't count for a completed job.
     const first = isDone ? there.find(({ isLost }) => !isLost) : there[0];
     return { place, status: isDone ? 'completed' : 'pending', start: first?.from };
   });

@@ -5,7 +5,7 @@ import { closureShiftRows } from '@/closure/day/shiftRows';
 import { getBusinessDateOffset } from '@/core/businessDay';
 import { setCachedTzid } from '@/core/identity';
 import { loadTeamWithRates } from '@/core/teamDirectory';
-import { loadCrewTimes } from '@/hours/crewTimes';
+import { fetchCrewTimes } from '@/hours/crewTimes';
 import { loadTimesheetReport } from '@/hours/reportData';
 import { workOf } from '@/hours/crewRows';
 import { nowIn } from '@/core/clock';
@@ -15,8 +15,8 @@ import { offlinePhone } from '../support/offlinePhone.ts';
 import { people } from '../support/people.ts';
 import { aClient, aJob } from '../support/records.ts';
 
-// Plays a day of two members without a clock whose jobs are stopped, moved and given to the other. All screens must have
-// the minutes that each has worked. `HISTORIES` and `SEED` play more such days, and others.
+// Plays random days of two members who don't clock in. Their jobs are stopped, moved and given to each other. All
+// screens must show the minutes that each has worked. `HISTORIES` sets how many it plays, and `SEED` which ones.
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);
@@ -30,7 +30,7 @@ type Job = Row<'jobs'>;
 
 interface Step {
   deed: string;
-  /** Its place among the two. */
+  /** The job's place among the two. */
   job: number;
   /** Since the last step. */
   minutes: number;
@@ -48,7 +48,7 @@ const steps = fc.array(
 const leadOf = (job: Job): Worker => WORKERS.find((name) => people[name].id === job.assigned_to)!;
 const iso = (moment: number) => new Date(moment).toISOString();
 
-/** Returns when each has worked. */
+/** Returns when each member started and stopped working. */
 async function play(history: Step[], ids: string[]) {
   const [owner, crew, office] = [
     await backend.clientFor('owner'),
@@ -57,7 +57,7 @@ async function play(history: Step[], ids: string[]) {
   ];
   const phones = { crew, office };
   const worked: Record<Worker, number[]> = { crew: [], office: [] };
-  /** As a phone without a signal shows them. */
+  /** The jobs as a phone without a signal shows them. */
   const shown = await Promise.all(ids.map(phone.read));
   let now = MORNING;
 
@@ -112,7 +112,7 @@ test('all screens have the same hours, whoever has the job in the end', { timeou
 
     const rows = (await Promise.all(ids.map(phone.read))).filter((job) => job.scheduled_date === DAY);
     const [{ shifts, formerStays }, finished, team, sheet] = await Promise.all([
-      loadCrewTimes(business, DAY),
+      fetchCrewTimes(business, DAY),
       fetchDayJobs(business, DAY),
       loadTeamWithRates(business),
       loadTimesheetReport(business, DAY, DAY, false, DAY),
@@ -127,7 +127,7 @@ test('all screens have the same hours, whoever has the job in the end', { timeou
       const card = workOf(id, rows as never, { rates: new Map(), shiftHours: new Map(), formerStays });
       const hours = { sheet: onSheet?.payHours ?? 0, card: card.shiftHours ?? 0 };
       expect(hours).toEqual({ sheet: expect.closeTo(minutes / 60), card: expect.closeTo(minutes / 60) });
-      // It reviews finished jobs alone.
+      // The end of the day only reviews finished jobs.
       if (finished.length < jobs.length) continue;
       expect(dayEnd.find(({ userId }) => userId === id)?.durationMin ?? 0).toBe(minutes);
     }

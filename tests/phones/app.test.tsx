@@ -9,7 +9,7 @@ import { oauthSteps } from '@/auth/oauthSteps';
 import { bundledConfig, getClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { dataOf } from '@/core/net';
-import { holdsPushToken, sessionUserId } from '@/messaging/push/pushData';
+import { checkPushTokenSaved, sessionUserId } from '@/messaging/push/pushData';
 import { expectNoErrors } from './failOnErrors';
 import { reportUnhandled } from './native/engine';
 import { settle } from './native/network';
@@ -23,7 +23,7 @@ afterEach(async () => {
   await signOut();
 });
 
-/** Opens each on top of the member's first screen, lets it load, and leaves it again. */
+/** Opens each route on top of the member's first screen, lets it load, and leaves it again. */
 async function openEach(routes: readonly RouteName[]): Promise<void> {
   await waitFor(() => expect(navigationRef.getRootState()?.routeNames).toEqual(routes));
   await settle();
@@ -51,7 +51,7 @@ test.each([
 ])('every route opens for the demo’s %s', async (login, role) => {
   await signIn(login);
   const routes = routesFor(true, role);
-  expect(routes).not.toContain('BuyTexts'); // their stores forbid it
+  expect(routes).not.toContain('BuyTexts'); // the app stores forbid it
   await openEach(routes);
 });
 
@@ -85,7 +85,7 @@ test('a card’s menu leads to the editor, and that to the booking wizard', asyn
 test('a phone that allows notices is registered, and a tap on one opens its screen', async () => {
   user.allows = true;
   await signIn('crew');
-  await waitFor(async () => expect(await holdsPushToken((await sessionUserId())!, TOKEN)).toBe(true));
+  await waitFor(async () => expect(await checkPushTokenSaved((await sessionUserId())!, TOKEN)).toBe(true));
   tapNotice('hours', { screen: 'MyHours' });
   await waitFor(() => expect(navigationRef.getCurrentRoute()?.name).toBe('MyHours'));
 });

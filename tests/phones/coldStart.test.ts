@@ -9,7 +9,7 @@ import './patience';
 
 const isIos = Platform.OS === 'ios';
 
-// By these names phones know the tasks, also from before an update of the app.
+// Phones remember the tasks by these names, even after an update of the app.
 const FENCES = isIos ? 'tavrel-fences' : 'tavrel-autotimer-geofence';
 const OTHERS = [
   'tavrel-mileage-recorder',

@@ -1,8 +1,8 @@
 import { afterAll } from '@jest/globals';
 import { settle } from './native/network';
 
-// Once its file has ended, the app can load no more modules, and React Native loads its own when they are first used. So
-// the app's requests are answered before, and what it has put off until later never begins.
+// When a test file has ended, the app can load no more modules, but React Native loads its own when they are first
+// used. So this waits for all requests, and stops the app's timers.
 
 let isOver = false;
 

@@ -10,8 +10,8 @@ console.error = (...args: unknown[]) => {
   if (!/not wrapped in act|not configured to support act|overlapping act/.test(text)) errors.push(text);
 };
 
-// A phone tells a task what has started the app as soon as the code is loaded. Who defines it later loses that, and the
-// phone forgets the task.
+// If an event starts the app, the phone hands it to a task as soon as the code is loaded. If the task is defined only
+// later, the event is lost.
 const { warn } = console;
 console.warn = (...args: unknown[]) => {
   const text = format(...args);

@@ -27,6 +27,6 @@ const project = (system) => {
 module.exports = {
   rootDir: root,
   projects: ['ios', 'android'].map(project),
-  // For what hangs. One test opens every route, and beside the journeys that takes minutes.
+  // Only ends tests that hang. One test opens every route, which takes minutes while the journeys run too.
   testTimeout: 900_000,
 };

@@ -1,5 +1,5 @@
-// Our modules run when they are first used, as `metro.config.cjs` has it in the phones' bundles. What depends on a module
-// that is only imported, such as a task that the phone starts the app for, then shows here.
+// Runs our modules when they are first used, as `metro.config.cjs` does on phones. So tests fail if something needs a
+// module that is only imported, such as a task that the phone starts the app for.
 const { transformSync } = require('@babel/core');
 const { inlineRequiresPlugin } = require('metro-transform-plugins');
 

@@ -1,7 +1,7 @@
 import { startSession } from '../../local/auth/sessions.ts';
 import type { Backend } from '../../local/backend.ts';
 import { initRegionalClient } from '../../src/core/backend/client.ts';
-import { readAsGuest } from '../../src/core/backend/guest.ts';
+import { enterAsGuest } from '../../src/core/backend/guest.ts';
 import { bundledConfig, getClient } from '../../src/core/backend/state.ts';
 import { people, type PersonName } from './people.ts';
 import { signedInAt } from './site.ts';
@@ -13,7 +13,7 @@ export async function signInApp({ regions }: Backend, who: PersonName): Promise<
   if (error) throw error;
 }
 
-/** The app's code then reads as in the browser of an accountant whom the business has invited, until the app signs in. */
+/** Until the app signs in again, its code reads as an accountant whom the business has invited. */
 export async function readAsAccountant(backend: Backend, business: string): Promise<void> {
   const email = 'pat@books.example';
   await backend.regions.AU.db.query(
@@ -21,5 +21,5 @@ export async function readAsAccountant(backend: Backend, business: string): Prom
     [business, email],
   );
   const session = await signedInAt(backend, email);
-  readAsGuest(bundledConfig('AU'), { id: business, country: null, tzid: null }, session, () => {});
+  enterAsGuest(bundledConfig('AU'), { id: business, country: null, tzid: null }, session, () => {});
 }

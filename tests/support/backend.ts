@@ -22,7 +22,7 @@ export type Client = SupabaseClient<{
   public: Omit<Database['public'], 'Tables'> & { Tables: { [T in Table]: AnyColumns<T> } };
 }>;
 
-/** Tells the app in which region an address has its account. For `faults`. */
+/** For `faults`: the function that tells the app in which region an address has its account. */
 export const REGION_RESOLVER = { at: 'AU', path: /\/region-resolver\// } as const;
 
 export interface TestBackend extends Backend {
@@ -55,7 +55,7 @@ export function freshBackend(): TestBackend {
     } satisfies Pick<TestBackend, 'clientFor' | 'insert'>);
     stopRouting = routeOwnHosts(backend.hosts);
   });
-  // What a test began ends before the next one: it would be counted there, or meet what was planned for it.
+  // Waits for all requests of a test. Otherwise they would disturb the next one.
   aroundEach(async (runTest) => {
     try {
       await runTest();

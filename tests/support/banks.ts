@@ -58,7 +58,7 @@ export const aFeedInvoice = (fields: Partial<LiveFeedInvoice> = {}): LiveFeedInv
   ...fields,
 });
 
-/** Of a live bank that marks invoices paid by itself. */
+/** The feed of a live bank, which marks invoices paid by itself. */
 export const aLiveFeed = (
   transactions: LiveFeedTransaction[],
   invoices: LiveFeedInvoice[] = [],

@@ -5,7 +5,7 @@ import { aClient, aJob } from './records.ts';
 
 let lastNumber = 0;
 
-/** A finished mowing of 60 that isn't billed yet, of a client of its own with an e-mail address and no saved card. */
+/** A finished mowing of 60 that isn't billed yet, for a new client with an e-mail address and no saved card. */
 export async function finishedWork(
   backend: TestBackend,
   jobFields: Partial<Row<'jobs'>> = {},
@@ -62,6 +62,6 @@ export async function runServerJob({ regions }: Pick<TestBackend, 'regions'>, na
   await backgroundWork();
 }
 
-/** What a run left for later is looked at again at once. */
+/** The next run retries what an earlier one left for later. */
 export const forgetTries = ({ regions }: TestBackend) =>
   regions.AU.db.query('update invoices_to_collect set tried_at = null');

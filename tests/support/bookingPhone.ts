@@ -46,7 +46,7 @@ export function bookingPhone(backend: TestBackend) {
     day: getBusinessDateOffset(getBusinessToday(), 5),
     dialog: vi.fn<DialogHost>(),
 
-    /** At the time step of an hour's hedging for 80, its day read. */
+    /** The wizard at its step "time", for an hour's hedging at 80. The day is loaded. */
     async wizard(state: Partial<WizardState> = {}, props: Partial<QuickAddProps> = {}) {
       const work = { serviceName: 'Hedging', duration: '60', lines: [lineOf('Hedging', 80)] };
       const w = aWizard({ step: 'time', client: phone.client, date: phone.day, ...work, ...state }, props);
@@ -108,7 +108,7 @@ export function bookingPhone(backend: TestBackend) {
     await backend.insert('clients', [phone.client]);
   });
   afterEach(async () => {
-    // What they still read would change their draft, which is the next test's by then.
+    // A wizard that is still loading would change the next test's draft.
     for (const w of openings) stopOpening(w);
     openings.clear();
     await replayEnded();

@@ -1,4 +1,4 @@
-// A browser that knows where its phone is. Import it before the app, which looks for one as it loads.
+// Gives the browser a location. Import this before the app, which looks for it as it loads.
 
 type Watch = [onPosition: PositionCallback, onError?: PositionErrorCallback | null];
 
@@ -32,5 +32,4 @@ export function moveTo(lat: number, lng: number): void {
   [...watches.values()].forEach(tell);
 }
 
-/** What the page has watched goes with it. */
 export const closePage = () => watches.clear();

@@ -6,7 +6,7 @@ import type { TestBackend } from './backend.ts';
 import { people } from './people.ts';
 import { aClient, aJob, anInvoice } from './records.ts';
 
-/** For a fault that the processor's library doesn't get over: it tries each request three times. */
+/** Makes a fault outlast the processor's library, which tries each request three times. */
 export const ALL_TRIES = { times: 3 };
 
 /**
@@ -72,7 +72,7 @@ export async function anOwedInvoice(
     invoiceId: invoice.id,
     jobId: job.id,
     payUrl: `${url}/functions/v1/card-link/pay?t=${invoice.share_token}`,
-    /** What the processor took for it. */
+    /** The payments that the processor took for the invoice. */
     payments: () => cards.payments().filter(({ metadata }) => metadata?.invoice_id === invoice.id),
     /** The invoice as it is now, with its visit. */
     now: async (): Promise<Row<'invoices'> & { job: Row<'jobs'> }> => {

@@ -39,7 +39,7 @@ export type ContractFields = Partial<Omit<Row<'contracts'>, 'terms'>> & { terms?
 
 let written = 0;
 
-/** A draft that is ready to go, for a client of its own who has an e-mail address. */
+/** A draft that is ready to go, for a new client with an e-mail address. */
 export async function aWrittenContract(
   backend: TestBackend,
   { terms = someTerms(), ...fields }: ContractFields = {},

@@ -7,19 +7,19 @@ import { forEachRegion, openBackend, type Backend } from '../../local/backend.ts
 import { cloneDatabase, dropDatabase } from '../../local/databases.ts';
 import { REGIONS, type Region } from '../../local/region.ts';
 
-/** What a closed backend has left. */
+/** The databases and files of a closed backend. */
 export interface Content {
   databases: Record<Region, string>;
   filesDir: string;
 }
 
 /**
- * A backend on databases of its own, which go when it closes. They hold the small business of
- * `people.ts` in each region, the tables alone, or what `prepare` has made.
+ * A backend with databases of its own, which are deleted when it closes. They hold the small business of `people.ts` in
+ * each region, only the tables, or what `prepare` has made.
  */
 export async function openCopy(content: 'business' | 'empty' | Content): Promise<Backend> {
   const { backend, databases, isMade } = open(content);
-  // Nearly every test asks this region, and shall not have to wait for the copy then.
+  // Copies this region's database now, as nearly every test uses it.
   await backend.regions.AU.db.query('select');
   return {
     ...backend,
@@ -57,8 +57,8 @@ function open(from: 'business' | 'empty' | Content) {
 }
 
 /**
- * Has the database made when the pool first connects, as most tests use one region alone. Answers how to
- * ask whether that has happened.
+ * Makes the database when the pool first connects, as most tests use only one region. Returns a function that tells
+ * whether it is made.
  */
 function beforeFirstUse(pool: Pool, makeDatabase: () => Promise<void>): () => boolean {
   const connect = pool.connect.bind(pool) as (callback?: (error: Error) => void) => unknown;

@@ -55,7 +55,7 @@ export function crewPhone(backend: TestBackend) {
       await run.loaded();
       return run;
     },
-    /** A job of Monday that the member leads, for a client of its own. */
+    /** A job of Monday that the member leads, for a new client. */
     async book(name: string, fields: Partial<Row<'jobs'>> = {}): Promise<string> {
       const client = aClient({ name, address_text: `${name}’s place`, lat: 1, lng: 1 });
       const job = aJob({

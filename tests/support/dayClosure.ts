@@ -30,14 +30,14 @@ export function openClosure(lists: Lists, settings: Partial<Settings> = {}) {
     const actions = useDayClosureActions({ ...own, ...screen, ...usual, ...settings });
     return { ...actions, ...own, overdueInvoices };
   });
-  // Its state changes whenever the backend answers.
+  // Stops React's warnings: the state changes whenever the backend answers.
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false });
   return {
     ...screen,
     get now() {
       return result.current;
     },
-    /** Taps, and answers once the screen has been drawn again. */
+    /** Taps, and waits until the screen has been drawn again. */
     tap: <T>(task: (actions: typeof result.current) => Promise<T>): Promise<T> =>
       act(() => task(result.current)),
   };

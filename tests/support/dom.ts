@@ -5,8 +5,8 @@ const NETWORK =
   'AbortController AbortSignal ReadableStream WritableStream TransformStream';
 
 /**
- * The test DOM, but with Node's own network classes: the backend runs in the same thread as the screens
- * under test, and the test DOM's classes would neither reach it nor serve it. It has no locks of its own.
+ * The test DOM, with Node's own network classes and locks. The backend runs in the same thread as the screens, and the
+ * test DOM's classes would neither reach it nor serve it.
  */
 export default {
   ...builtinEnvironments['happy-dom'],
@@ -19,7 +19,7 @@ export default {
     await builtinEnvironments['happy-dom'].setup(global, options);
     for (const [name, descriptor] of own) Object.defineProperty(global, name, descriptor);
     Object.defineProperty(global.navigator, 'locks', { value: locks });
-    // The process ends with its test file. What runs until then still finds the DOM.
+    // Keeps the DOM, as code may run until the process ends with its test file.
     return { teardown() {} };
   },
 } satisfies Environment;

@@ -76,7 +76,7 @@ export function drivingPhone() {
     signIn,
     arm,
     allow,
-    /** What the phone does for the recorder now, such as "ready" for the keeper */
+    /** The recorder's tasks that the phone runs now, such as "ready" */
     running: () =>
       [...Object.keys(kept('updates')), ...Object.keys(kept('fences'))]
         .filter((task) => task !== JOB_FENCES)

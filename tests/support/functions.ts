@@ -16,14 +16,14 @@ export async function callFunction(
   return error ? await (error.context as Response).json() : data;
 }
 
-/** The members let the outside model have what they send. */
+/** The members allow the outside model to read what they send. */
 export async function agreeToModel(backend: TestBackend, ...members: PersonName[]): Promise<void> {
   const company = backend.regions.AU.settings.MODEL_COMPANY!;
   const consents = members.map((who) => ({ user_id: people[who].id, company, agreed: true }));
   await backend.insert('model_consents', consents);
 }
 
-/** Calls a function as the Team screen does: past the app's client, with the session's token alone. */
+/** Calls a function as the Team screen does: without the app's client, and with only the session's token. */
 export async function callPlainly(
   { regions }: TestBackend,
   who: PersonName | 'nobody',

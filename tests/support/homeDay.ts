@@ -34,7 +34,7 @@ export function homePhone(backend: TestBackend) {
 
   function mount(day = MONDAY) {
     const hook = renderHook((viewed: string) => useHomeData(viewed), { initialProps: day });
-    // Its state changes whenever the backend answers.
+    // Stops React's warnings: the state changes whenever the backend answers.
     Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false });
     return {
       get data() {
@@ -45,7 +45,7 @@ export function homePhone(backend: TestBackend) {
       view: hook.rerender,
       close: hook.unmount,
       loaded: (count = 1) => until(() => expect(hook.result.current.loadCount).toBe(count)),
-      /** Taps, and answers once the screen has been drawn again. */
+      /** Taps, and waits until the screen has been drawn again. */
       tap: <T>(task: () => Promise<T>): Promise<T> => act(task),
     };
   }
@@ -61,7 +61,7 @@ export function homePhone(backend: TestBackend) {
       await home.loaded();
       return home;
     },
-    /** A job of Monday for a client of its own, which the phone has not seen yet. */
+    /** A job of Monday for a new client, which the phone has not seen yet. */
     async book(fields: Partial<Row<'jobs'>> = {}): Promise<string> {
       const client = aClient();
       const job = aJob({ client_id: client.id, scheduled_date: MONDAY, ...fields });

@@ -10,7 +10,7 @@ import { useInvoiceFlow } from '@/run/home/invoiceFlow';
 import type { HomeScope } from '@/run/home/scope';
 import { MONDAY } from './homeDay.ts';
 
-/** What the home screen would hand to the topic under test, on the phone of `homePhone`. */
+/** The scope that the home screen would give to its part under test, on the phone of `homePhone`. */
 export function useTestScope(
   given: Pick<HomeScope, 'day' | 'navigation'> & Partial<Pick<HomeScope, 'filter' | 'setNotice'>>,
 ): HomeScope {
@@ -30,7 +30,7 @@ export function useTestScope(
 
 const Elsewhere = () => null;
 
-/** Shows a piece of the home screen as its route, and answers the navigation. */
+/** Shows a piece of the home screen as its route, and returns the navigation. */
 export function showAsHome(Home: ComponentType<ScreenProps<'Home'>>) {
   const Stack = createNativeStackNavigator<Routes>();
   const navigation = createNavigationContainerRef<Routes>();

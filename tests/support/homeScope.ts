@@ -7,10 +7,10 @@ import { useInvoiceFlow } from '@/run/home/invoiceFlow';
 import type { HomeScope } from '@/run/home/scope';
 
 /**
- * Stands in for the home screen around one of its topics, and notes what that says to the user. Call it at the top
- * of the file.
+ * Stands in for the home screen around one of its parts, and notes what that part tells the user. Call it at the top of
+ * the file.
  */
-export function homeAround() {
+export function playHomeScreen() {
   const around = {
     /** The questions and alerts so far. */
     dialogs: [] as DialogRequest[],

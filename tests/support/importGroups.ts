@@ -1,6 +1,6 @@
 import type { ExistingClient, ImportGroup } from '../../supabase/functions/import-clients/wire.ts';
 
-/** A new client of one record, whose name is its key. */
+/** A group for one new client, whose name is the group's id. */
 export const aGroup = (name: string, fields: Partial<ImportGroup> = {}): ImportGroup => ({
   group_id: name,
   kind: 'new',

@@ -19,7 +19,7 @@ export function invoiceWizard() {
   beforeEach(() => __registerDialogHost(answer.mockReset().mockResolvedValue(true)));
   afterEach(cleanup);
 
-  /** Waits until its load has ended, however it ends. */
+  /** Waits until the wizard has loaded, or failed to. */
   async function open(job: WizardJob, fields: Partial<InvoiceWizardInput> = {}) {
     const told = {
       onClose: vi.fn(),

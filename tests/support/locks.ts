@@ -1,7 +1,7 @@
 import type { Pool } from 'pg';
 import { vi } from 'vitest';
 
-/** Until some request waits for what another transaction has locked. */
+/** Waits until some request is blocked by another transaction's lock. */
 export const untilOneWaits = (db: Pool): Promise<unknown> =>
   vi.waitUntil(
     async () =>

@@ -1,4 +1,4 @@
-/** For `faults`: the answer that begins a list of thousands, which the app then reads anew in parts. */
+/** For `faults`: the first part of a list that is too long for one answer. The app then reads it anew in parts. */
 export const longList = {
   status: 200,
   body: Array(10).fill({}),

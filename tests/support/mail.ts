@@ -8,7 +8,7 @@ export const MAIL_EVENTS = { path: '/functions/v1/resend-webhook' } as const;
 
 let lastNumber = 1000;
 
-/** A sent invoice of 60 with its visit, for a client of its own who has an e-mail address. */
+/** A sent invoice of 60 with its visit, for a new client with an e-mail address. */
 export async function aMailableInvoice(
   backend: TestBackend,
   fields: Partial<Row<'invoices'>> = {},
@@ -55,7 +55,7 @@ export async function aMailableInvoice(
 
 export const sendQueuedMails = (backend: TestBackend) => runServerJob(backend, 'send-queued-mails');
 
-/** How many mails left meanwhile. */
+/** How many mails leave during `work`. */
 export async function mailsDuring({ regions }: TestBackend, work: () => Promise<unknown>): Promise<number> {
   const { outbox } = regions.AU;
   const before = new Set(outbox.list());
@@ -63,7 +63,7 @@ export async function mailsDuring({ regions }: TestBackend, work: () => Promise<
   return outbox.list().filter((message) => message.kind === 'email' && !before.has(message)).length;
 }
 
-/** A pending visit on 2 March 2026, for a client of its own who has an e-mail address. */
+/** A pending visit on 2 March 2026, for a new client with an e-mail address. */
 export async function aMailableVisit(
   backend: TestBackend,
   fields: Partial<Row<'jobs'>> = {},

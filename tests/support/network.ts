@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 import { network } from '@/platform/network';
 
-/** What the phone says of its network when it is asked; null: it doesn't know. */
+/** Sets what the phone says of its network. Null means that it doesn't know. */
 export function setOnline(isOnline: boolean | null) {
   return vi.spyOn(network, 'read').mockResolvedValue({
     isConnected: isOnline,

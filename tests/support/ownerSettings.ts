@@ -10,7 +10,7 @@ import { offlinePhone } from './offlinePhone.ts';
 export function ownerSettings(backend: TestBackend) {
   const phone = offlinePhone(backend);
   withCardAccount(backend);
-  /** What the app asks. It agrees, and of a list it takes the first. */
+  /** Answers the app's questions with yes, and a list with its first item. */
   const ask = vi.fn<DialogHost>();
   const load = () => settingsStore().fetchInitialData();
   let close: () => void;
@@ -44,7 +44,7 @@ export function ownerSettings(backend: TestBackend) {
     /** The titles of what was asked. */
     asked: () => ask.mock.calls.map(([{ title }]) => title),
     edit: (change: Partial<ProfileForm>) => settingsStore().editProfile((old) => ({ ...old, ...change })),
-    /** The business as the backend has it from now on. */
+    /** Changes the business in the backend, and loads it anew. */
     async business(fields: Parameters<typeof setBusiness>[1]) {
       await setBusiness(backend, fields);
       await load();

@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 
-// Its usual second is too short for a busy machine, and no configuration can change it.
+// By default these wait for a second, which is too short on a busy machine. No configuration can change it.
 const LONGEST_MS = 10_000;
 const { waitFor, waitUntil } = vi;
 vi.waitFor = (attempt, options = LONGEST_MS) => waitFor(attempt, options);

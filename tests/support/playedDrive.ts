@@ -6,17 +6,17 @@ import type { MapPoint } from '@/scheduling/mapPoint';
 const STEP_MS = 5000;
 const METRES_PER_STEP = 70;
 
-/** What the phone has reported is handled by then. */
+/** Waits until the phone's reports are handled. */
 export const settle = () => exclusively('phone.events', async () => {});
 
 /**
- * A phone that drives up and down a road while its faked clock goes on. `placeAt` tells where so many metres of the road
- * lead. Import this before the app, which looks for the phone's place as it loads.
+ * A phone that drives up and down a road while its faked clock goes on. `placeAt` returns the point after so many
+ * metres. Import this before the app, which looks for the phone's place as it loads.
  */
 export function playedDrive(placeAt: (metres: number) => MapPoint) {
   let metres = 0;
 
-  /** Is there at once, without a drive. */
+  /** Puts the phone there without a drive. */
   function standAt(target: number) {
     metres = target;
     const { lat, lng } = placeAt(metres);

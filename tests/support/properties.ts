@@ -3,7 +3,7 @@ import type { NewRow } from '../../local/rows.ts';
 import type { TestBackend } from './backend.ts';
 import { aClient } from './records.ts';
 
-/** Adds "Rental", a further address of a client: of a new one, unless the fields name it. */
+/** Adds the address "Rental" to a new client, or to the one that the fields name. */
 export async function addRental(backend: TestBackend, fields: Partial<NewRow<'client_properties'>> = {}) {
   const client = aClient();
   const property = {
@@ -28,7 +28,7 @@ export async function propertiesOf({ regions }: TestBackend, clientId: string) {
   return (await regions.AU.db.query(sql, [clientId])).rows;
 }
 
-/** What a backend needs to bill properties apart from their clients. Ours doesn't have it yet. */
+/** Adds what a backend needs to bill properties apart from their clients. Ours doesn't have it yet. */
 export async function addBillingColumns({ regions }: TestBackend): Promise<void> {
   await regions.AU.db.query(`alter table client_properties
     add billing_name text, add invoice_email text, add invoice_delivery text, add pass_fees boolean,

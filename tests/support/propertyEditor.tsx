@@ -9,7 +9,7 @@ type Props = Partial<ComponentProps<typeof PropertyEditorModal>>;
 export const fill = async (name: string, value: string) =>
   fireEvent.change(await screen.findByRole('textbox', { name }), { target: { value } });
 
-/** As its callers do, it is given fresh objects at each drawing. */
+/** Gives the editor new objects at each render, as its callers do. */
 export function openEditor(first: Props & { clientId: string }) {
   const calls = { onSaved: vi.fn(), onClose: vi.fn() };
   const modal = (props: Props) => (

@@ -1,6 +1,6 @@
 import type { NoticeTap, Push } from '../../src/platform/push/types.ts';
 
-/** What the user has said so far. One who is asked allows, unless they have refused before. */
+/** What the user has decided so far. If the app asks, they allow it, unless they have refused before. */
 type Permission = 'granted' | 'provisional' | 'unasked' | 'refused' | 'refused for good';
 
 const AT_FIRST = {

@@ -5,8 +5,8 @@ import { people, type PersonName } from './people.ts';
 const everybody = [...(Object.keys(people) as PersonName[]), 'nobody'] as const;
 
 /**
- * Who gets anything done with this statement, such as "owner office": who meets no refusal and finds a
- * row. Each tries it on the same data.
+ * The people for whom this statement finds a row and isn't refused, such as "owner office". Each tries it on the same
+ * data.
  */
 export async function whoCan(db: Pool, sql: string): Promise<string> {
   const able = [];

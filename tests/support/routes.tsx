@@ -11,7 +11,10 @@ import { phoneFrame } from './phoneFrame.ts';
 
 export const Stack = createNativeStackNavigator<Routes>();
 
-/** Opens the first of some `Stack.Screen`s, with the app's menu, its dialogs and the tax question. Answers the navigation. */
+/**
+ * Opens the first of some `Stack.Screen`s, with the app's menu, its dialogs and the tax question. Returns the
+ * navigation.
+ */
 export function openRoutes(routes: ReactNode) {
   const navigation = createNavigationContainerRef<Routes>();
   render(

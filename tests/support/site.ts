@@ -18,7 +18,7 @@ export async function signedInAt(
 }
 
 /** As if each business had mailed something to its clients at this address, which is in lower case. */
-export const letClientsHear = ({ regions }: Backend, email: string, region: Region = 'AU') =>
+export const markAddressTold = ({ regions }: Backend, email: string, region: Region = 'AU') =>
   regions[region].db.query(
     `insert into told_addresses (user_id, email) select distinct user_id, $1 from clients_at($1)
      on conflict do nothing`,

@@ -46,7 +46,7 @@ export function timerPhone(backend: TestBackend) {
     job: (fields: Parameters<typeof phone.job>[0] = {}) => phone.job({ assigned_to: crew.id, ...fields }),
     /** What was logged under that name. */
     logged: (name: string) => logged.flatMap(([event, payload]) => (event === name ? (payload ?? {}) : [])),
-    /** The phone of whoever is signed in comes to a job, and maybe leaves it. */
+    /** The signed-in member's phone comes to a job, and maybe leaves it. */
     async stay(jobId: string, from: string, to?: string, proven?: boolean) {
       const event = { jobId, workerId: getCachedUserId()!, businessId: owner.id };
       await appendGeofenceEvent({ ...event, type: 'enter', at: at(from) });

@@ -3,8 +3,8 @@ import { createWizardOpener, type OpenableWizard } from '@/booking/wizard';
 import type { QuickAddProps, WizardState } from '@/booking/types';
 
 /**
- * An open wizard without a screen, its records read. `told` holds the caller's callbacks as spies, `hide()` closes
- * it, and `reopen()` closes it and gives the same modal's next opening.
+ * A booking wizard that is open and has loaded, but has no screen. `told` holds the caller's callbacks as spies.
+ * `reopen()` hides the wizard, and returns a new one from the same modal.
  */
 export function aWizard(state: Partial<WizardState> = {}, props: Partial<QuickAddProps> = {}) {
   const told = { onClose: vi.fn(), onSuccess: vi.fn(), onJobBooked: vi.fn(), onBushJobSaved: vi.fn() };

@@ -26,7 +26,7 @@ interface BanksSetup {
   cardEvents: Events;
 }
 
-/** Simulates the banks of a region. The services that read them call this, and so can a test. */
+/** Simulates the banks of a region. Tests and the services that read bank accounts call this. */
 export function createBanks({ region, keys, db, file, cardEvents }: BanksSetup) {
   const ledger = openLedger(file);
   let history: NewLine[] | null = null;

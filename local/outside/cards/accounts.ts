@@ -56,7 +56,7 @@ export function createAccounts(region: Region, ledger: Ledger, events: Events) {
   const grants = new Map<string, string>();
   const plannedRefusals: string[] = [];
 
-  /** An unknown id counts as an account that is ready: tests and the demo write their own into the database. */
+  /** An unknown id counts as a ready account: tests and the demo write ids of their own into the database. */
   function get(id: string): Account {
     const account = ledger.has(id)
       ? ledger.get('account', id)
@@ -92,7 +92,7 @@ export function createAccounts(region: Region, ledger: Ledger, events: Events) {
     return moves.reduce((sum, cents) => sum + cents, get(id).opening_balance);
   }
 
-  /** When this returns, the backend has had the event. */
+  /** When this returns, the backend has received the event. */
   const change = (id: string, fields: Partial<Account>) =>
     events.send('account.updated', ledger.put({ ...get(id), ...fields }), id);
 

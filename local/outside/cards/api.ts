@@ -33,7 +33,8 @@ const Confirmation = z.object({
   expand: listOf(z.string()).default([]),
 });
 /**
- * Without it, clients can also type in their account, and the payment waits until they have confirmed small deposits.
+ * Without `verification_method`, clients can also type in their account. Then the payment waits until they have
+ * confirmed small deposits.
  */
 const Instant = z.object({ verification_method: z.literal('instant').optional() });
 const CanadianDebit = Instant.extend({
@@ -88,7 +89,7 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
     return { ...intent, latest_charge };
   }
 
-  /** An unknown id counts as a customer: tests and the demo write their own into the database. */
+  /** An unknown id counts as a customer: tests and the demo write ids of their own into the database. */
   function customerIn(c: Context): string {
     const id = c.req.param('id')!;
     if (ledger.list('customer').some((one) => one.id === id && one.deleted))

@@ -39,7 +39,7 @@ export interface Session {
   amount_total: number | null;
   currency: string;
   payment_method_types: string[];
-  /** The stand-in's own: bank accounts that clients can type in by hand, which takes days to verify. */
+  /** Only in this stand-in: the kinds of bank accounts that clients can type in. Verifying them takes days. */
   typed_methods: string[];
   payment_intent: string | null;
   customer?: string;
@@ -64,7 +64,7 @@ interface PaymentMethod {
   object: 'payment_method';
   id: string;
   type: string;
-  /** Null if no customer has saved it, or has it any more. */
+  /** Null unless a customer has it saved. */
   customer: string | null;
 }
 
@@ -95,14 +95,14 @@ export interface Account {
   charges_enabled: boolean;
   payouts_enabled: boolean;
   requirements: { currently_due: string[] };
-  /** "account" if the owner had the account before. */
+  /** "account" if the owner has linked an account that existed already. */
   controller: { type: 'application' | 'account' };
-  /** The requested ones. */
+  /** Only the requested capabilities. */
   capabilities: Record<string, 'active' | 'inactive' | 'pending'>;
   settings: { payouts: { schedule: { interval: string } } };
-  /** The stand-in's own: money that didn't come from its payments. */
+  /** Only in this stand-in: money that didn't come from its payments. */
   opening_balance: number;
-  /** The stand-in's own: the owner has taken the platform's access away. */
+  /** Only in this stand-in: the owner has taken the platform's access away. */
   is_disconnected?: boolean;
 }
 
@@ -135,7 +135,7 @@ export interface Refund {
   status: 'pending' | 'succeeded' | 'failed';
   amount: number;
   created: number;
-  /** The stand-in's own: how much of the platform's fee went back with it. */
+  /** Only in this stand-in: how much of the platform's fee went back with this refund. */
   fee_refunded: number;
 }
 
@@ -190,7 +190,6 @@ export interface BankLine {
   day: string;
 }
 
-/** A new kind of object is added here. */
 type Stored =
   | BankSession
   | BankAccount

@@ -15,7 +15,7 @@ const OUTCOMES: Record<Exclude<Outcome, 'succeeds'>, string> = {
   wants_approval: 'Wants approval',
 };
 
-/** What people open in a browser: the pay and setup pages, and a list of payments in which to play the bank. */
+/** What people open in a browser: the pay and setup pages, and a list of payments on which you decide as the bank. */
 export function cardPages(regions: Record<Region, RegionSetup>): Hono {
   const app = new Hono();
   app.get('/', (c) => {

@@ -40,7 +40,10 @@ export type Ending = keyof typeof ENDINGS;
 /** What the client's bank does with a payment. */
 export type Outcome = 'succeeds' | 'settles_later' | keyof typeof DECLINES;
 
-/** A saved method whose id names an outcome, such as "pm_declines", always has it. Any other id works. */
+/**
+ * If a saved method's id names an outcome, as "pm_declines" does, that is what happens to its payments. Other payments
+ * succeed, bank debits later.
+ */
 function usualOutcome({ payment_method, payment_method_types }: PaymentIntent): Outcome {
   const named = [...Object.keys(DECLINES), 'settles_later'].find((outcome) =>
     payment_method?.includes(outcome),
@@ -96,7 +99,10 @@ export function createCardProcessor(region: Region, keys: RegionKeys, file: stri
     return found;
   }
 
-  /** The client ends the mandate of a saved bank debit at their bank. When this returns, the backend has had the event. */
+  /**
+   * The client ends the mandate of a saved bank debit at their bank. When this returns, the backend has received the
+   * event.
+   */
   async function endMandate(paymentMethodId: string): Promise<void> {
     const mandate = ledger.list('mandate').find(({ payment_method }) => payment_method === paymentMethodId);
     if (mandate)
@@ -117,7 +123,7 @@ export function createCardProcessor(region: Region, keys: RegionKeys, file: stri
     payments: () =>
       ledger.list('payment_intent').filter(({ status }) => ['processing', 'succeeded'].includes(status)),
 
-    /** Ends a payment that settles later. When this returns, the backend has had the events. */
+    /** Ends a payment that settles later. When this returns, the backend has received the events. */
     async settle(intentId: string, result: Ending = 'succeeds'): Promise<void> {
       const code = ENDINGS[result];
       const isPaid = !code;
@@ -134,8 +140,8 @@ export function createCardProcessor(region: Region, keys: RegionKeys, file: stri
     },
 
     /**
-     * The client finishes a pay page or a setup page, with its first method unless another is named. A decline
-     * is thrown, and leaves the page open. When this returns, the backend has had the events.
+     * The client finishes a pay page or a setup page, with its first method unless another is named. Throws if the bank
+     * declines, and the page stays open. When this returns, the backend has received the events.
      */
     async finishPage(idOrUrl: string, method?: string, outcome?: Outcome): Promise<Session> {
       const page = openSession(idOrUrl);
@@ -194,7 +200,10 @@ export function createCardProcessor(region: Region, keys: RegionKeys, file: stri
 
     endMandate,
 
-    /** The client pays on a phone's payment sheet. A decline is thrown. When this returns, the backend has had the event. */
+    /**
+     * The client pays on a phone's payment sheet. Throws if the bank declines. When this returns, the backend has
+     * received the event.
+     */
     async paySheet(clientSecret: string): Promise<PaymentIntent> {
       const [id] = clientSecret.split('_secret_') as [string];
       const intent = collect(intentThatIs(id, 'requires_payment_method'));
@@ -203,7 +212,7 @@ export function createCardProcessor(region: Region, keys: RegionKeys, file: stri
     },
 
     confirm(id: string, mandate?: string): PaymentIntent {
-      // The real processor works on payments by itself too, and refuses requests meanwhile.
+      // Now and then, the real processor is busy with a payment and refuses the request.
       confirmations += 1;
       if (confirmations % 5 === 0)
         throw new CardsError(429, 'This object cannot be accessed right now.', { code: 'lock_timeout' });

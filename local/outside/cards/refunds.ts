@@ -9,7 +9,7 @@ import {
   type Refund,
 } from './ledger.ts';
 
-/** The refunds of a payment that gave money back or are about to. */
+/** A payment's refunds that gave money back, or are about to. */
 export const refundsOf = (ledger: Ledger, intentId: string): Refund[] =>
   ledger
     .list('refund')
@@ -22,7 +22,9 @@ export const feesReturnedOf = (ledger: Ledger, intentId: string): number =>
     .filter(({ payment_intent }) => payment_intent === intentId)
     .reduce((sum, { amount }) => sum + amount, 0);
 
-/** What support and the client's bank do with a payment. When one of these returns, the backend has had its event. */
+/**
+ * What support and the client's bank do with a payment. When one of these returns, the backend has received its event.
+ */
 export function createRefunds(ledger: Ledger, events: Events) {
   async function report<T extends Refund | Dispute>(type: string, object: T): Promise<T> {
     await events.send(type, ledger.put(object));
@@ -38,7 +40,7 @@ export function createRefunds(ledger: Ledger, events: Events) {
     (ledger.get('payment_intent', intentId).application_fee_amount ?? 0) - feeRefunded(intentId);
 
   return {
-    /** Without `cents`, all that is left. With `withFee`, the platform gives back its share of the fee. */
+    /** Without `cents`, refunds all that is left. With `withFee`, the platform gives back the same share of its fee. */
     async refund(intentId: string, how: { cents?: number; isPending?: boolean; withFee?: boolean } = {}) {
       const intent = ledger.get('payment_intent', intentId);
       const left = refundsOf(ledger, intentId).reduce((rest, { amount }) => rest - amount, intent.amount);
@@ -56,7 +58,7 @@ export function createRefunds(ledger: Ledger, events: Events) {
         fee_refunded: how.withFee ? Math.min(feeShare, feeLeft(intentId)) : 0,
       });
     },
-    /** Also a refund that succeeded can fail later. */
+    /** A refund can still fail after it succeeded. */
     endRefund: (id: string, status: 'succeeded' | 'failed') =>
       report(status === 'failed' ? 'refund.failed' : 'refund.updated', {
         ...ledger.get('refund', id),

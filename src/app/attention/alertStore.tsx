@@ -29,14 +29,14 @@ export interface AttentionAlert {
   key: AlertKey;
   /** In the current language. */
   title: string;
-  /** Absent where nothing can be counted. */
+  /** Missing if the alert has no number. */
   count?: number;
   /** The screen on which the member deals with it. */
   target: { [Route in RouteName]: { screen: Route; params?: Routes[Route] } }[RouteName];
   dismissable: boolean;
   /** Distinguishes alerts with the same key. */
   id?: string;
-  /** The visits that it counts, if they can be put aside. */
+  /** Visits whose clients missed their notice. */
   visitIds?: string[];
 }
 
@@ -69,7 +69,7 @@ function receive(held: Held, alerts: readonly AttentionAlert[]): Held {
   return flashText ? { ...held, alerts, flashText, wasFlashed: true } : { ...held, alerts };
 }
 
-/** What the home screen shows once. Empty when no alert is news. */
+/** The text that the home screen shows once. */
 export const flashTextOf = (alerts: readonly AttentionAlert[]): string =>
   alerts.flatMap(({ key, title }) => (key === 'payments_setup' ? [] : title)).join('  ·  ');
 
@@ -90,13 +90,13 @@ function operationsOn(change: (next: (held: Held) => Held) => void) {
 
 const AlertsContext = createContext(NO_STORE);
 
-/** Stays mounted when another member signs in, whose alerts then replace the old ones. */
+/** Stays mounted when another member signs in: their alerts replace the old ones. */
 export function AlertsProvider({ children }: { children: ReactNode }) {
   const [held, change] = useState(NOTHING);
   const [operations] = useState(() => operationsOn(change));
   const { alerts, seen, flashText } = held;
 
-  // The next member may have fewer rights.
+  // The next member may not be allowed to read this text.
   useEffect(() => onAuthCachesCleared(operations.dismissFlash), [operations]);
 
   const store = useMemo(() => {

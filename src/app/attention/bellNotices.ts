@@ -3,13 +3,13 @@ import type { Json } from '@/core/database';
 import { amountText } from '@/core/money';
 import { dataOf } from '@/core/net';
 
-/** A visit that was dropped when its series changed its rhythm, although it had a note or price of its own. */
+/** A visit that was dropped when its series got a new frequency, although it had a note or price of its own. */
 export interface GoneVisit {
   id: string;
   clientId: string;
   client: string;
   day: string;
-  /** Its note, or else its work and price. */
+  /** Its note. If it has none, its service and price. */
   own: string;
 }
 
@@ -19,7 +19,7 @@ export function toGoneVisit({ about, facts }: { about: string; facts: Json }): G
   return { ...visit, id: about, own };
 }
 
-/** A payment that came online and didn't pay its invoice, which had just been changed, voided or paid. */
+/** A client's online payment that didn't pay its invoice: the invoice had just been changed, voided or paid. */
 export interface StrayPayment {
   id: string;
   clientId: string | null;
@@ -36,6 +36,6 @@ export const toStrayPayment = ({ about, facts }: { about: string; facts: Json })
 export const putNoticeAside = (id: string): Promise<unknown> =>
   dataOf(getClient().from('notices').delete().eq('about', id));
 
-/** For when somebody has told these clients in another way. The notices disappear from every member's bell. */
+/** Removes these visits from every member's bell. For when somebody has told the clients in another way. */
 export const putLostNoticesAside = (jobIds: string[]): Promise<unknown> =>
   dataOf(getClient().rpc('put_lost_notices_aside', { p_job_ids: jobIds }));

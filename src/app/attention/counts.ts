@@ -3,7 +3,7 @@ export interface NeedsYouCounts {
   notDone: number;
   /** Finished jobs without an invoice. */
   toInvoice: number;
-  /** Unpaid invoices, those whose payment was declined too. */
+  /** Unpaid invoices, including the declined ones. */
   owed: number;
   declined: number;
   /** Accepted quotes without a job. */
@@ -22,7 +22,7 @@ export interface NeedsYouCounts {
   payout: number;
   /** Invoices whose e-mail did not arrive. */
   bounced: number;
-  /** 1 while they can't be counted. */
+  /** 1 while `bounced` can't be counted. */
   bouncedUnknown: number;
   /** Coming visits whose notice did not arrive. */
   noticesLost: number;
@@ -36,9 +36,9 @@ export interface NeedsYouCounts {
   smsReplies: number;
   /** Texts to clients that did not arrive. */
   smsFailed: number;
-  /** Visits that a series dropped although they had something of their own. */
+  /** Visits that a series dropped, although they had a note or price of their own. */
   visitsGone: number;
-  /** Payments that came online and fit no invoice. */
+  /** Online payments that fit no invoice. */
   strayPayments: number;
 }
 
@@ -66,7 +66,7 @@ export const NO_COUNTS: NeedsYouCounts = {
   strayPayments: 0,
 };
 
-/** What a member may see and do, as far as counts depend on it. */
+/** The member's rights on which the counts depend. */
 export interface Rights {
   isCrew: boolean;
   isOwner: boolean;
@@ -90,7 +90,7 @@ const FINANCES: Count[] = ['owed', 'declined', 'seasonal'];
 const OWNER: Count[] = ['setup', 'payout', 'hoursRequests', 'visitsGone', 'strayPayments'];
 const BANK: Count[] = ['bank', 'bankBroken', 'bankUnknown'];
 
-/** Rights can be taken away while their counts are still on the phone. */
+/** Hides counts that the member may no longer see. */
 export function visibleCounts(
   counts: NeedsYouCounts,
   { isCrew, isOwner, seesFinances, hasBankFeed }: Rights,
@@ -108,7 +108,7 @@ export function visibleCounts(
   return visible;
 }
 
-/** Declined invoices are in `owed` too, and news asks for nothing. */
+/** `owed` includes the declined invoices, and updates need no action. */
 export function totalOf({ declined: _declined, updates: _updates, ...counts }: NeedsYouCounts): number {
   return Object.values(counts).reduce((total, count) => total + count, 0);
 }

@@ -4,7 +4,7 @@ import { NO_COUNTS, type NeedsYouCounts } from './counts';
 export interface NeedsYou {
   counts: NeedsYouCounts;
   total: number;
-  /** Before "counted", a count of 0 can mean that it isn't known. */
+  /** Until this is "counted", a count of 0 can mean "unknown". */
   progress: 'counting' | 'failed' | 'counted';
   /** A bank is linked, and its payments have been counted. */
   hasBankNews: boolean;

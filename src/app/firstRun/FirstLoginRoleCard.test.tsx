@@ -16,7 +16,7 @@ test('a new crew member is welcomed until they have read it', async () => {
   const { unmount } = render(<FirstLoginRoleCard role="crew" />);
   vi.spyOn(storage, 'set').mockRejectedValueOnce(new Error('Full'));
   await press('Got it');
-  await press('Got it'); // what couldn't be kept would come back at the next start anyway
+  await press('Got it'); // the card stays, as the first tap couldn't be stored
   expect(welcome()).toBeNull();
   unmount();
 

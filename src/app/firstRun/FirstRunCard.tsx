@@ -9,7 +9,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** Tells a new member something on a screen that they will use every day. */
+/** A card that explains something to new members. */
 export function FirstRunCard({ title, aside, testID, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (

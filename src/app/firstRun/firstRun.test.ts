@@ -13,7 +13,7 @@ async function restart() {
 test('the phone remembers the last twenty owners who set up their business', async () => {
   const { markOnboarded } = await restart();
   for (let i = 1; i <= 21; i++) markOnboarded(`owner ${i}`);
-  markOnboarded('owner 2'); // keeps its place
+  markOnboarded('owner 2'); // stays the oldest
   markOnboarded('owner 22');
   const { wasOnboarded, hydrateOnboardedUsers } = await restart();
   const known = ['owner 2', 'owner 3', 'owner 22', ''].map(wasOnboarded);

@@ -3,8 +3,8 @@ import { getRegion } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { storage } from '@/platform/storage';
 
-// Which owners have set up their business, as this device has seen it: without a network they are not asked
-// for it again.
+// The owners who have set up their business, as far as this device knows. Without a network, they aren't asked to do it
+// again.
 
 const KEY = 'onboarded_user_ids';
 const MOST_KEPT = 20;
@@ -30,9 +30,9 @@ export function markOnboarded(userId: string | null): void {
   storage.set(KEY, JSON.stringify(onboarded)).catch(() => {});
 }
 
-// What a new member typed or reached so far, in parts.
+// What a new member has typed, and how far they have come.
 
-/** The storage key of a part, for each user and region. */
+/** `part` names what is stored, such as "guide". */
 export const firstRunKey = (userId: string, part: string): string =>
   `tavrel.firstRun.v1.${getRegion()}.${userId}.${part}`;
 
@@ -46,7 +46,7 @@ export function saveFirstRunValue(userId: string, part: string, value: string): 
   return write;
 }
 
-/** Below so many clients an owner is offered to import them all at once. */
+/** Owners with fewer clients are offered to import a list of them. */
 export const BULK_IMPORT_NUDGE_BELOW = 10;
 
 const optional = (text: z.ZodString) => text.optional().catch(undefined);
@@ -66,7 +66,7 @@ export const GUIDE_PART = 'guide';
 export const saveFirstJobProgress = (userId: string, progress: FirstJobProgress): Promise<void> =>
   saveFirstRunValue(userId, GUIDE_PART, JSON.stringify(progress));
 
-/** Without a readable record there is no guide. */
+/** Turns the guide off if the stored progress can't be read. */
 export function parseFirstJobProgress(stored?: string | null): FirstJobProgress {
   try {
     return FirstJobProgress.parse(JSON.parse(stored ?? ''));

@@ -17,7 +17,6 @@ import {
 import { FirstRunCard } from './FirstRunCard';
 
 interface Guide {
-  /** Whose progress it is. */
   userId?: string | null;
   progress: FirstJobProgress;
 }
@@ -29,7 +28,7 @@ interface Guide {
 export function useFirstJobGuide(userId: string | null | undefined, start?: boolean) {
   const [guide, setGuide] = useState<Guide>({ progress: { stage: 'off' } });
   const loadedFor = useRef<string | null>(undefined);
-  // Counts the steps: stored progress that loads after a step is dropped.
+  // Counts the steps, so that progress which loads too late is dropped.
   const steps = useRef(0);
 
   const show = useCallback(
@@ -78,7 +77,6 @@ export function useFirstJobGuide(userId: string | null | undefined, start?: bool
   };
 }
 
-/** Returns the guide's progress. */
 async function begin(userId: string, start?: boolean): Promise<FirstJobProgress> {
   if (start === undefined) {
     return parseFirstJobProgress(await storage.get(firstRunKey(userId, GUIDE_PART)).catch(() => null));
@@ -96,7 +94,7 @@ interface CardProps {
   skipLabel?: string;
   action?: () => void;
   actionLabel?: string;
-  /** There is nothing left to skip. */
+  /** The guide has ended, so there is nothing to skip. */
   complete?: boolean;
   footer?: ReactNode;
   secondary?: { label: string; onPress: () => void; testID?: string };

@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
-import { countedOf, dataOf } from '@/core/net';
+import { dataAndCountOf, dataOf } from '@/core/net';
 import { getInvoicingCapability } from '../../../supabase/functions/_shared/invoices/capability';
 import { effectiveReminderDays } from '../../../supabase/functions/_shared/invoices/reminderDays';
 
@@ -10,7 +10,7 @@ export async function fetchSetup() {
   const clients = getClient().from('clients').select('id', { count: 'exact', head: true });
   const [profile, { count }] = await Promise.all([
     dataOf(getClient().from('profiles').select('*').eq('id', businessId).maybeSingle()),
-    countedOf(clients.eq('user_id', businessId).eq('archived', false)),
+    dataAndCountOf(clients.eq('user_id', businessId).eq('archived', false)),
   ]);
   return { profile, clientCount: count };
 }
@@ -18,8 +18,8 @@ export async function fetchSetup() {
 /** The days on which clients are reminded, or why they aren't. */
 export type Reminders = 'loading' | 'failed' | 'off' | 'blocked' | number[];
 
-/** Whether any client has an address to which reminders go */
-export async function canRemindAnybody(businessId: string | null): Promise<boolean> {
+/** Whether any client can get reminders by email. */
+export async function checkCanRemindAnybody(businessId: string | null): Promise<boolean> {
   const reached = getClient()
     .from('clients')
     .select('id')

@@ -30,11 +30,10 @@ export interface SetupChecklistItem {
         target: 'payments' | 'connect_stripe' | 'stripe_embedded' | 'stripe_payments' | 'add_client';
       }
     | { type: 'url'; url: string };
-  /** It may be put off. */
   dismissable: boolean;
 }
 
-/** What the business still lacks to be paid. Null: the number of its clients isn't known. */
+/** What the business still lacks to be paid. `clientCount` is null while it isn't known. */
 export function setupItems(profile: BusinessProfile, clientCount: number | null): SetupChecklistItem[] {
   const { stripe_onboarded: isOnboarded, stripe_pending_balance_cents: pendingCents } = profile;
   const requirements = profile.stripe_requirements_due;
@@ -94,7 +93,7 @@ export function setupItems(profile: BusinessProfile, clientCount: number | null)
   return items;
 }
 
-/** Cards are one more way to be paid, or the first. */
+/** Worded as optional if clients can already pay in another way. */
 function cardPayments(profile: BusinessProfile): SetupChecklistItem {
   const { bank, outside } = getInvoicingCapability(profile);
   const common = { key: 'connect_stripe', severity: 'info', dismissable: true } as const;

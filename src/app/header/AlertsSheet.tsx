@@ -24,7 +24,7 @@ interface Props {
   onClose: () => void;
 }
 
-// So that the sheet is on its way out when the next screen comes in.
+// The sheet begins to close before the next screen opens.
 const CLOSING_MS = 150;
 const NOTES = 3;
 
@@ -46,7 +46,7 @@ export function AlertsSheet({ visible, onClose }: Props) {
   function dismiss(dismissed: AttentionAlert): void {
     const { id, visitIds } = dismissed;
     const putAside = visitIds ? putLostNoticesAside(visitIds) : id && putNoticeAside(id);
-    // The refresh lists again what could not be put aside.
+    // The refresh brings the alert back if it couldn't be dismissed.
     if (putAside) void putAside.catch(() => {}).then(refresh);
     else void dismissSetupItem('connect_stripe', getCachedUserId());
     setAlerts(alerts.filter((alert) => alert !== dismissed));

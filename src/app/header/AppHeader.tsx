@@ -21,12 +21,12 @@ import { Dot, HeaderButton } from './HeaderButton';
 interface Props {
   /** "Tavrel" shows the logo. */
   title?: string;
-  /** Replaces the icon of the button home, or to the settings. */
+  /** Replaces the icon of the button on the right. */
   rightIcon?: IconName;
   /** Says to screen readers what `onRightPress` does. */
   rightLabel?: string;
   onRightPress?: () => void;
-  /** Replaces the menu. */
+  /** Shows a back button in place of the menu. */
   showBack?: boolean;
   /** By default, goes back one screen. */
   onBack?: () => void;
@@ -110,7 +110,7 @@ function Title({ title }: { title: string }) {
   const styles = useThemedStyles(makeStyles);
   const isLogo = title === 'Tavrel';
   useEffect(() => {
-    if (!isLogo) keepFocus(); // many screens appear before their title
+    if (!isLogo) keepFocus(); // many screens open before their title is known
   }, [isLogo, title]);
   if (isLogo) return <Logo />;
   const key = TITLE_KEYS.get(title);
@@ -131,11 +131,11 @@ interface RightButtonProps {
   icon?: IconName;
   label?: string;
   onPress?: () => void;
-  /** Whether it may mark an update that waits for a restart. */
+  /** Whether a dot may show that an update waits for a restart. */
   mayMarkUpdate: boolean;
 }
 
-/** Leads home, and on the home screen to the settings. */
+/** Leads to the home screen, and from there to the settings. */
 function RightButton({ icon, label, onPress, mayMarkUpdate }: RightButtonProps) {
   const colors = useTheme();
   const isHome = isHomeRoute(useRoute().name);

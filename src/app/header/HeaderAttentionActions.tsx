@@ -15,11 +15,11 @@ import { Dot, HeaderButton } from './HeaderButton';
 import { bellTone } from './looks';
 
 interface Props {
-  /** Drawn light in the dark theme too. */
+  /** Uses the light colours in the dark theme too. */
   lightSurface?: boolean;
 }
 
-/** The bell and the way to help. */
+/** The bell and the help button. */
 export function HeaderAttentionActions({ lightSurface = false }: Props) {
   const theme = useTheme();
   const colors = lightSurface ? light : theme;
@@ -73,11 +73,11 @@ export function HeaderAttentionActions({ lightSurface = false }: Props) {
   );
 }
 
-/** The label of a button that wears a badge. */
+/** The label of a button with a badge. */
 export const withCount = (label: string, count: number): string =>
   count > 0 ? `${label}, ${shortCount(count)}` : label;
 
-/** With large text on the phone, a badge would grow over its icon. */
+/** The most that a badge grows with the phone's text size, or it would cover its icon. */
 export const BADGE_GROWTH = 1.2;
 
 export const shortCount = (count: number) => (count > 9 ? t('phase10.ninePlus') : count);

@@ -7,7 +7,7 @@ interface Props {
   label: string;
   color: string;
   onPress: () => void;
-  /** A mark over the icon. */
+  /** A badge or a dot over the icon. */
   children?: ReactNode;
 }
 

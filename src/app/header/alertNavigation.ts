@@ -4,10 +4,9 @@ import { getBusinessToday, isIsoDay } from '@/core/businessDay';
 
 let taps = 0;
 
-/** New for each tap, so that a screen that is open already reacts too. */
+/** Each tap gets a new number, so that a screen which is already open reacts too. */
 export const newAlertTap = () => ({ attentionEvent: String(++taps) });
 
-/** The params of an alert's screen */
 export const alertNavigationParams = ({ target }: AttentionAlert) => ({ ...target.params, ...newAlertTap() });
 
 /** The day that a screen shows. Each tap on an alert brings back the alert's day. */

@@ -5,7 +5,7 @@ import type { Tone } from '../ui/tones';
 interface Look {
   icon: IconName;
   tone: Tone;
-  /** Colours its row, but not the bell. */
+  /** The alert colours its row in the list, but not the bell. */
   isQuiet?: boolean;
 }
 

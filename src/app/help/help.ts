@@ -7,7 +7,7 @@ export type HelpTab = 'assistant' | 'human';
 export interface Help {
   helpVisible: boolean;
   helpThread: HelpTab;
-  /** Whether the chat with the assistant goes along with the next message to support. */
+  /** Whether the next message to support includes the chat with the assistant. */
   attachAssistantChat: boolean;
   /** Replies of our support people that the member hasn't read. */
   supportUnread: number;

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { storage } from '@/platform/storage';
 
-// Remembers which update a restart was to bring up: one that didn't come up isn't offered again.
+// Remembers for which update the app was restarted. An update that didn't start isn't offered again.
 
 export const OTA_RESTART_ATTEMPT_KEY = 'OTA_RESTART_ATTEMPT_V1';
 /** On other channels, an update starts when the user opens the app again. */
@@ -9,7 +9,7 @@ const OTA_RESTART_CHANNELS = ['preview', 'testing'];
 
 const RestartAttempt = z.object({
   downloadedId: z.string().min(1),
-  /** What ran when the restart was asked for. */
+  /** The update that ran before the restart. */
   runningId: z.string().nullable().catch(null),
   at: z.string().catch(''),
 });
@@ -26,13 +26,13 @@ export async function readRestartAttempt(): Promise<RestartAttempt | null> {
   }
 }
 
-/** Throws if it can't be stored: without it, a restart could be offered for ever. */
+/** Throws if the attempt can't be stored: the restart could then be offered for ever. */
 export function recordRestartAttempt(downloadedId: string, runningId: string | null): Promise<void> {
   const attempt: RestartAttempt = { downloadedId, runningId, at: new Date().toISOString() };
   return storage.set(OTA_RESTART_ATTEMPT_KEY, JSON.stringify(attempt));
 }
 
-/** If it fails, the next answer of `restartOffer` sorts it out. */
+/** If this fails, `restartOffer` tries again. */
 export const clearRestartAttempt = (): Promise<void> =>
   storage.remove(OTA_RESTART_ATTEMPT_KEY).catch(() => {});
 

@@ -7,7 +7,7 @@ import { t } from '@/i18n/messages';
 import { type AppUpdates, useAppUpdates } from './appUpdates';
 import { type Help, useHelp } from './help';
 
-/** The chooser resolves at the tap, and its sheet needs this long to disappear. */
+/** The chooser's sheet needs this long to disappear after a tap. */
 const GONE_MS = 350;
 
 interface Way extends Choice {

@@ -4,7 +4,7 @@ import { updates } from '@/platform/updates';
 import { isRestartChannel, restartOffer } from './restartMemory';
 
 export interface PendingUpdateState {
-  /** "blocked": the app was restarted for it, and it didn't come up. */
+  /** "blocked": the app was restarted for the update, but the update didn't start. */
   state: 'none' | 'checking' | 'offer' | 'blocked';
   /** The update into which the app could be restarted. */
   downloadedId: string | null;

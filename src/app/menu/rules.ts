@@ -10,7 +10,7 @@ interface Mark {
   tone: Tone;
 }
 
-/** A declined payment colours the mark, but is counted with what is owed. */
+/** Declined invoices only colour the mark, as `owed` counts them already. */
 export function invoiceMark(counts: NeedsYouCounts, seesFinances: boolean): Mark {
   const { toInvoice, bounced, bouncedUnknown, owed, declined, bank, bankBroken, bankUnknown } = counts;
   const money = seesFinances ? owed + bank + bankBroken + bankUnknown : 0;

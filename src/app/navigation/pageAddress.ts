@@ -9,7 +9,7 @@ const PAGES = new Map<string, RouteName>([
   ['/account/delete', 'DeleteAccount'],
 ]);
 
-/** Screens that a member may have to pass before the page. */
+/** Screens that can come before the page, such as the sign-in. */
 const BEFORE_PAGES: RouteName[] = ['Auth', 'SignUp', 'Deactivated', 'ResetPassword', 'Onboarding'];
 
 /** The path without a final slash, if it is one of the pages. */
@@ -29,7 +29,7 @@ export const openedPagePath = (): string | undefined =>
 
 export const pageRoute = (): RouteName | undefined => PAGES.get(openedPagePath() ?? '');
 
-/** What the browser shows as the address of a screen. */
+/** The path that the browser shows for a screen. */
 export function pathOf(route: string): string {
   const asked = (BEFORE_PAGES as string[]).includes(route) ? openedPagePath() : undefined;
   return asked ?? [...PAGES].find(([, page]) => page === route)?.[0] ?? '/';

@@ -15,14 +15,14 @@ export function navigateFromNotification(name: string, params?: object): void {
   navigationRef.dispatch(CommonActions.navigate(name, params, { pop: true }));
 }
 
-/** Opens one more screen of that name, if the signed-in member has it. */
+/** Opens the screen on top, even if it is open already. Does nothing if the member's role doesn't have it. */
 export function pushFromNotification(name: string, params?: object): void {
   if (!navigationRef.isReady()) return;
   const offered: readonly string[] = navigationRef.getRootState()?.routeNames ?? [];
   if (offered.includes(name)) navigationRef.dispatch(StackActions.push(name, params));
 }
 
-/** Lets a tap open a view that is mounted later: it opens as soon as it registers. */
+/** Lets a tap open a view that isn't mounted yet: the view opens as soon as it registers. */
 function createOpener() {
   let opener: (() => void) | undefined;
   let isWanted = false;

@@ -4,7 +4,7 @@ import { settings } from '@/core/settings';
 import { sitePage } from '@/platform/sitePage';
 
 interface FromAlert {
-  /** New at each tap on an alert or in the menu, so that a screen which is already open follows it again. */
+  /** A new value for each tap on an alert or in the menu, so that a screen which is already open reacts again. */
   attentionEvent?: string;
 }
 
@@ -49,7 +49,7 @@ export type Routes = {
       } & FromAlert)
     | undefined;
   Tax: undefined;
-  /** Such as "2025-04-10"; else the day that was viewed last, or today */
+  /** Without a day, opens the day that was viewed last, or today. */
   Mileage: { day: string } | undefined;
   Calendar: undefined;
   Quotes: undefined;
@@ -90,7 +90,7 @@ declare global {
   }
 }
 
-/** Open to every role. Members who may not use the page read why. */
+/** Open to every role. If a member may not use a page, it says why. */
 const PAGE_ROUTES = ['ImportClients', 'BuyTexts', 'DeleteAccount'] as const satisfies RouteName[];
 
 const OFFICE_ROUTES = [
@@ -125,7 +125,7 @@ const OFFICE_ROUTES = [
 export function routesFor(isSignedIn: boolean, role: string): readonly RouteName[] {
   if (!isSignedIn) return ['Auth', 'SignUp'];
   if (role === 'deactivated') return ['Deactivated'];
-  // Not on phones, where any notice can name a screen: their stores forbid purchases on our site.
+  // Not on phones: app stores forbid purchases on our site, and a notification could open these pages.
   const pages = sitePage.address() ? PAGE_ROUTES : [];
   if (role === 'operator') {
     return ['ResetPassword', 'OperatorHome', 'MyHours', 'Settings', 'Mileage', ...pages];

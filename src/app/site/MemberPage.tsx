@@ -25,7 +25,7 @@ export function MemberPage({ title, children }: { title: string; children: React
         <Button
           variant="quiet"
           label={t('phase8.home')}
-          // Reloading the app takes members without a business to its setup.
+          // Loads the app anew: an owner without a business then comes to the setup.
           onPress={() => sitePage.goTo('/')}
         />
       </View>

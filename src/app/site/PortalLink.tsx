@@ -3,7 +3,7 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { t } from '@/i18n/messages';
 import { sitePage } from '@/platform/sitePage';
 
-/** Leads from a page about one thing to the portal, with all that the client has. */
+/** Leads to the portal, which lists everything that the client has. */
 export const PortalLink = () => (
   <LinkButton label={t('portal.seeAll')} onPress={() => sitePage.goTo('/portal')} style={styles.link} />
 );

@@ -15,7 +15,7 @@ import { t, type TextKey } from '@/i18n/messages';
 import { sitePage } from '@/platform/sitePage';
 import type { SitePageName } from '../../../supabase/functions/site-sign-in/wire';
 import { Paper } from './Paper';
-import { askForLink, type AskOutcome, openLink } from './siteSession';
+import { requestSignInLink, type AskOutcome, redeemSignInLink } from './siteSession';
 import { useSiteSession } from './useSiteSession';
 
 const WORDS: Record<SitePageName, { title: TextKey; hint: TextKey; inVain: TextKey }> = {
@@ -111,7 +111,7 @@ function FollowLink({ linkKey, isSignedIn, onOpened, onLeave }: FollowProps) {
     whileBusy(async () => {
       setProblem('');
       try {
-        const session = await openLink(linkKey);
+        const session = await redeemSignInLink(linkKey);
         if (session) onOpened(session);
         // The link was used before, but the reader is still signed in.
         else if (isSignedIn) onLeave();
@@ -156,7 +156,7 @@ function AskForLink({ page }: { page: SitePageName }) {
     whileBusy(async () => {
       if (!email.trim()) return;
       setOutcome(undefined);
-      setOutcome(await askForLink(email, page).catch(() => 'unsent'));
+      setOutcome(await requestSignInLink(email, page).catch(() => 'unsent'));
     });
 
   if (outcome === 'asked' || outcome === 'partly')

@@ -9,7 +9,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** What a page of the web site stands in: one column, on a phone and on a desktop. */
+/** The column that holds a page of the web site. */
 export const SiteColumn = ({ isWide, children }: Props) => (
   <ScrollView style={styles.canvas} contentContainerStyle={styles.content}>
     <View role="main" style={[styles.column, isWide && styles.wide]}>

@@ -48,7 +48,7 @@ export function getInvoiceDownloadUrl(invoice?: LinkedInvoice | null): string | 
   }
 }
 
-/** The link and the number for a text to the client. Reads the invoice if `loaded` has no link. Never fails. */
+/** The link and the number for a message to the client. Reads the invoice if `loaded` has no link. Never fails. */
 export async function resolveInvoiceLink(
   invoiceId: string | null | undefined,
   loaded?: Embedded<LinkedInvoice>,

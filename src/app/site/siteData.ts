@@ -7,17 +7,17 @@ export const functionUrl = (backendUrl: string, name: string): string =>
   `${backendUrl.replace(/\/+$/, '')}/functions/v1/${name}`;
 
 /**
- * Calls an edge function that needs no session, without the app's client. Returns refusals too. Throws when no answer
- * comes, or the server failed.
+ * Calls an edge function for a page that needs no account. Returns the server's refusal (status 400) like an answer.
+ * Throws if no answer comes, or the server failed.
  */
-export async function callOpenFunction<Answer>(
+export async function callPublicFunction<Answer>(
   backendUrl: string,
   name: string,
   body: object,
   headers?: Record<string, string>,
 ): Promise<Answer> {
   const { signal, clear } = abortAfter(CALL_MS);
-  // Without a content type, which spares the browser a request for permission.
+  // Without a content type, the browser needn't ask for permission first (CORS).
   const request = { method: 'POST', body: JSON.stringify(body), headers, signal };
   try {
     const response = await fetch(functionUrl(backendUrl, name), request);
@@ -31,8 +31,8 @@ export async function callOpenFunction<Answer>(
 export const backendUrls = (): string[] => [settings.AU().url, settings.US().url, settings.UK().url];
 
 /**
- * Asks all regions, as a client's link names none, and returns the first find. Null only if every region has answered
- * that it has none. Throws if one didn't answer, as it may be the right one.
+ * Asks all regions, as a client's link doesn't name one. Returns the first find, or null if every region has answered
+ * that it has none. Throws if a region didn't answer, as it may be the right one.
  */
 export async function findInRegions<Found>(
   ask: (backendUrl: string) => Promise<Found | null>,

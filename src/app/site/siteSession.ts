@@ -1,9 +1,9 @@
 import { storage } from '@/platform/storage';
 import { getLanguage } from '@/i18n/messages';
 import type { OpenAnswer, SignInRequest, SitePageName } from '../../../supabase/functions/site-sign-in/wire';
-import { backendUrls, callOpenFunction, findInRegions } from './siteData';
+import { backendUrls, callPublicFunction, findInRegions } from './siteData';
 
-// Clients and accountants have no account: a link that is mailed to their address opens a session, the same in all regions.
+// Clients and accountants have no account. A link that is mailed to them opens a session, the same in all regions.
 
 const KEY = 'tavrel_site_session';
 
@@ -12,10 +12,10 @@ export const readSiteSession = (): Promise<string | null> => storage.get(KEY);
 export const sessionHeaders = (session: string) => ({ 'x-site-session': session });
 
 const signIn = <Answer = { success: boolean }>(url: string, request: SignInRequest, session?: string) =>
-  callOpenFunction<Answer>(url, 'site-sign-in', request, session ? sessionHeaders(session) : undefined);
+  callPublicFunction<Answer>(url, 'site-sign-in', request, session ? sessionHeaders(session) : undefined);
 
 const PATIENCE_MS = 6000;
-/** Longer for reading: the slow region may be the one that has the reader's data. */
+/** Reads wait longer, as the slow region may have the reader's data. */
 const READ_PATIENCE_MS = 12_000;
 
 /**
@@ -38,7 +38,7 @@ function settled<Answer>(
 export type AskOutcome = 'asked' | 'partly' | 'wrong_address' | 'too_many';
 
 /** Each region mails a link if it knows the address. */
-export async function askForLink(email: string, page: SitePageName): Promise<AskOutcome> {
+export async function requestSignInLink(email: string, page: SitePageName): Promise<AskOutcome> {
   const request = { action: 'ask', email, page, language: getLanguage() } as const;
   const asked = await settled(
     backendUrls().map((url) => signIn<{ success: boolean; code?: string }>(url, request)),
@@ -51,7 +51,7 @@ export async function askForLink(email: string, page: SitePageName): Promise<Ask
 }
 
 /** Null for a link that is too old or was used already. */
-export async function openLink(key: string): Promise<string | null> {
+export async function redeemSignInLink(key: string): Promise<string | null> {
   const opened = await findInRegions(async (url) => {
     const answer = await signIn<OpenAnswer>(url, { action: 'open', key });
     return answer.success ? { ...answer, url } : null;
@@ -60,7 +60,7 @@ export async function openLink(key: string): Promise<string | null> {
   const { session, pass, url } = opened;
   // If the browser can't store it, the session lasts until the page is left.
   await storage.set(KEY, session).catch(() => {});
-  // A region that is down at this moment stays out until the next sign-in.
+  // A region that is down now doesn't know the session until the next sign-in.
   const others = pass ? backendUrls().filter((other) => other !== url) : [];
   await settled(others.map((other) => signIn(other, { action: 'join', pass: pass! })));
   return session;
@@ -76,13 +76,13 @@ export async function endSiteSession(session: string): Promise<void> {
 
 interface FromRegions<Answer> {
   answers: (Answer & { backendUrl: string })[];
-  /** A region's data is missing, as the region is down, or was when the session began. An empty result may be wrong. */
+  /** The data of a region is missing, so an empty result may be wrong. */
   isPartial: boolean;
   /** The missing regions answer, but don't know the session: only signing in again helps. */
   isUnjoined: boolean;
 }
 
-/** What the regions answer; null when none knows the session any more. Throws when none can tell. */
+/** Returns the regions' answers, or null when no region knows the session any more. Throws if that isn't certain. */
 export async function askAllRegions<Answer extends { success: true }>(
   ask: (backendUrl: string) => Promise<Answer | { success: false; code: string }>,
 ): Promise<FromRegions<Answer> | null> {

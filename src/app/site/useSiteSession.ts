@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { sitePage } from '@/platform/sitePage';
 import { endSiteSession, readSiteSession } from './siteSession';
 
-/** Undefined until the device has answered, and null where nobody is signed in. */
+/** `session` is undefined until it was read, and null if nobody is signed in. */
 export function useSiteSession() {
   const [session, setSession] = useState<string | null>();
 

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from './Icon';
 import { Sheet } from './Sheet';
-import { OpeningGuard, useChoicesLeaving } from './TapGuard';
+import { OpeningGuard, useNotifyChoicesClosed } from './TapGuard';
 import { boldText, Radius, Spacing, useTheme, useThemedStyles, type ThemePalette } from './theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -11,10 +11,10 @@ export interface ActionSheetItem {
   label: string;
   icon?: IconName;
   color?: string;
-  /** Where the icon's differs from the label's. */
+  /** By default, the label's colour. */
   iconColor?: string;
   disabled?: boolean;
-  /** Its work is still running: it shows a spinner, and can't be chosen. */
+  /** The action is running: a spinner shows, and the item can't be chosen. */
   busy?: boolean;
   /** Must hide the sheet before it does its work. */
   onPress: () => void;
@@ -36,7 +36,7 @@ export function ActionSheet({ visible, title, items, dense, onClose, children, f
   useLanguage();
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
-  useChoicesLeaving(visible);
+  useNotifyChoicesClosed(visible);
   return (
     <Sheet visible={visible} title={title} animationType="none" onClose={onClose}>
       {children}

@@ -7,18 +7,18 @@ interface Props {
   /** Shown after the label. */
   icon?: IconName;
   /**
-   * "quiet" stands beside a button that matters more, "success" carries out what was planned, "warning" takes
-   * something back, "info" offers more.
+   * "quiet" is for the less important of two buttons, "success" for carrying out a plan, "warning" for undoing, and
+   * "info" for extras.
    */
   variant?: 'main' | 'success' | 'danger' | 'warning' | 'info' | 'quiet';
-  /** Something is missing. It can be pressed all the same, and then says what. */
+  /** Dimmed. A press still works, and says what is missing. */
   isIncomplete?: boolean;
   disabled?: boolean;
   /** The action is running: a spinner shows. */
   busy?: boolean;
   onPress: () => void;
   testID?: string;
-  /** Its place among its neighbours. */
+  /** Layout only, such as a margin. */
   style?: StyleProp<ViewStyle>;
 }
 
@@ -52,7 +52,7 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     button: {
       minHeight: 48,
-      maxWidth: '100%', // else a browser lets a long label run past a row that wraps
+      maxWidth: '100%', // or a long label would overflow its row in browsers
       flexDirection: 'row',
       alignItems: 'center',
       justifyContent: 'center',
@@ -69,7 +69,7 @@ const makeStyles = (colors: ThemePalette) =>
     quiet: { backgroundColor: colors.bgSecondary },
     incomplete: { backgroundColor: colors.textSecondary },
     dimmed: { opacity: 0.5 },
-    label: { flexShrink: 1, ...boldText(17), textAlign: 'center' }, // else a phone's text runs past the edge
+    label: { flexShrink: 1, ...boldText(17), textAlign: 'center' }, // or long text would overflow on phones
     mainLabel: { color: colors.bgCard },
     successLabel: { color: colors.white },
     dangerLabel: { color: colors.bgCard },

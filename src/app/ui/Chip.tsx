@@ -14,7 +14,7 @@ interface Props {
   disabled?: boolean;
   /** Stands in a radio group. */
   isRadio?: boolean;
-  /** Shares out its row with the others, so that four fit side by side. */
+  /** The chips fill their row, and four fit side by side. */
   fills?: boolean;
   onPress: () => void;
   testID?: string;
@@ -48,7 +48,7 @@ export function Chip(props: Props) {
   );
 }
 
-/** Its chips take as many lines as they need. */
+/** Chips that don't fit move to the next line. */
 export const ChipRow = ({ label, children }: { label?: string; children: ReactNode }) => (
   <View role="group" aria-label={label} style={rowStyles.row}>
     {children}

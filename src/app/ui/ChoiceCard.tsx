@@ -4,7 +4,7 @@ import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles
 
 export interface Choice {
   icon: IconName;
-  /** By default, the variant's. */
+  /** By default, the variant's colour. */
   iconColor?: string;
   title: string;
   detail: string;
@@ -13,7 +13,7 @@ export interface Choice {
 }
 
 interface Props extends Choice {
-  /** Makes it a radio button. Without it, a tap goes on at once. */
+  /** Makes the card a radio button. Otherwise, a tap leads on at once. */
   checked?: boolean;
   disabled?: boolean;
   busy?: boolean;

@@ -8,12 +8,12 @@ import { t } from '@/i18n/messages';
 interface Props extends TextInputProps {
   ref?: Ref<TextInputInstance>;
   label: string;
-  /** Such as a currency or a unit, around the text. */
+  /** A currency or a unit, before or after the text. */
   before?: string;
   after?: string;
-  /** How many lines it shows, where it takes more than one. */
+  /** The height in lines, for a text of several lines. */
   lines?: number;
-  /** How high it grows with its text; more scrolls. */
+  /** The field grows with its text up to this height, then scrolls. */
   maxHeight?: number;
   isWrong?: boolean;
   /** Keeps the label above the typed text, where no title says what the field is. */
@@ -24,7 +24,7 @@ interface Props extends TextInputProps {
 
 const KEYPADS = ['decimal', 'numeric', 'tel'];
 
-/** The database refuses what is longer than 20,000 letters. */
+/** Well below the database's limit of 20,000 letters. */
 export const LONGEST_TEXT = 10_000;
 
 export function Field(all: Props) {
@@ -95,7 +95,7 @@ interface PasswordProps extends Props {
   onToggle: () => void;
 }
 
-/** For a password that is chosen now: it can be checked before it is sent. */
+/** For choosing a password, which can be shown to check it. */
 export const NewPasswordField = ({ isShown, onToggle, ...props }: PasswordProps) => (
   <Field autoComplete="new-password" autoCapitalize="none" secureTextEntry={!isShown} {...props}>
     <LinkButton
@@ -125,7 +125,7 @@ const makeStyles = (colors: ThemePalette) =>
     after: { paddingRight: Spacing.md },
     input: {
       flex: 1,
-      minWidth: 0, // else a browser's field is wider than the phone
+      minWidth: 0, // or the field would be wider than a phone in browsers
       minHeight: 50,
       // The frame shows the focus: a browser's own ring would cut through the currency.
       outlineStyle: 'solid',

@@ -22,7 +22,7 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     row: { flexDirection: 'row', justifyContent: 'space-between', gap: Spacing.md },
     label: { ...textStyles(colors).hint, flexShrink: 1 },
-    // An amount stays whole, however long its name.
+    // A long label wraps, and the amount stays whole.
     value: { flexShrink: 0, maxWidth: '65%', ...boldText(15), textAlign: 'right', color: colors.textPrimary },
     good: { color: colors.successText },
     bad: { color: colors.danger },

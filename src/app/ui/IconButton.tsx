@@ -17,12 +17,12 @@ interface Props extends Pick<
   icon: IconName;
   /** What a tap does. A screen reader says it, and tests find the button by it. */
   label: string;
-  /** Of the icon. The button is 48 points or more whatever it holds. */
+  /** The icon's size. The button itself is at least 48 points. */
   size?: number;
   color?: string;
   disabled?: boolean;
   onPress: () => void;
-  /** Its place among its neighbours, and its background. */
+  /** Layout and background only. */
   style?: StyleProp<ViewStyle>;
   ref?: Ref<ComponentRef<typeof View>>;
 }

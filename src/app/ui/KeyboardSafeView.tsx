@@ -3,7 +3,7 @@ import { StyleSheet, View, type ViewInstance, type ViewProps } from 'react-nativ
 import { useKeyboardOverlap } from './useKeyboardOverlap';
 
 interface Props extends ViewProps {
-  /** Left free above the keyboard. */
+  /** The free space above the keyboard. */
   gap?: number;
 }
 

@@ -4,7 +4,7 @@ import { setLanguage, useLanguage } from '@/i18n/language';
 import { t, type Language, type TextKey } from '@/i18n/messages';
 
 interface Props {
-  /** The choice alone, for the corner of a screen. */
+  /** Shows only the buttons, for the corner of a screen. */
   compact?: boolean;
 }
 

@@ -7,14 +7,14 @@ interface Props {
   /** The label with its context, for screen readers. */
   'aria-label'?: string;
   icon?: IconName;
-  /** Something is missing. It can be pressed all the same, and then says what. */
+  /** Dimmed. A press still works, and says what is missing. */
   isIncomplete?: boolean;
   disabled?: boolean;
   /** The action is running. */
   busy?: boolean;
   onPress: () => void;
   testID?: string;
-  /** Its place among its neighbours. */
+  /** Layout only, such as a margin. */
   style?: StyleProp<ViewStyle>;
 }
 
@@ -50,6 +50,6 @@ const styles = StyleSheet.create({
     gap: Spacing.xs,
     paddingVertical: Spacing.sm,
   },
-  label: { flexShrink: 1, ...boldText(16) }, // else a phone's text runs past the edge
+  label: { flexShrink: 1, ...boldText(16) }, // or long text would overflow on phones
   dimmed: { opacity: 0.5 },
 });

@@ -5,11 +5,10 @@ import { boldText, useTheme } from './theme';
 
 interface Props {
   size?: number;
-  /** Without the name, which then stands nearby. */
+  /** Leaves out the name, for places where it stands nearby. */
   markOnly?: boolean;
 }
 
-/** The app's name as it stands on the van. */
 export function Logo({ size = 26, markOnly }: Props) {
   const colors = useTheme();
   return (

@@ -78,9 +78,9 @@ const makeStyles = (colors: ThemePalette) =>
       borderBottomColor: colors.border,
       backgroundColor: colors.bgCard,
     },
-    // An icon has room around it, which words don't have.
+    // An icon has empty space around it.
     icon: { marginLeft: Spacing.xs - Spacing.md },
-    // Both sides are as wide, so that the title stands in the middle. Only long words on one of them push it aside.
+    // Both sides are equally wide, so that the title stands in the middle, unless one side has a long label.
     side: { flexGrow: 1, alignItems: 'flex-start' },
     room: { width: 48 },
     end: { alignItems: 'flex-end' },

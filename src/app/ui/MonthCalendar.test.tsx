@@ -2,7 +2,7 @@ import { cleanup, render, screen } from '@testing-library/react';
 import { type ComponentProps, useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { clearAllAuthCaches, setCachedCountry } from '@/core/identity';
-import { lookUpIn } from '@/i18n/messages';
+import { setLookupLanguage } from '@/i18n/messages';
 import { setClock } from '../../../tests/support/clock.ts';
 import { press } from '../../../tests/support/taps.ts';
 import { MonthCalendar } from './MonthCalendar';
@@ -20,7 +20,7 @@ beforeEach(() => setCachedCountry('AU'));
 afterEach(() => {
   cleanup();
   clearAllAuthCaches();
-  lookUpIn('en');
+  setLookupLanguage('en');
 });
 
 test('turns to other months and chooses a day there', () => {
@@ -52,7 +52,7 @@ test('days that are closed or out of range take no taps', () => {
 });
 
 test('speaks Spanish', () => {
-  lookUpIn('es');
+  setLookupLanguage('es');
   render(<Host selected="2026-10-14" onSelect={() => {}} />);
   expect(screen.getByRole('heading').textContent).toBe('octubre de 2026');
   expect(screen.getByRole('button', { name: /^miércoles,? 14 de octubre/ })).toBeDefined();

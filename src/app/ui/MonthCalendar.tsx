@@ -8,10 +8,10 @@ import { getBusinessToday } from '@/core/businessDay';
 import { chosenState } from './chosenState';
 import { Colors, Fonts, Radius, Spacing } from './theme';
 
-/** What a calendar shows of a day, beside its number. */
+/** What a calendar shows for a day, besides its number. */
 export interface DayMark {
   dotColor?: string;
-  /** Behind the day, unless it is the chosen one. */
+  /** The background of the day, unless it is selected. */
   highlight?: string;
   disabled?: boolean;
 }
@@ -19,17 +19,17 @@ export interface DayMark {
 export type DayMarks = Readonly<Record<string, DayMark>>;
 
 interface Props {
-  /** The chosen day. Its month is shown when it is chosen, here or elsewhere; without one, today's. */
+  /** The calendar turns to this day's month. It opens on today's month if no day is selected. */
   selected?: string | null;
-  /** The month to show, such as "2025-04", for a host that turns the pages itself. */
+  /** The month to show, such as "2025-04", if the parent controls it. */
   month?: string;
   marks?: DayMarks;
-  /** The marks are on their way. */
+  /** The marks are still loading. */
   isLoading?: boolean;
   /** The first and the last day that can be chosen. */
   minDate?: string;
   maxDate?: string;
-  /** With smaller letters, above other things. */
+  /** Smaller, so that other content fits below. */
   compact?: boolean;
   onSelect: (day: string) => void;
   /** Called with the first day of the month that the user turned to. */

@@ -11,15 +11,15 @@ interface Props
   extends
     Omit<ModalHeaderProps, 'onBack' | 'backIcon' | 'isBackDisabled'>,
     Pick<ModalProps, 'visible' | 'onShow' | 'onDismiss'> {
-  /** Asked for by the header's button, the system's way back or a swipe. */
+  /** Called by the header's button, the system's back button or a swipe. */
   onClose: () => void;
-  /** It can't be closed for now. */
+  /** The sheet can't be closed for now. */
   isLocked?: boolean;
   /**
    * Covers the whole screen on iOS too. Other sheets leave the screen behind visible at the top, and close by a swipe.
    */
   isFullScreen?: boolean;
-  /** The body begins with a `ModalHeader`, as it alone knows what that says. */
+  /** The body renders its own `ModalHeader`. */
   ownHeader?: boolean;
   /** The body ends with a `FooterBar`, or scrolls down to the phone's edge. */
   reachesEdge?: boolean;

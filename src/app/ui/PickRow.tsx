@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from './Icon';
 import { useTextStyles } from './textStyles';
-import { pickBox, useTheme } from './theme';
+import { pickRowStyle, useTheme } from './theme';
 import { type Tone, toneColors } from './tones';
 
 interface Props {
@@ -10,7 +10,7 @@ interface Props {
   leading: ReactNode;
   title: string;
   hint?: string;
-  /** Makes it one of a set of radio choices; without it, it is a button. */
+  /** Makes the row a radio button. Otherwise, it is a plain button. */
   isChosen?: boolean;
   tone?: Exclude<Tone, 'quiet'>;
   disabled?: boolean;
@@ -50,7 +50,7 @@ export function PickRow({ leading, title, hint, isChosen, tone, disabled, onPres
 }
 
 const styles = StyleSheet.create({
-  row: pickBox,
+  row: pickRowStyle,
   words: { flex: 1 },
   dimmed: { opacity: 0.5 },
 });

@@ -5,11 +5,11 @@ import { t } from '@/i18n/messages';
 
 interface Props {
   message: string;
-  /** What the tap does, if not "Retry". Empty where the message says it. */
+  /** Names what a tap does. Empty if the message says it. */
   action?: string;
-  /** Missing while it can't be tried again. */
+  /** Leave it out while a retry isn't possible. */
   onRetry?: () => void;
-  /** Its place among its neighbours. */
+  /** Layout only, such as a margin. */
   style?: StyleProp<ViewStyle>;
 }
 

@@ -4,7 +4,7 @@ import { IconButton } from './IconButton';
 import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from './theme';
 
 interface Props {
-  /** Also its placeholder. */
+  /** Also the placeholder. */
   label: string;
   clearLabel: string;
   value: string;

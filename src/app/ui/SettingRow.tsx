@@ -12,9 +12,8 @@ interface Props {
   title: string;
   /** The current setting in words. */
   value?: string;
-  /** Without it, the row only tells something. */
+  /** Without `onPress`, the row only shows information. */
   onPress?: () => void;
-  /** Shows that a tap leads on. */
   chevron?: boolean;
   destructive?: boolean;
   disabled?: boolean;
@@ -81,6 +80,6 @@ export const rowStyles = (colors: ThemePalette) =>
     value: textStyles(colors).hint,
     /** Between two rows. */
     hairline: { height: StyleSheet.hairlineWidth, marginLeft: 14, backgroundColor: colors.border },
-    /** Beside `row`, for one that stands alone. */
+    /** Added to `row` if the row stands alone. */
     cardRow: { borderWidth: 1, borderColor: colors.border, borderRadius: Radius.md },
   });

@@ -5,7 +5,7 @@ import { rowStyles } from './SettingRow';
 
 interface Props {
   title?: string;
-  /** For forms and switches in place of rows: they get room around them, and no lines between them. */
+  /** For forms and switches: adds space around them, and draws no lines between them. */
   padded?: boolean;
   style?: StyleProp<ViewStyle>;
   children?: ReactNode;

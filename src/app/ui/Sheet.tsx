@@ -26,7 +26,7 @@ interface Props {
   label?: string;
   icon?: ReactNode;
   animationType?: ModalProps['animationType'];
-  /** Asked for by a tap beside the sheet or the system's way back. */
+  /** Called by the close button, a tap outside the sheet or the system's back button. */
   onClose: () => void;
   /**
    * Called when the sheet has gone. The system's pickers and share sheets must wait for this, our own modals needn't.
@@ -37,7 +37,7 @@ interface Props {
   /** Light in the dark theme too. */
   legacyLight?: boolean;
   closeButton?: boolean;
-  /** Disables the close button, while `onClose` refuses. */
+  /** Disables only the close button. `onClose` must then refuse by itself. */
   closeDisabled?: boolean;
   /** The body has its own close button. */
   ownCloseButton?: boolean;

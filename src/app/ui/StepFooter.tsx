@@ -13,9 +13,9 @@ interface Props {
   isBackDisabled?: boolean;
   /** "Next" by default. */
   nextLabel?: string;
-  /** Shows the arrow beside `nextLabel` too. */
+  /** Keeps the arrow when `nextLabel` is set. */
   leadsOn?: boolean;
-  /** Something is missing. It can be pressed all the same, and then says what. */
+  /** Dimmed. A press still works, and says what is missing. */
   isIncomplete?: boolean;
   /** Something is missing, and the step itself shows what. */
   isDisabled?: boolean;

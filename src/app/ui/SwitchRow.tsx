@@ -12,7 +12,7 @@ interface Props {
   onChange: (value: boolean) => void;
 }
 
-/** A switch that the whole row turns. */
+/** A tap anywhere on the row turns the switch. */
 export function SwitchRow({ title, hint, value, disabled, busy, onChange }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (

@@ -6,7 +6,7 @@ interface Props<Tab> {
   tabs: readonly (readonly [tab: Tab, labelKey: TextKey])[];
   selected: Tab;
   onSelect: (tab: Tab) => void;
-  /** Its place among its neighbours. */
+  /** Layout only, such as a margin. */
   style?: StyleProp<ViewStyle>;
 }
 

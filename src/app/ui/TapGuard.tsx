@@ -2,24 +2,24 @@ import { useEffect, useLayoutEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { listenersOf } from '@/core/store';
 
-/** Most double taps are faster than this, and hardly anybody chooses sooner. */
+/** Most double taps are faster than this, and few deliberate taps are. */
 const DOUBLE_TAP_MS = 450;
 
 /** Covers its parent and swallows its taps. A list still scrolls. */
 export const TapGuard = () => <View collapsable={false} style={StyleSheet.absoluteFill} />;
 
 /**
- * Notifies when choices or a note have left the screen: the second half of a double tap would hit what was beneath
- * them.
+ * Notifies when a list of choices or a note has closed. Listeners then ignore the second tap of a double tap, which
+ * would hit what is behind.
  */
-export const choicesLeft = listenersOf();
+export const choicesClosed = listenersOf();
 
-/** For views that show such choices. */
-export const useChoicesLeaving = (visible: boolean): void =>
-  useLayoutEffect(() => (visible ? choicesLeft.notify : undefined), [visible]);
+/** Call it in the view that closes. */
+export const useNotifyChoicesClosed = (visible: boolean): void =>
+  useLayoutEffect(() => (visible ? choicesClosed.notify : undefined), [visible]);
 
 /**
- * A `TapGuard` that lasts as long as a double tap. Its second half must not choose what has just opened under the
+ * A `TapGuard` that lasts as long as a double tap. The second tap must not choose what has just opened under the
  * finger, such as "Delete all".
  */
 export function OpeningGuard() {

@@ -16,7 +16,7 @@ function correctionsOf(typos: Record<string, string>): Map<string, string> {
   );
 }
 
-/** The address that was probably meant, when the domain of a large mail provider is mistyped, else null. */
+/** Returns the corrected address if the domain of a large mail provider is mistyped, else null. */
 export function suggestEmailCorrection(text?: string | null): string | null {
   const [, localPart, typedDomain] = /^(.+)@([a-z0-9.-]+)$/is.exec(text?.trim() ?? '') ?? [];
   if (!localPart || !typedDomain) return null;

@@ -15,7 +15,7 @@ const isMapApp = (text: string): text is MapApp => Object.hasOwn(MAP_APP_LABELS,
 
 const KEY = 'tavrel_default_map_app';
 
-/** The app that the member chose for good, or null: then screens ask each time. */
+/** The member's default app. If it is null, screens ask each time. */
 export async function getDefaultMapApp(): Promise<MapApp | null> {
   const stored = await storage.get(KEY).catch(() => null);
   return stored !== null && isMapApp(stored) ? stored : null;
@@ -24,7 +24,7 @@ export async function getDefaultMapApp(): Promise<MapApp | null> {
 export const setDefaultMapApp = (app: MapApp | null): Promise<void> =>
   (app ? storage.set(KEY, app) : storage.remove(KEY)).catch(() => {});
 
-/** Offers to keep a choice, then goes on with it either way. */
+/** Offers to make the app the default, then calls `then` in any case. */
 export async function promptSetDefault(app: MapApp, then: () => void | Promise<void>): Promise<void> {
   const isKept = await confirmDialog({
     title: t('client.mapSetDefaultTitle'),

@@ -21,7 +21,7 @@ export function calendarMonthDays(day: string): string[] {
   return Array.from({ length: weeks * 7 }, (_, index) => first.add({ days: index - before }).toString());
 }
 
-/** The same days, a list for each week. */
+/** Like `calendarMonthDays`, but a list for each week. */
 export function calendarMonthWeeks(day: string): string[][] {
   const days = calendarMonthDays(day);
   return Array.from({ length: days.length / 7 }, (_, week) => days.slice(week * 7, week * 7 + 7));
@@ -40,7 +40,7 @@ export function calendarRangeLabel(day: string, view: CalendarView, locale: stri
   return first.month === last.month ? `${first.day}–${end}` : `${dayAndMonth(first)} – ${end}`;
 }
 
-/** The nearest index in a list of that length; 0 for an empty one. */
+/** The index nearest to `value`, or 0 for an empty list. */
 const clampCalendarIndex = (value: number, length: number): number =>
   Number.isFinite(value) && length > 0 ? Math.max(0, Math.min(length - 1, Math.round(value))) : 0;
 

@@ -1,6 +1,6 @@
 import { Radius, Spacing, type ThemePalette } from './theme';
 
-/** The style of the page's own cards. */
+/** Like `cardStyle`, without a gap. */
 export const panel = (colors: ThemePalette) => ({
   padding: Spacing.md,
   borderWidth: 1,

@@ -1,6 +1,6 @@
 import { boldText, type ThemePalette, useThemedStyles } from './theme';
 
-/** The app's usual texts. A style sheet adds what is its own: `{ ...textStyles(colors).hint, flex: 1 }`. */
+/** The app's usual texts. Style sheets can add to them: `{ ...textStyles(colors).hint, flex: 1 }`. */
 export const textStyles = (colors: ThemePalette) => ({
   /** Of a screen or a step. */
   heading: { ...boldText(20), color: colors.textPrimary },

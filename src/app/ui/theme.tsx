@@ -18,19 +18,19 @@ export const light = {
   success: '#16A34A',
   successSoft: '#10B981',
   successBg: '#E8F5E9',
-  /** Behind white words. */
+  /** The background of white text. */
   successStrong: '#15803D',
-  /** For words, on `successBg` too. */
+  /** For text, on `successBg` too. */
   successText: '#166534',
   warning: '#F59E0B',
   warningDark: '#D97706',
   warningBg: '#FFF3E0',
-  /** For words, on `warningBg` too. */
+  /** For text, on `warningBg` too. */
   warningText: '#92400E',
   danger: '#DC2626',
   dangerDark: '#D32F2F',
   dangerBg: '#FFEBEE',
-  /** On `dangerBg` and other tints; on white `danger` will do. */
+  /** For text on `dangerBg` and other tints. On white, use `danger`. */
   dangerText: '#B91C1C',
   infoBg: '#EFF6FF',
   stripe: '#635BFF',
@@ -122,8 +122,7 @@ export const cardStyle = (colors: ThemePalette) => ({
   backgroundColor: colors.bgCard,
 });
 
-/** The box of a row to pick */
-export const pickBox = {
+export const pickRowStyle = {
   minHeight: 56,
   flexDirection: 'row',
   alignItems: 'center',
@@ -134,7 +133,7 @@ export const pickBox = {
   borderRadius: Radius.md,
 } as const;
 
-/** The app's two faces. Each is one weight: with a `fontWeight` beside it, phones take another font. */
+/** Each font has one weight. If a style also sets `fontWeight`, phones use another font. */
 export const Fonts = { bold: 'LeagueSpartan-Bold', light: 'LeagueSpartan-ExtraLight' } as const;
 
 // The fonts' own line height is too small.
@@ -202,7 +201,7 @@ type Factory<Styles> = (colors: ThemePalette) => Styles;
 
 const sheets = new WeakMap<Factory<unknown>, Map<ThemePalette, unknown>>();
 
-/** The factory must stand outside all views: then its styles are made once, for every row of a list. */
+/** Define the factory outside of components, so that all rows of a list share its styles. */
 export function useThemedStyles<Styles>(factory: Factory<Styles>): Styles {
   const colors = useTheme();
   const made = sheets.get(factory) ?? new Map<ThemePalette, unknown>();

@@ -1,6 +1,6 @@
 import type { ThemePalette } from './theme';
 
-/** What kind of news something is. "quiet" is none. */
+/** How important something is: "quiet" is the least. */
 export type Tone = 'danger' | 'warning' | 'primary' | 'success' | 'quiet';
 
 /** A tone's colours for the text and its background. */

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 
-/** A notice that goes by itself after a while. The next one takes its place. */
+/** A notice that disappears after a while, or when the next one comes. */
 export function useBanner<Banner>() {
   const [banner, setBanner] = useState<Banner | null>(null);
   const hiding = useRef<ReturnType<typeof setTimeout>>(undefined);

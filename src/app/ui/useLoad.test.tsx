@@ -2,7 +2,7 @@ import { act, renderHook } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { useLoad } from './useLoad';
 
-/** Each load waits until it is answered by its place. */
+/** Each load waits until the test answers it by its index. */
 function loads() {
   const begun: PromiseWithResolvers<string>[] = [];
   const begin = (_client: string) => {

@@ -21,9 +21,9 @@ const wordsFor = (error: unknown): string =>
   isOfflineFailure(error) ? t('common.connectionRetry') : humanizeDbError(error);
 
 /**
- * Loads when the screen appears and when a dependency changes: the dependencies name whose data it is.
- * A failed reload leaves the last good data. Show `latest` where the old answer may stay until the new one comes.
- * A long load can ask `isCurrent` whether anybody still waits for it.
+ * Loads when the screen appears and when a dependency changes, such as a client's id. If a reload fails, the last good
+ * data stays. `latest` keeps the former client's data until the new client's is loaded. A long load can ask `isCurrent`
+ * whether anybody still waits for it.
  */
 export function useLoad<Data>(load: (isCurrent: () => boolean) => Promise<Data>, deps: DependencyList) {
   const [loaded, setLoaded] = useState<Loaded<Data>>(NOTHING);

@@ -2,7 +2,7 @@ import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useRef } from 'react';
 import { useStableCallback } from './useStableCallback';
 
-/** Runs the action at each focus of the screen but the first, when everything is loading anyway. */
+/** Runs the action when the user comes back to the screen, but not when the screen opens. */
 export function useOnReturn(action: () => unknown): void {
   const hasLeft = useRef(false);
   const onReturn = useStableCallback(action);

@@ -4,10 +4,10 @@ import { useStableCallback } from './useStableCallback';
 
 const TAKES_OVER_AT = 6;
 const CLOSES_AT = 120;
-/** Points in a millisecond */
+/** A faster pull closes the sheet. In points per millisecond. */
 const FLICK = 0.6;
 
-/** Lets a finger pull a sheet down by its top, and close it. `handlers` go on that top. */
+/** Lets a finger pull a sheet down by its top, and close it. The top gets the `handlers`. */
 export function useSheetDrag(visible: boolean, onClose: () => void) {
   const close = useStableCallback(onClose);
   const [drag] = useState(() => makeDrag(close));

@@ -1,15 +1,15 @@
 import { useEffect, useState } from 'react';
 import { Animated, Platform } from 'react-native';
 
-// Long lists render only their first rows while an "interaction" runs. So this animation isn't one, and avoids
-// `Animated.delay`, which is.
+// In browsers, long lists render only their first rows while an "interaction" runs. So this animation must not count as
+// one, and can't use `Animated.delay`.
 const driver = {
   easing: (time: number) => time,
   useNativeDriver: Platform.OS !== 'web',
   isInteraction: false,
 };
 
-/** An angle for the `rotate` of an `Animated.View`: it rocks while something waits. */
+/** An angle for the `rotate` of an `Animated.View`, which rocks while `isOn` is true. */
 export function useWiggle(isOn: boolean) {
   const [swing] = useState(() => new Animated.Value(0));
 

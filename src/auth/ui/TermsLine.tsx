@@ -24,7 +24,7 @@ export function TermsLine() {
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    // High enough for a finger on each link.
+    // High enough to tap each link.
     line: { fontSize: 15, lineHeight: 32, textAlign: 'center', color: colors.textSecondary },
     link: { ...boldText(15), lineHeight: 32, color: colors.primary },
   });

@@ -2,7 +2,7 @@ import { Pressable, StyleSheet, Text } from 'react-native';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 
 interface Props {
-  /** What stands before the link itself. */
+  /** The text before the link. */
   lead?: string;
   label: string;
   disabled?: boolean;

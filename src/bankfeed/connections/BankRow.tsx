@@ -14,7 +14,7 @@ interface Props {
   connection: BankConnection;
   /** Another action is running, so none can be started. */
   isBusy: boolean;
-  /** This one is being disconnected. */
+  /** This bank is being disconnected. */
   isEnding: boolean;
   /** Absent where this build can't link banks. */
   onReconnect?: () => void;

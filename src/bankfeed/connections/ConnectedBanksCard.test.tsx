@@ -37,7 +37,7 @@ function open() {
   render(
     <NavigationContainer>
       <Stack.Navigator>
-        {/* Real hosts pass new callbacks with each render. */}
+        {/* The app's screens also pass a new callback with each render. */}
         <Stack.Screen name="Home">
           {() => <ConnectedBanksCard {...listener} onConnections={(list) => listener.onConnections(list)} />}
         </Stack.Screen>

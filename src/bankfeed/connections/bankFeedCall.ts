@@ -3,18 +3,17 @@ import { isRecord } from '@/core/json';
 import { FunctionError, replyOf } from '@/core/net';
 import { bankFeedFunction } from '@/app/bankFeedRegion';
 
-/** The time limit of requests that ask no bank. */
 const USUAL_MS = 20_000;
-/** The time limit of requests that may ask a bank. The request itself can end earlier. */
+/** For requests that import or match lines. The backend client may stop waiting earlier. */
 export const BANK_MS = 90_000;
 
-/** Also the code for a lost answer: the request may have been carried out. */
+/** Also used if no answer came. The request may have been carried out all the same. */
 export const UNAVAILABLE = 'bank_feeds_unavailable';
 
 export interface BankFeedCallResult {
   /** Null when the request was refused, or when no answer came. */
   data: Record<string, unknown> | null;
-  /** Why `data` is null. Null as well when the answer was no object. */
+  /** Why `data` is null. Also null if the answer wasn't an object. */
   code: string | null;
 }
 

@@ -41,10 +41,10 @@ export async function listBankConnections(): Promise<BankConnection[] | null> {
 
 const Imported = Connections.extend({ added: count });
 
-/** What "complete" and "sync" answer: the accounts, and how many lines were new. Null for a refusal. */
+/** Reads the answer to "complete" or "sync": the accounts, and how many lines are new. Null for a refusal. */
 export const importedIn = (answer: unknown) => Imported.safeParse(answer).data ?? null;
 
-/** After one of these codes, the same link can't be finished any more. */
+/** With these codes, linking the bank has failed for good. */
 const LINK_ENDED = ['bank_feed_link_expired', 'invalid_action', 'owner_required', 'bank_feeds_au_only'];
 export const endsLink = (code: string | null): boolean => LINK_ENDED.includes(code ?? '');
 
@@ -56,7 +56,7 @@ interface Reconciling {
 let lastReconcile: { userId: string | null; at: number } | null = null;
 let reconciling: Reconciling | null = null;
 
-/** Makes the next reconcile call the backend, instead of sharing the last one or the one that is running. */
+/** Makes the next `reconcileBankConnections` ask the banks, even if another call has just ended or is running. */
 export function resetReconcileThrottle(): void {
   lastReconcile = null;
   reconciling = null;
@@ -68,9 +68,8 @@ onAuthCachesCleared(() => {
 });
 
 /**
- * Finishes a link that the app left open, and lets the backend compare its list with the banks'. Returns the accounts,
- * or null. Calls at the same time share one answer. For a minute after it, only the backend's list is read, unless
- * `force` is set.
+ * Finishes linking a bank if the app was closed meanwhile, and has the backend ask the banks for changes. Returns the
+ * accounts, or null after a failure. Unless `force` is set, the banks are asked at most once a minute.
  */
 export async function reconcileBankConnections({ force = false } = {}): Promise<BankConnection[] | null> {
   const userId = getCachedUserId();
@@ -116,14 +115,14 @@ async function resumeLink(sessionId: string, userId: string | null): Promise<voi
 }
 
 const REFRESHES = ['requested', 'unconfirmed', 'already_today', 'busy', 'failed'] as const;
-/** How the bank was asked for new lines. */
+/** How the banks answered the request for new lines. */
 export type BankRefresh = (typeof REFRESHES)[number];
 
 type BankSyncResult =
   | { ok: true; connections: BankConnection[]; added: number; refresh?: BankRefresh }
   | BankFeedFailure;
 
-/** Imports what the banks have reported, of one account or of all. `refresh` asks the banks themselves first. */
+/** Imports the new lines of one account, or of all. With `refresh`, the banks are asked for lines first. */
 export async function syncBankConnections(id?: string, refresh = false): Promise<BankSyncResult> {
   const asked = isAuBankFeeds() ? { refresh } : { balance: refresh };
   const body = { action: 'sync', ...asked, ...(id && { connection_id: id }) };

@@ -22,7 +22,7 @@ offlinePhone(backend);
 const asked = (action: string) => ({ path: /bank-feed/, body: `"action":"${action}"` });
 const pending = () => storage.get('bankFeed.pendingLinkSession');
 
-/** The owner answers the bank's page, and leaves it as `result` says: undefined when they close it. */
+/** Plays the owner on the bank's page, who leaves it with `result`. Undefined: they close the page. */
 function onBankPage(choice: Choice | null, result?: string) {
   return vi.spyOn(signInPage, 'open').mockImplementation(async (url, returnLink) => {
     if (choice) await backend.regions.AU.banks.choose(url, choice);

@@ -11,12 +11,12 @@ import { isConsentPage } from '../consentPage';
 import { isAuBankFeeds } from '@/app/bankFeedRegion';
 import { BANK_MS, type BankFeedFailure, call, failed } from './bankFeedCall';
 import { endsLink, importedIn, reconcileBankConnections, resetReconcileThrottle } from './connectionsData';
-import { clearPendingLink, savePendingLink } from './pendingLink';
+import { clearPendingLink, keepPendingLink } from './pendingLink';
 
 const VISIT_MS = 30 * 60_000;
 
 export type BankLinkResult =
-  /** `added` lines were pulled in so far. */
+  /** `added` counts the lines that were imported so far. */
   { ok: true; connections: BankConnection[]; added: number } | (BankFeedFailure & { canceled?: true });
 
 const CANCELED = { ...failed('canceled'), canceled: true } as const;
@@ -50,7 +50,7 @@ async function linkAuBank(before: Before): Promise<BankLinkResult> {
   if (!begun) return failed(code);
   const { auth_url, session_id } = begun;
   if (!isConsentPage(auth_url) || typeof session_id !== 'string' || !session_id) return failed(null);
-  await savePendingLink(session_id, getCachedUserId());
+  await keepPendingLink(session_id, getCachedUserId());
 
   let returned: ReturnType<typeof fiskilReturn> = 'unknown';
   try {
@@ -72,7 +72,7 @@ async function linkAuBank(before: Before): Promise<BankLinkResult> {
   }
   const { imported, isWaiting } = completed;
   if (!isWaiting) await clearPendingLink();
-  // The owner closed the page, perhaps only after the bank was linked. A new bank in the list tells.
+  // If the owner closed the page after linking the bank, the list has a new bank.
   if (returned === 'unknown' && !hasNewActiveBank(before, imported.connections)) {
     logger.logEvent('bank_link_canceled', { provider, closed: true });
     return CANCELED;
@@ -90,7 +90,7 @@ async function linkUsBank(before: Before): Promise<BankLinkResult> {
   const kit = findCardKit();
   if (!kit && !isConsentPage(page)) return failed('needs_new_build');
   const begunId = typeof begun.session_id === 'string' ? begun.session_id : sessionIdFromClientSecret(secret);
-  if (begunId) await savePendingLink(begunId, getCachedUserId());
+  if (begunId) await keepPendingLink(begunId, getCachedUserId());
 
   let sheet: { sessionId?: string | null; error?: { code: string } };
   try {
@@ -131,7 +131,7 @@ async function complete(sessionId: string) {
 
 /** Looks for the new bank after a failure, as only the answer may have been lost. */
 async function findLinked(before: Before, code: string | null): Promise<BankLinkResult> {
-  resetReconcileThrottle(); // a reconcile that is running began before the owner agreed
+  resetReconcileThrottle(); // a running reconcile may not know the new bank
   const connections = await reconcileBankConnections({ force: true });
   const isLinked = connections && hasNewActiveBank(before, connections);
   return isLinked ? { ok: true, connections, added: 0 } : failed(code);

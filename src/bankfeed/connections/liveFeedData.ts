@@ -56,7 +56,7 @@ function feedActionBody(
   };
 }
 
-/** Its values are read one by one, so that a single odd line doesn't hide the others. */
+/** Checks only the outer shape, so that a single odd line doesn't hide the others. */
 const Feed = z.custom<LiveFeed>(
   (answer) => isRecord(answer) && Array.isArray(answer.transactions) && isRecord(answer.invoices),
 );

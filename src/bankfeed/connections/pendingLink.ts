@@ -12,7 +12,7 @@ const PendingLink = z.object({
   at: z.iso.datetime().refine((at) => Date.now() - Date.parse(at) <= LIFE_MS),
 });
 
-export async function savePendingLink(id: string, userId: string | null): Promise<void> {
+export async function keepPendingLink(id: string, userId: string | null): Promise<void> {
   const record = { id, userId, at: new Date().toISOString() };
   await storage.set(KEY, JSON.stringify(record)).catch(() => {}); // the link goes on, but can't be resumed
 }
@@ -33,7 +33,7 @@ export async function readPendingLink(userId: string | null): Promise<string | n
 
 export const clearPendingLink = (): Promise<void> => storage.remove(KEY).catch(() => {});
 
-/** Forgets a link that has ended. A link that was begun since stays. */
+/** Forgets a link that has ended, but keeps a newer one. */
 export async function endPendingLink(id: string, userId: string | null): Promise<void> {
   if ((await readPendingLink(userId)) === id) await clearPendingLink();
 }

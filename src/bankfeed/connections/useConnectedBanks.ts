@@ -16,7 +16,7 @@ import {
 import { linkBank } from './linkBank';
 
 export interface BanksListener {
-  /** Called with each list that the card shows, also the one it starts with. */
+  /** Called with each list that the card shows, including the first. */
   onConnections?: (connections: BankConnection[]) => void;
   onReadFailed?: () => void;
   /** A bank was linked, disconnected or refreshed. */
@@ -25,7 +25,7 @@ export interface BanksListener {
 
 type Running = { name: 'link' | 'sync' } | { name: 'disconnect'; id: string };
 
-/** The last list, which the next card shows at once. */
+/** The last list, shown at once when the card opens again. */
 let known: { userId: string | null; connections: BankConnection[] } | null = null;
 /** Only the newest read counts. An older one may still list a bank that was disconnected since. */
 let newestRead = 0;

@@ -28,7 +28,7 @@ interface Props {
   onReject?: () => void;
   /** The owner wants to say who paid. */
   onPick?: () => void;
-  /** The payment paid no invoice. */
+  /** The owner says that the payment paid no invoice. */
   onDismiss?: () => void;
   onRestore?: () => void;
   /** Absent where a match can't be undone. */

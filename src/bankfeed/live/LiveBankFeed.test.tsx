@@ -117,7 +117,7 @@ test('after a lost answer all is read again, and nothing is called paid before t
   press('Confirm');
   await screen.findByText('Confirmed by you');
   expect(toasts).toEqual([expect.stringMatching(/^Couldn’t load your bank feed/)]);
-  // The answer counted, so the screen around has new figures too.
+  // The backend had taken the answer, so the screen around must reload too.
   await waitFor(() => expect(onChanged).toHaveBeenCalledOnce());
 });
 

@@ -8,7 +8,7 @@ import { Spacing } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t, tPlural } from '@/i18n/messages';
 import type { FeedPayment } from '../types';
-import { asks, canUndo, isMatched, parseFeedFocus } from './feedModel';
+import { asksOwner, canUndo, isMatched, parseFeedFocus } from './feedModel';
 import { FeedCard } from './ui/FeedCard';
 import { FeedSummary } from './ui/FeedSummary';
 import { FeedWait } from './ui/FeedWait';
@@ -20,7 +20,7 @@ import { useWhoPaid } from './whoPaid/useWhoPaid';
 interface Props {
   /** Each new value reloads the feed. */
   reloadKey: number;
-  /** The backend took the owner's answer to a payment, or may have. */
+  /** The owner's answer to a payment was stored, or may have been. */
   onChanged?: () => void;
   /** The id of a payment to show first, or "undo:" and an id to offer undoing its match. */
   focus?: string;
@@ -43,7 +43,7 @@ export function LiveBankFeed({ reloadKey, onChanged, focus, matchedAsDetails = f
 
   const target = parseFeedFocus(focus);
   const focused = target ? payments.find(({ id }) => id === target.id) : undefined;
-  // `act` refuses a second answer while it sends one, so the question waits.
+  // `act` sends one answer at a time, so the question waits for its turn.
   const canAskToUndo = !!focused && isMatched(focused) && canUndo(feed, focused) && !live.busy;
   useAskOnce(target?.undo ? focus : undefined, canAskToUndo, () => focused && void undo(focused));
 
@@ -99,9 +99,9 @@ export function LiveBankFeed({ reloadKey, onChanged, focus, matchedAsDetails = f
       {target && !focused && !live.isLoading ? (
         <Text style={texts.quiet}>{t('phase7.focusGone')}</Text>
       ) : null}
-      {focused && (asks(focused) || matched.includes(focused)) ? (
+      {focused && (asksOwner(focused) || matched.includes(focused)) ? (
         <Section title={t('phase7.focusPayment')}>
-          {asks(focused) ? needsYesCard(focused) : matchedCard(focused, true)}
+          {asksOwner(focused) ? needsYesCard(focused) : matchedCard(focused, true)}
         </Section>
       ) : null}
       {needsYou.length > 0 ? (

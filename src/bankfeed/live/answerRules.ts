@@ -4,7 +4,7 @@ import type { FeedInvoice } from '../types';
 
 type SplitInvoice = Pick<FeedInvoice, 'id' | 'clientId' | 'amountMinor' | 'faceMinor'>;
 
-/** The invoice in the form of the rules that app and server share. */
+/** Converts an invoice for the rules that app and server share. */
 export const payableOf = ({ id, amountMinor, faceMinor }: Omit<SplitInvoice, 'clientId'>) => ({
   id,
   cents: amountMinor,
@@ -15,11 +15,11 @@ export interface SplitState {
   total: number;
   /** The ticked invoices can be confirmed. */
   ready: boolean;
-  /** The ids of the invoices that can't be ticked as well. */
+  /** The ids of the unticked invoices that can't be added. */
   blocked: string[];
 }
 
-/** How far the invoices ticked so far make up the payment. They must be of one client. */
+/** How much of the payment the ticked invoices make up. They must be of one client. */
 export function splitState(paid: number, selected: SplitInvoice[], candidates: SplitInvoice[]): SplitState {
   const total = sharesOf(paid, selected.map(payableOf)).reduce((sum, cents) => sum + cents, 0);
   const clientId = selected[0]?.clientId;

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aFeedInvoice, aFeedLine, aLiveFeed } from '../../../tests/support/banks.ts';
 import { setCachedCountry } from '@/core/identity';
-import { lookUpIn } from '@/i18n/messages';
+import { setLookupLanguage } from '@/i18n/messages';
 import { liveFeedMessage } from './feedMessages';
 import { parseFeedFocus, splitNeedsYou, toAllocation, toInvoices, toPayments } from './feedModel';
 import { feedDate, feedMoney } from './feedTexts';
@@ -9,7 +9,7 @@ import { autoReasonCopy, payerLine, reasonCopy } from './reasonCopy';
 
 beforeEach(() => {
   setCachedCountry('AU');
-  lookUpIn('en');
+  setLookupLanguage('en');
 });
 
 const id = 'x'.repeat(90);

@@ -56,7 +56,7 @@ export const lineOf = (feed: LiveFeed | undefined, lineId: string): LiveFeedTran
 export const canUndo = (feed: LiveFeed | undefined, { id }: Pick<FeedPayment, 'id'>): boolean =>
   lineOf(feed, id)?.undoable !== false;
 
-/** None for a line that isn't matched, or that paid several invoices. */
+/** Undefined for a line that isn't matched, or that paid several invoices. */
 export function toAllocation(feed: LiveFeed, lineId: string): FeedAllocation | undefined {
   const line = lineOf(feed, lineId);
   const [invoiceId, ...others] = line?.invoiceIds ?? [];
@@ -75,18 +75,18 @@ export function toAllocation(feed: LiveFeed, lineId: string): FeedAllocation | u
 type Verdict = Pick<FeedPayment, 'action'>;
 
 /** The owner must say which invoice the line paid, if any. */
-export const asks = ({ action }: Verdict): boolean => action === 'best_guess' || action === 'review';
+export const asksOwner = ({ action }: Verdict): boolean => action === 'best_guess' || action === 'review';
 
 /** The line's invoices are marked paid. */
 export const isMatched = ({ action }: Verdict): boolean => isOneOf(SETTLED_ACTIONS, action);
 
-/** Splits the lines that ask the owner. `earlier` are those from before the bank was linked. */
+/** Splits the lines that need the owner's answer. `earlier` are those from before the bank was linked. */
 export function splitNeedsYou(
   payments: FeedPayment[],
   transactions: LiveFeedTransaction[],
 ): { needsYou: FeedPayment[]; earlier: FeedPayment[] } {
   const historic = new Set(transactions.filter((line) => line.historic === true).map(({ id }) => id));
-  const asking = payments.filter((payment) => asks(payment) && payment.amountMinor > 0);
+  const asking = payments.filter((payment) => asksOwner(payment) && payment.amountMinor > 0);
   return {
     needsYou: asking.filter(({ id }) => !historic.has(id)),
     earlier: asking.filter(({ id }) => historic.has(id)),

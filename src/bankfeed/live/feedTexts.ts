@@ -17,7 +17,7 @@ export function feedMoney(cents: number, code?: string | null): string {
   });
 }
 
-/** "10 Apr" or "Apr 10", as the feed's country writes it. Without a day the bank has yet to post the line. */
+/** "10 Apr" or "Apr 10", as the feed's country writes it. Without a day, the line is pending. */
 export const feedDate = (day: string | null): string =>
   day ? briefDay(day, getDateLocale(bankFeedDateCountry())) : t('bankFeed.pending');
 

@@ -25,13 +25,13 @@ const REASONS: Record<MatchReason, TextKey> = {
   none: 'bankFeed.reasonNone',
 };
 
-/** Why a line of the bank is matched, asks or is left alone. */
+/** Why a line is matched, needs the owner or is left alone. */
 export function reasonCopy(reason: string): string {
   if (reason === 'currency' && isAuBankFeeds()) return t('bankFeed.reasonCurrencyAu');
   return t(REASONS[reason as MatchReason] ?? 'bankFeed.reasonNone');
 }
 
-/** Why a line was matched automatically. Null where `reasonCopy` fits. */
+/** Why a line was matched automatically. Null for reasons that only `reasonCopy` explains. */
 export function autoReasonCopy(reason: string, description?: string | null): string | null {
   if (reason === 'reference') return t('bankFeed.matchedByReference');
   if (reason === 'payer') return t('bankFeed.matchedByPayer');

@@ -12,12 +12,11 @@ import {
   loadLiveFeed,
 } from '../connections/liveFeedData';
 import { liveFeedMessage } from './feedMessages';
-import { asks, isMatched, splitNeedsYou, toInvoices, toPayments } from './feedModel';
+import { asksOwner, isMatched, splitNeedsYou, toInvoices, toPayments } from './feedModel';
 
 /**
- * Loads the bank feed when the screen appears and when `reloadKey` or `focus` changes. Sends the owner's answers to its
- * lines, one at a time. When no reply came, the backend may still have taken the answer: `onMissed` is called once the
- * feed is loaded again.
+ * Loads the bank feed when the screen appears and when `reloadKey` or `focus` changes. Sends the owner's answers, one
+ * at a time. If no reply comes, an answer may still have been stored, so `onMissed` is called after a reload.
  */
 export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?: string) {
   const [feed, setFeed] = useState<LiveFeed>();
@@ -53,7 +52,7 @@ export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?
     else if (load === begun.current) setFailed(true);
   });
 
-  // `focus` is a reason too: a notice can be about a payment that arrived after the last load.
+  // A new `focus` reloads too: a notice can be about a payment that arrived after the last load.
   // eslint-disable-next-line react/exhaustive-deps -- each new key or focus asks again
   useFocusEffect(useCallback(() => void reload(), [reload, reloadKey, focus]));
 
@@ -75,7 +74,7 @@ export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?
           if (!isAnother || isGone.current) return false;
           answer = await feedAction(action, lineId, { ...options, overrideDuplicate: true });
         }
-        // Shown also to an owner who has left the screen: their invoices have changed, or haven't.
+        // The owner learns the outcome even after leaving the screen.
         if (answer.ok) {
           show(answer.feed, begun.current);
           return true;
@@ -103,6 +102,6 @@ function linesOf(feed?: LiveFeed) {
     needsYes: asking.needsYou.length,
     waiting: payments.filter(({ action }) => action === 'waiting').length,
   };
-  const others = payments.filter((payment) => !isMatched(payment) && !asks(payment));
+  const others = payments.filter((payment) => !isMatched(payment) && !asksOwner(payment));
   return { payments, invoices: feed ? toInvoices(feed) : [], ...asking, others, counts };
 }

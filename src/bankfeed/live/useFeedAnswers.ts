@@ -9,7 +9,7 @@ import type { WhoPaidExtra } from './whoPaid/useWhoPaid';
 
 type Act = ReturnType<typeof useBankFeedLive>['act'];
 
-/** The owner's answers to a payment. `onChanged` is called after each that the backend took. */
+/** The owner's answers to a payment. `onChanged` is called after each answer that the backend took. */
 export function useFeedAnswers(act: Act, onChanged?: () => void) {
   async function change(
     action: FeedActionName,
@@ -44,7 +44,7 @@ export function useFeedAnswers(act: Act, onChanged?: () => void) {
   return { change, confirm, undo };
 }
 
-/** Calls `ask` once for each notice, as soon as there is something to ask. */
+/** Calls `ask` once for each notice, as soon as `canAsk` is true. */
 export function useAskOnce(notice: string | undefined, canAsk: boolean, ask: () => void): void {
   const asked = useRef(new Set<string>());
   const askNow = useStableCallback(ask);

@@ -15,10 +15,10 @@ import { type ReconcileFlow, useReconcileFlow } from './useReconcileFlow';
 
 interface Props {
   visible: boolean;
-  /** Only CSV statements are offered, as reading PDFs and photos needs card payments. */
+  /** Only CSV statements are offered: PDFs and photos are for businesses that take card payments. */
   csvOnly?: boolean;
   onClose: () => void;
-  /** Called once the chosen payments have been recorded, as far as possible. */
+  /** Called after all chosen payments were sent, even if some failed. */
   onCompleted?: () => void;
 }
 

@@ -10,10 +10,7 @@ import { dayText, type InvoiceIndex, invoiceName, prepaidNote } from './reviewTe
 
 type Answer = SettleChoice | 'reject';
 
-/**
- * Asks how to record a deposit that is less than its invoice, or that pays a visit or is other income. Null: not
- * decided.
- */
+/** Asks how to record a deposit that is less than its invoice, pays a visit or is other income. Null if cancelled. */
 export async function askHowPaid(
   candidate: MatchCandidate,
   credit: StatementCredit,

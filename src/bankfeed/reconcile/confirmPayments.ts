@@ -32,7 +32,7 @@ const SETTLED_TEXTS: Record<SettledElsewhere['mode'], TextKey> = {
 
 interface Options {
   invoiceIndex: Record<string, InvoiceIndexEntry>;
-  /** False ends the run before the next payment. */
+  /** Once this returns false, no further payment is recorded. */
   isCurrent: () => boolean;
   onProgress: (done: number) => void;
 }

@@ -21,7 +21,7 @@ const addressOf = (content: string | Buffer) =>
 
 beforeEach(() => {
   onPicked.mockReturnValue(true);
-  // Nothing can be drawn here.
+  // Tests have no canvas to convert photos.
   toJpeg.mockReset().mockRejectedValue(new Error('There is no canvas'));
 });
 

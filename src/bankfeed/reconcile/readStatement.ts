@@ -14,7 +14,7 @@ const CSV_MS = 65_000;
 /** For a PDF or photo, which an AI model reads. */
 const FILE_MS = 150_000;
 
-/** The sign of amounts that are money received. */
+/** The sign that marks money received. */
 export type CreditDirection = keyof Pick<DirectionQuestion, 'positive' | 'negative'>;
 
 const Samples = z.array(

@@ -12,7 +12,7 @@ export class ReconcileCallError extends Error {
   code?: string;
   /** How the payment was recorded already. Not validated. */
   settled?: unknown;
-  /** No sure answer came, so the work may have been done. */
+  /** No clear answer came, so the request may have been carried out. */
   transport: boolean;
 
   constructor(answer?: Record<string, unknown>) {

@@ -19,11 +19,11 @@ export interface ReviewRow extends ReviewCredit {
   settle: SettleChoice | null;
   /** The deposit pays no invoice. */
   dismissed: boolean;
-  /** By the candidate's key. Two deposits of one client share these keys, so each deposit has its own record. */
+  /** By the candidate's key. Kept for each deposit, as two deposits can have the same candidates. */
   refusals: Record<string, RefusalProgress>;
 }
 
-/** "failed": the server wasn't told. */
+/** "failed": the server may not have stored the refusal. */
 export type RefusalProgress = 'sending' | 'stored' | 'failed';
 
 export interface Selection {
@@ -52,7 +52,7 @@ const UNCHOSEN = { chosen: null, settle: null };
 const changeAt = <Row>(rows: Row[], index: number, change: (row: Row) => Row): Row[] =>
   rows.map((row, at) => (at === index ? change(row) : row));
 
-/** A review in which nothing is proposed. */
+/** A review in which nothing is chosen yet. */
 export const emptyReview = (review: ReviewCredit[]): ReviewRow[] =>
   review.map((row) => ({ ...row, ...UNCHOSEN, dismissed: false, refusals: {} }));
 
@@ -73,7 +73,7 @@ export const tickedInvoices = (matched: SureMatch[]): string[] =>
 interface Proposal {
   candidate: MatchCandidate;
   settle: SettleChoice | null;
-  /** The invoice, visit or income that no other deposit may pay then. */
+  /** Identifies what the deposit pays, so that no other deposit pays it too. */
   takes: string;
 }
 
@@ -109,7 +109,7 @@ export function toggleMatched({ matched, review }: Selection, index: number): Se
 const withoutChoicesOf = (keys: string[], review: ReviewRow[]): ReviewRow[] =>
   review.map((row) => (row.chosen?.some((key) => keys.includes(key)) ? { ...row, ...UNCHOSEN } : row));
 
-/** Null as keys clears the choice. */
+/** Null `keys` clear the choice. */
 export function chooseCandidate(
   { matched, review }: Selection,
   index: number,
@@ -139,7 +139,7 @@ function canChoose(row: ReviewRow, key: string, settle: SettleChoice | null): bo
 export const dismissReview = (review: ReviewRow[], index: number): ReviewRow[] =>
   changeAt(review, index, (row) => ({ ...row, ...UNCHOSEN, dismissed: !row.dismissed }));
 
-/** Notes how far the refusal of a candidate has come. */
+/** Stores the progress of a candidate's refusal. */
 export const withRefusal = (
   review: ReviewRow[],
   index: number,
@@ -162,7 +162,7 @@ export function refusalBody(row: ReviewRow | undefined, key: string): object | n
 }
 
 export interface ConfirmItem extends Pick<ReviewCredit, 'proposal' | 'credit'> {
-  /** None for a visit or income. */
+  /** Empty for a visit or income. */
   invoiceIds: string[];
   jobId?: string;
   clientId?: string;
@@ -184,10 +184,10 @@ export const selectedItems = ({ matched, review }: Selection): ConfirmItem[] => 
   }),
 ];
 
-/** How many invoices it pays. A visit and income count as one. */
+/** How many invoices are paid. A visit or income counts as one. */
 export const countOf = ({ invoiceIds }: ConfirmItem): number => invoiceIds.length || 1;
 
-/** Whether two deposits would pay the same. */
+/** Whether two deposits would pay the same invoice or visit. */
 export function haveClash(items: ConfirmItem[]): boolean {
   const keys = items.flatMap(({ invoiceIds, jobId, credit }) =>
     invoiceIds.length ? invoiceIds : [jobId ?? `income:${credit.fingerprint}`],

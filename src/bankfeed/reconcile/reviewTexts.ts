@@ -32,7 +32,7 @@ export const MATCH_REASONS: Record<MatchedCredit['reason'], TextKey> = {
   amount: 'invoices.reconcileReasonAmount',
 };
 
-/** What the candidate would pay, a line for each. */
+/** The candidate's invoices, visit or client, one line each. */
 export function candidateLines(candidate: MatchCandidate, invoiceIndex: InvoiceIndex): string[] {
   const { invoiceIds, short, job, clientName = t('term.client') } = candidate;
   if (job) return [[clientName, dayText(job.date), job.service].join(' · ')];
@@ -52,7 +52,7 @@ const REFUSALS: Record<RefusalProgress, TextKey> = {
   failed: 'invoices.reconcileRetrySave',
 };
 
-/** Why the candidate is proposed, or what has become of it. `isTaken`: a sure match pays its invoice. */
+/** Why the candidate is proposed, or why it can't be chosen. `isTaken`: a ticked match already pays its invoice. */
 export function candidateReason(
   row: ReviewRow,
   candidate: MatchCandidate,
@@ -96,7 +96,7 @@ export function chosenText({ settle, credit }: ReviewRow): string | null {
   return texts[settle]();
 }
 
-/** How far what was read from a PDF or photo can be trusted. */
+/** How reliably a PDF or photo was read. */
 export function fileReadText({ check, remittance }: StatementFileRead): string {
   if (check === 'suspect') {
     return t(remittance ? 'invoices.reconcileRemittanceSuspect' : 'invoices.reconcileFileSuspect');

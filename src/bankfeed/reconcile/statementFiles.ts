@@ -1,13 +1,13 @@
 import { isRecord } from '@/core/json';
 import type { RemittanceRead, StatementFileRead } from '../../../supabase/functions/_shared/bank/types';
 
-// The file in which an owner hands over a bank statement, or a payer's remittance advice.
+// The files that owners upload: bank statements, or a payer's remittance advice
 
-/** In bytes, and in characters of the text that was read. */
+/** Limits both the file's bytes and its text's characters. */
 export const CSV_MAX_BYTES = 1_000_000;
 /** Of a PDF or photo. */
 export const FILE_MAX_BYTES = 10_000_000;
-/** As many bytes in Base64. */
+/** The length of `FILE_MAX_BYTES` in Base64. */
 export const FILE_MAX_BASE64_CHARS = Math.ceil(FILE_MAX_BYTES / 3) * 4;
 
 /** Photos are shrunk to fit into this box, in pixels. It is high, as some are long screenshots of an app. */
@@ -40,7 +40,7 @@ export function kindOf(file: NamedFile): FileKind {
 
 const BASE64_STARTS = { JVBERi0: 'pdf', '/9j/': 'jpeg', iVBORw0KGgo: 'png' } as const;
 
-/** By the first bytes of a file, in Base64: its name may say nothing. */
+/** Tells a file's type by its first bytes, as the name may not. */
 export function kindFromBase64Head(text: string): 'pdf' | 'jpeg' | 'png' | null {
   const found = Object.entries(BASE64_STARTS).find(([start]) => text.startsWith(start));
   return found ? found[1] : null;
@@ -102,5 +102,5 @@ const countIn = (value: unknown): number =>
 export const blocksPreselect = (file: StatementFileRead | null): boolean =>
   !!file && (file.check !== 'verified' || !!file.remittance?.futureDated);
 
-/** Reading PDFs and photos needs card payments. */
+/** PDFs and photos are for businesses that take card payments. */
 export const statementFileAllowed = (csvOnly: boolean, kind: FileKind): boolean => !csvOnly || kind === 'csv';

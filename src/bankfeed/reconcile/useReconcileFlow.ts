@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { getCachedBusinessId, getCachedCountry, getCachedUserId } from '@/core/identity';
+import { currentBusinessId, getCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { mayUseModel } from '@/core/modelConsent';
+import { ensureModelConsent } from '@/core/modelConsent';
 import { t } from '@/i18n/messages';
 import type {
   DirectionQuestion,
@@ -38,7 +38,7 @@ type Findings = Omit<StatementReading, 'fileRead' | 'matched' | 'review'>;
 interface FlowState extends Selection, Findings {
   phase: Phase;
   errorMsg: string | null;
-  /** Of a PDF or photo. */
+  /** How a PDF or photo was read. */
   fileRead: StatementFileRead | null;
   /** A PDF or photo is being read, which takes longer. */
   readingFile: boolean;
@@ -79,8 +79,6 @@ interface Run {
 
 const newRun = (): Run => ({ isBusy: false, business: null, statement: null });
 
-const currentBusiness = () => getCachedBusinessId() ?? getCachedUserId();
-
 const wordsOf = (failure: unknown): string =>
   failure instanceof StatementRefused || failure instanceof ReconcileCallError
     ? failure.message
@@ -99,7 +97,7 @@ export function useReconcileFlow(onDone?: () => void, csvOnly = false) {
 
   const change = (fields: Partial<FlowState>) => setState((old) => ({ ...old, ...fields }));
   const isCurrent = (mine: Run) => run.current === mine;
-  const isSameBusiness = (mine: Run) => mine.business === currentBusiness();
+  const isSameBusiness = (mine: Run) => mine.business === currentBusinessId();
 
   const reset = useCallback(() => {
     run.current = newRun();
@@ -121,7 +119,7 @@ export function useReconcileFlow(onDone?: () => void, csvOnly = false) {
 
   const pick = (source: StatementSource) =>
     whileBusy(async (mine) => {
-      mine.business = currentBusiness();
+      mine.business = currentBusinessId();
       const onPicked = () => {
         if (isCurrent(mine)) change({ phase: 'processing', readingFile: false });
         return isCurrent(mine);
@@ -134,7 +132,7 @@ export function useReconcileFlow(onDone?: () => void, csvOnly = false) {
     const isFile = 'fileBase64' in statement;
     mine.statement = null;
     change({ phase: 'processing', errorMsg: null, readingFile: isFile });
-    const isRefused = isFile && !(await mayUseModel('reading', { isNeeded: true }));
+    const isRefused = isFile && !(await ensureModelConsent('reading', { isNeeded: true }));
     if (!isCurrent(mine)) return;
     if (isRefused) {
       mine.statement = statement; // a photo from the app's camera is stored nowhere else
@@ -162,7 +160,7 @@ export function useReconcileFlow(onDone?: () => void, csvOnly = false) {
     logger.logEvent('reconcile_parsed', { matched: matched.length, review: review.length });
   }
 
-  /** Goes on with the statement that is held. */
+  /** Continues once the owner has answered a question about the statement. */
   async function resume(direction?: CreditDirection): Promise<void> {
     const { statement } = run.current;
     if (!statement || !isSameBusiness(run.current)) return;

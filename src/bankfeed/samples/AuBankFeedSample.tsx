@@ -8,7 +8,7 @@ import { Spacing, useTheme } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { BankFeedPaymentCard } from '../live/BankFeedPaymentCard';
-import { asks } from '../live/feedModel';
+import { asksOwner } from '../live/feedModel';
 import { feedDate, feedMoney } from '../live/feedTexts';
 import { Fold } from '../live/ui/Fold';
 import type { FeedPayment } from '../types';
@@ -65,11 +65,11 @@ export function AuBankFeedSample() {
   );
   const lines = linesOf(sample);
   const matched = lines.filter(({ id }) => matches[id]);
-  const asking = lines.filter(asks);
+  const asking = lines.filter(asksOwner);
   const earlierIds = sample.transactions.filter(({ historic }) => historic).map(({ id }) => id);
   const needsYou = asking.filter(({ id }) => !earlierIds.includes(id));
   const earlier = asking.filter(({ id }) => earlierIds.includes(id));
-  const others = lines.filter((payment) => !matches[payment.id] && !asks(payment));
+  const others = lines.filter((payment) => !matches[payment.id] && !asksOwner(payment));
 
   function card(payment: FeedPayment) {
     const { id, reason } = payment;
@@ -82,7 +82,7 @@ export function AuBankFeedSample() {
         invoices={invoices}
         money={money}
         dateLabel={feedDate}
-        variant={match ? 'matched' : asks(payment) ? 'needsYes' : 'muted'}
+        variant={match ? 'matched' : asksOwner(payment) ? 'needsYes' : 'muted'}
         allocation={
           match && {
             id,
@@ -94,7 +94,7 @@ export function AuBankFeedSample() {
             auto: match.automatic,
           }
         }
-        canRemember={asks(payment)}
+        canRemember={asksOwner(payment)}
         onConfirm={(invoiceId, remember) => confirm(payment, invoiceId, remember)}
         onPick={() => setPicking(payment)}
         onReject={() => review('reject')}
@@ -179,7 +179,7 @@ function changedBy(edit: (next: AuSample) => void, current: AuSample): AuSample 
     edit(next);
     return next;
   } catch {
-    return current; // such as a second tap on an answer that was taken
+    return current; // for example after a second tap on the same answer
   }
 }
 

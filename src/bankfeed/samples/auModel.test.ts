@@ -16,7 +16,7 @@ beforeEach(() => {
   connectSample(sample, 'Redgum Bank');
 });
 
-/** "review, none, jessm-1043, jesst-1044" */
+/** Action, reason and invoices: "review, none, jessm-1043, jesst-1044" */
 function verdict(lineId: string): string {
   const { action, reason } = sample.transactions.find(({ id }) => id === lineId)!;
   return [action, reason, ...sample.verdicts[lineId]!.invoiceIds].join(', ');

@@ -37,7 +37,7 @@ export interface AuSample {
   laterImported: boolean;
   /** By client, the payers remembered for them. */
   aliases: Record<string, string[]>;
-  /** By line, as are the verdicts. */
+  /** By the line's id, like `verdicts`. */
   matches: Record<string, SampleMatch>;
   verdicts: Record<string, FeedVerdict>;
   transactions: SampleLine[];
@@ -55,7 +55,7 @@ const OWNER: OwnerIdentity = {
 const CLIENTS = { tom: 'Tom Okafor', jessm: 'Jess Marlow', jesst: 'Jess Tran', priya: 'Priya Nair' };
 type ClientId = keyof typeof CLIENTS;
 
-/** The date so many days after the sample's payments. */
+/** The date that is `days` after the sample's payments. */
 const day = (days: number): string =>
   new Date(Date.UTC(2026, 8, 14 + days)).toISOString().slice(0, 'YYYY-MM-DD'.length);
 

@@ -22,7 +22,7 @@ export const sampleInvoice = ({
 
 type SamplePayment = Pick<FeedPayment, 'id' | 'description' | 'amountMinor' | 'currency' | 'date'>;
 
-/** By default, not matched yet. Pending if it has no day. */
+/** Unmatched by default, and pending without a day. */
 export const samplePayment = (
   payment: SamplePayment & Partial<Pick<FeedPayment, 'action' | 'reason' | 'invoiceIds'>>,
 ): FeedPayment => ({

@@ -32,7 +32,7 @@ const undo = (state: SampleSnapshot, paymentId: string) =>
     allocationId: state.allocations.find((one) => one.paymentId === paymentId)!.id,
   });
 
-/** "best_guess, name_match, sample-inv-1042" */
+/** Action, reason and invoice: "best_guess, name_match, sample-inv-1042" */
 function verdictIn({ payments }: SampleSnapshot, id: string): string {
   const { action, reason, invoiceIds } = payments.find((payment) => payment.id === id)!;
   return [action, reason, ...invoiceIds].join(', ');

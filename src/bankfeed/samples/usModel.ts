@@ -1,6 +1,6 @@
 import type { Temporal } from 'temporal-polyfill';
 import type { MatchReason } from '../../../supabase/functions/_shared/bank/types';
-import { asks, isMatched } from '../live/feedModel';
+import { asksOwner, isMatched } from '../live/feedModel';
 import type { FeedAllocation, FeedInvoice, FeedPayment } from '../types';
 import {
   buildSampleInvoices,
@@ -103,7 +103,7 @@ const withPayment = (snapshot: SampleSnapshot, id: string, change: Partial<FeedP
   payments: changed(snapshot.payments, id, change),
 });
 
-/** Counts on through every restart, so that no two matches share an id. */
+/** Never starts again at 0, so that no two matches share an id. */
 let allocationsMade = 0;
 
 /** Marks the invoice paid by the payment. */
@@ -174,7 +174,7 @@ export type WalkthroughAction =
   | { type: 'addPayment'; payment: FeedPayment; invoice?: FeedInvoice; at: string }
   | { type: 'reset'; snapshot: SampleSnapshot };
 
-/** Returns the same state object when the answer doesn't fit. */
+/** Returns the same state object if the action isn't possible. */
 export function walkthroughReducer(state: SampleSnapshot, action: WalkthroughAction): SampleSnapshot {
   if (action.type === 'reset') return action.snapshot;
   if (action.type === 'addPayment') return addPayment(state, action);
@@ -183,7 +183,7 @@ export function walkthroughReducer(state: SampleSnapshot, action: WalkthroughAct
   const payment = state.payments.find(({ id }) => id === action.paymentId);
   if (!payment) return state;
   if (action.type === 'restore') return isDismissed(payment) ? suggestAgain(state, payment) : state;
-  if (!asks(payment)) return state;
+  if (!asksOwner(payment)) return state;
   if (action.type === 'confirm') return confirm(state, payment, action);
   if (action.type === 'dismiss') {
     return withPayment(state, payment.id, { action: 'ignored', reason: 'not_an_invoice', invoiceIds: [] });
@@ -246,12 +246,12 @@ function addPayment(
   return applyRules({ ...state, invoices, payments: [payment, ...state.payments] }, payment, at);
 }
 
-/** How many lines are matched, ask, wait for the bank, or matter to no invoice. */
+/** How many lines are matched, need the owner, wait for the bank, or concern no invoice. */
 export function summarise({ payments }: SampleSnapshot) {
   const count = (test: (payment: FeedPayment) => boolean) => payments.filter(test).length;
   return {
     matched: count(isMatched),
-    needsYes: count(asks),
+    needsYes: count(asksOwner),
     waiting: count(({ action }) => action === 'waiting'),
     setAside: count(({ action }) => action === 'ignored'),
   };

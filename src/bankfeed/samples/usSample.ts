@@ -46,7 +46,7 @@ const CENTS = {
   couple: 120_00,
 } satisfies Record<ClientKey, number>;
 
-/** The description of the line that pays the practice. Its payer is remembered from the start. */
+/** The description of the dental practice's payment. Its payer is remembered from the start. */
 export const DENTAL_LINE = 'MAPLE DENTAL LLC ACH PMT';
 const FEATURED_LINE = 'ZELLE FROM MARISOL TORRES';
 
@@ -99,7 +99,7 @@ export const buildSamplePayments = (now: Temporal.ZonedDateTime): FeedPayment[] 
   paymentOf('hardware', 'GREENLEAF TURF SUPPLY CO', -48_12, dayBefore(now, 1)),
 ];
 
-/** What the featured client is billed next, and pays at once. */
+/** The featured client's next invoice, and its payment */
 export function buildFeaturedNextPayment(now: Temporal.ZonedDateTime): {
   invoice: FeedInvoice;
   payment: FeedPayment;

@@ -29,7 +29,7 @@ export function useSandbox() {
   const change = (fields: Partial<State>) => setState((before) => ({ ...before, ...fields }));
   const running = useRef<object | null>(null);
 
-  /** What arrives after the sheet was closed is dropped. */
+  /** Drops answers that arrive after the sheet was closed. */
   async function run(task: () => Promise<Partial<State>>): Promise<void> {
     if (running.current) return;
     const turn = {};

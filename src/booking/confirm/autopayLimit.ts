@@ -4,8 +4,8 @@ import { amountWithCents, fromCents } from '@/core/money';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { peakVisitPrice } from '@/invoicing/lines/recurringTemplate';
-import { readAuthorities } from '@/invoicing/charging/authorities';
-import { limitSet, usualLimit } from '../../../supabase/functions/_shared/billing/autopayLimit';
+import { fetchAuthorities } from '@/invoicing/charging/authorities';
+import { chosenLimit, usualLimit } from '../../../supabase/functions/_shared/billing/autopayLimit';
 import type { Booking } from './booking';
 import type { Verdict } from './stage';
 
@@ -41,10 +41,10 @@ async function fetchLimit(businessId: string, clientId: string): Promise<number 
       backend.from('profiles').select('default_autopay_limit').eq('id', businessId).maybeSingle(),
       READ_MS,
     ),
-    dataOf(readAuthorities(businessId).eq('client_id', clientId).limit(1).maybeSingle(), READ_MS),
+    dataOf(fetchAuthorities(businessId).eq('client_id', clientId).limit(1).maybeSingle(), READ_MS),
   ]);
   if (!authority) return null;
   const { max_amount_cents: agreed } = authority;
   if (agreed === null) return usualLimit(client, business);
-  return Math.min(limitSet(client, business) ?? Infinity, fromCents(agreed));
+  return Math.min(chosenLimit(client, business) ?? Infinity, fromCents(agreed));
 }

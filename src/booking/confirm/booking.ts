@@ -23,15 +23,15 @@ export interface Booking {
   date: string;
   /** The service's name for the crew's notice. */
   serviceLabel: string;
-  /** The accepted quote that is booked. Null for a season's offer, which the server links. */
+  /** The accepted quote that is booked. Null for a season, which the server links to its quote. */
   quoteId: string | null;
-  /** For a new series: what the wizard showed of the client's existing one, and the owner's choice. */
+  /** For a new series: the client's existing series as the wizard showed it, and the owner's choice. */
   series: {
     shown: WizardState['seriesCandidate'];
     state: WizardState['seriesCheck'];
     choice: WizardState['seriesChoice'];
   } | null;
-  /** The job's row, but for its id and its place in the day. */
+  /** The job's row, without its id and its place in the day. */
   job: JobColumns;
 }
 

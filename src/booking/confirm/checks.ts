@@ -1,4 +1,5 @@
 import { getBusinessToday } from '@/core/businessDay';
+import { requireBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { toCents } from '@/core/money';
 import { t } from '@/i18n/messages';
@@ -9,7 +10,7 @@ import { requiredJobLength } from '@/jobs/fields/lengths';
 import { agreedMinutes, agreedTimeClashes } from '../season';
 import type { Wizard } from '../types';
 import { type Booking, bookingFrom } from './booking';
-import { BookingError, requireCachedBusinessId } from './failures';
+import { BookingError, noUser } from './failures';
 import { stopWith, type Verdict } from './stage';
 
 /** Returns "stop" while the day is loading. Throws if something is missing. */
@@ -24,13 +25,13 @@ export function checkInput(w: Wizard): Booking | 'stop' {
     w.store.set({ bannerNotice: t('quickAdd.loadingDayConfirm') });
     return 'stop';
   }
-  const businessId = requireCachedBusinessId();
+  const businessId = requireBusinessId(noUser());
   const needsLength = !siteVisitOf(w) && !w.props.jobToReschedule;
   if (needsLength && !requiredJobLength(duration)) throw new BookingError(t('phase4.lengthRequired'));
   return bookingFrom(w, businessId, client);
 }
 
-/** A season that the client has accepted is booked as it was offered, and a plain quote never as a season. */
+/** Stops if an accepted season would be booked differently from its offer, or a plain quote as a season. */
 export function checkTerms(w: Wizard, booking: Booking): Verdict {
   const { seasonal, selectedQuoteId, selectedSlot, acknowledged } = w.store.get();
   const terms = seasonalTerms(w);

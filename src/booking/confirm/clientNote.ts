@@ -7,7 +7,7 @@ import type { Wizard } from '../types';
 import type { Booking } from './booking';
 import type { Verdict } from './stage';
 
-/** Saves the client's note for every visit. If that fails, nothing is booked. */
+/** Saves the client's note for all visits. If that fails, nothing is booked. */
 export async function saveClientNote(w: Wizard, { client }: Booking): Promise<Verdict> {
   const { clientNote, loadedClientNote } = w.store.get();
   const note = clientNote.trim();

@@ -13,7 +13,7 @@ import type { Booking } from './booking';
 
 const FIRST_JOB_KEY = 'tavrel_first_job_created';
 
-/** Calls `onSuccess`. After a site visit the wizard shows its last page first. */
+/** Calls `onSuccess`. After booking a site visit, the wizard shows a last page first. */
 function completeBooking(w: Wizard, day: string): void {
   // Once the wizard is closed, nobody can tap Done on that page.
   if (!siteVisitOf(w) || !w.isOpen()) return w.props.onSuccess();
@@ -21,7 +21,7 @@ function completeBooking(w: Wizard, day: string): void {
   w.store.set({ siteVisitDone: { when }, quoteStage: 'visit_done' });
 }
 
-/** Calls `onJobBooked`, then logs whether this is the phone's first job. */
+/** Calls `onJobBooked`, then logs the phone's first job. */
 async function markFirstJobCreated(
   w: Wizard,
   offline: boolean,
@@ -41,7 +41,7 @@ async function markFirstJobCreated(
 
 export function reportBooking(w: Wizard, jobId: string, day: string, how: 'saved' | 'queued'): void {
   if (!w.props.jobToReschedule) {
-    // `onJobBooked` does nothing if the wizard is open again, but the owner should know.
+    // If the wizard is open again, `onJobBooked` does nothing, and only this toast tells the owner.
     if (how === 'saved' && !w.isOpen()) toastBookedFor(day);
     void markFirstJobCreated(w, how === 'queued', jobId, day);
   }

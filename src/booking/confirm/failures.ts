@@ -22,12 +22,6 @@ export class BookingError extends Error {
 /** In English, as `humanizeDbError` looks for that text. */
 export const noUser = () => new Error(tInEnglish('quickAdd.noUser'));
 
-export function requireCachedBusinessId(): string {
-  const businessId = getCachedBusinessId();
-  if (!businessId) throw noUser();
-  return businessId;
-}
-
 /** Call after each wait: somebody else may have signed in. */
 export function requireSameBusiness(businessId: string): void {
   if (getCachedBusinessId() !== businessId) throw noUser();
@@ -50,7 +44,7 @@ export function reasonCodeOf(failure: unknown): string {
   return text.includes('no user') ? 'no_user' : 'other';
 }
 
-/** Lets the owner clear a receipt that no retry can finish. */
+/** Lets the owner give up a booking that no retry can finish. */
 export function recoveryAfter(
   failure: unknown,
 ): Pick<WizardState, 'recoveryDismissable' | 'finalizationFailure'> {
@@ -66,7 +60,7 @@ const isInOwnersWords = (failure: unknown): failure is Error =>
   failure instanceof QuoteBookingRefusedError ||
   failure instanceof SavedBookingFinalizationRefusedError;
 
-/** The message for a booking that is saved, or may be. It must not suggest to book again. */
+/** The message for a booking that is, or may be, saved. It must not suggest booking again. */
 export function unfinishedMessage(failure: unknown, { orderReceipt }: WizardState): string {
   if (isInOwnersWords(failure)) return failure.message;
   if (!isUnanswered(failure)) return humanizeDbError(failure);

@@ -1,7 +1,7 @@
 import { logger } from '@/core/logging/logger';
 import { generateNextJob } from '@/jobs/series/reanchor';
 import { siteVisitOf } from '../derived';
-import { saveDraft } from '../opening/draftSaving';
+import { keepDraft } from '../opening/draftSaving';
 import type { Wizard } from '../types';
 import type { Booking } from './booking';
 import { reportBooking, tellCrew } from './ending';
@@ -9,7 +9,7 @@ import type { Placement } from './placement';
 import { receiptFor, type BookingWritten } from './receipt';
 import { finishSavedBooking, rememberSavedBooking } from './savedBooking';
 
-/** Finishes a saved job. Its receipt is stored first, in case this is interrupted. */
+/** Finishes the booking of a saved job. The receipt is stored first, in case of an interruption. */
 export async function finishBooking(
   w: Wizard,
   booking: Booking,
@@ -19,7 +19,7 @@ export async function finishBooking(
   const isNew = !w.props.jobToReschedule;
   const receipt = receiptFor(w, booking, place, written);
   await rememberSavedBooking(w, receipt);
-  await saveDraft(w);
+  await keepDraft(w);
   if (isNew) await growSeries(booking, receipt.jobId);
   await finishSavedBooking(w, receipt, booking.businessId);
 
@@ -29,8 +29,8 @@ export async function finishBooking(
 }
 
 /**
- * Makes sure that the later visits are booked. The database has done so with the first one, so a failure is only
- * logged.
+ * Makes sure that the later visits are booked. The database already books them with the first visit, so a failure is
+ * only logged.
  */
 async function growSeries({ businessId, client, job }: Booking, id: string): Promise<void> {
   try {

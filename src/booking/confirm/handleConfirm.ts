@@ -1,7 +1,7 @@
 import { toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
-import { isPlaceUnread, readChosenPlace } from '../chosenPlace';
+import { isPlaceUnread, loadChosenPlace } from '../chosenPlace';
 import { readIsOnline } from '@/core/connection';
 import { whileSaving } from '../saving';
 import type { Wizard } from '../types';
@@ -49,7 +49,7 @@ export async function handleConfirm(w: Wizard): Promise<void> {
 }
 
 async function book(w: Wizard): Promise<void> {
-  if (isPlaceUnread(w)) await readChosenPlace(w);
+  if (isPlaceUnread(w)) await loadChosenPlace(w);
   const booking = checkInput(w);
   if (booking === 'stop' || checkTerms(w, booking) === 'stop') return;
 
@@ -89,6 +89,6 @@ function showFailure(w: Wizard, failure: unknown): void {
   const stepMessage =
     orderReceipt || pendingSeasonal ? unfinishedMessage(failure, state) : notSavedMessage(failure);
   w.store.set({ stepMessage, ...recoveryAfter(failure) });
-  // Without this, an owner who has closed the wizard would take the job for booked.
+  // Without this, an owner who has closed the wizard would think the job is booked.
   if (!w.isOpen()) toastError(orderReceipt ? t('quickAdd.jobOrderSavedNeedsRetry') : stepMessage);
 }

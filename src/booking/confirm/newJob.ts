@@ -4,7 +4,7 @@ import { canWait } from '@/core/offline/canWait';
 import { tellIfSavedDifferently } from '@/core/offline/landedJob';
 import { insertJobOnline } from '@/jobs/writes/writeOnline';
 import { isMissingOriginQuoteColumn, quoteBookingRefusal } from '@/invoicing/quotes/quoteBookings';
-import { saveDraft } from '../opening/draftSaving';
+import { keepDraft } from '../opening/draftSaving';
 import type { Wizard } from '../types';
 import { type Booking, jobRow } from './booking';
 import { isUnanswered } from './failures';
@@ -15,13 +15,13 @@ import { RECORD_MS } from './savedBooking';
 
 /**
  * Gives the booking a new id if its service has changed since the last attempt: that attempt's job may be saved under
- * the old one. The draft is saved before anything is sent.
+ * the old id. The draft is saved before anything is sent.
  */
 export async function renewJobIdForOtherWork(w: Wizard, { job }: Booking): Promise<void> {
   const { sentService } = w.store.get();
   const isOtherWork = sentService !== null && sentService !== job.service_type;
   w.store.set({ sentService: job.service_type, ...(isOtherWork && { bookingId: generateLocalUuid() }) });
-  await withTimeout(saveDraft(w), RECORD_MS).catch(() => {});
+  await withTimeout(keepDraft(w), RECORD_MS).catch(() => {});
 }
 
 /** Inserts the job under the booking's id. If there is no answer, queues the job and returns "stop". */
@@ -52,7 +52,7 @@ async function insertOnce(w: Wizard, booking: Booking, place: Placement): Promis
       const quoteLinked = landed.origin_quote_id === booking.quoteId;
       return { jobId, quoteLinked, landedOn: landed.scheduled_date ?? booking.date };
     }
-    // An earlier attempt saved this job, but it was deleted, or the resumed draft was changed to other work since.
+    // An earlier attempt saved this job. Since then the job was deleted, or the draft was changed to other work.
     w.store.set({ bookingId: generateLocalUuid() });
     return insertOnce(w, booking, place);
   }

@@ -4,7 +4,7 @@ import type { WizardState } from '../types';
 export interface Placement {
   /** The ids of the day's other jobs, in run order. */
   dayIds: string[];
-  /** How many of them come before the job. */
+  /** How many of `dayIds` come before the job. */
   position: number;
   sortOrder: number;
   /** The day could not be read: the job goes last, and the order stays as the server has it. */

@@ -13,13 +13,13 @@ import { reportBooking, tellCrew } from './ending';
 import { BookingError } from './failures';
 import type { Placement } from './placement';
 
-/** Whether the client still waits to be sent: until then, the backend refuses their jobs. */
+/** Whether only this phone has the client so far. The backend would refuse their jobs. */
 export async function isClientUnsynced({ client }: Booking): Promise<boolean> {
   const cached = await getCachedClients().catch(() => []);
   return cached.some(({ id, _dirty }) => id === client.id && _dirty);
 }
 
-/** Queues the job on the phone: without a network, or while its client waits to be sent. */
+/** Queues the job if there is no network, or if its client isn't on the server yet. */
 export async function queueBooking(
   w: Wizard,
   booking: Booking,
@@ -41,8 +41,8 @@ export async function queueBooking(
 }
 
 /**
- * Queues a job whose insert got no answer. It keeps its id, so the replay finds the row if it was saved. If the member
- * has signed out meanwhile, it is sent at their next sign-in.
+ * Queues a job whose insert got no answer. It keeps its id, so it can't be booked twice. If the member has signed out,
+ * it is sent at their next sign-in.
  */
 export async function queueUnanswered(w: Wizard, booking: Booking): Promise<'stop'> {
   const { bookingId, bushNoteId } = w.store.get();

@@ -14,19 +14,19 @@ export async function checkQuote(w: Wizard, { businessId, quoteId }: Booking): P
   try {
     const { bookings, supported } = await fetchQuoteBookings(businessId, [quoteId]);
     const booked = bookings.get(quoteId);
-    // If an earlier attempt has saved this very booking, the insert finds it.
+    // A job with this booking's id was saved by an earlier attempt.
     if (booked && booked.jobId !== w.store.get().bookingId) {
       return stopWith(w, 'quickAdd.quoteAlreadyBooked', { date: dayAndMonth(booked.scheduledDate) });
     }
-    const isUsed = !supported && (await isVoid(businessId, quoteId));
+    const isUsed = !supported && (await checkVoid(businessId, quoteId));
     return isUsed ? stopWith(w, 'quickAdd.quoteAlreadyBookedElsewhere') : 'go on';
   } catch {
     return stopWith(w, 'quickAdd.quoteBookingCheckFailed');
   }
 }
 
-/** Where jobs can't name their quote, a booked quote is void. */
-async function isVoid(businessId: string, quoteId: string): Promise<boolean> {
+/** If the database can't link jobs to quotes, booking a quote voids it. */
+async function checkVoid(businessId: string, quoteId: string): Promise<boolean> {
   const quote = await dataOf(
     getClient().from('invoices').select('status').eq('id', quoteId).eq('user_id', businessId).maybeSingle(),
     STATUS_MS,

@@ -10,10 +10,10 @@ export interface BookingWritten {
   jobId: string;
   quoteLinked?: boolean;
   seasonalRequestId?: string;
-  /** The day that a moved visit has left. */
+  /** The day from which a visit was moved. */
   sourceDate?: string | null;
   reanchor?: ReanchorIntent | null;
-  /** The day on which an earlier attempt has already saved the job. */
+  /** The job's day, if an earlier attempt has already saved it. */
   landedOn?: string;
 }
 

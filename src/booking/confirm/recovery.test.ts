@@ -40,7 +40,7 @@ function breakStorage(keyPart: string): () => void {
   return () => spy.mockRestore();
 }
 
-/** Saves a job at the start of a day with one other, but not the day's order. */
+/** Books a job before the day's only other job, but the day's order isn't saved. */
 async function cutOffBooking(bushNoteId: string | null = null) {
   const [other] = await phone.fillDay({ sort_order: 1 });
   const w = await phone.wizard({ bushNoteId });
@@ -72,7 +72,7 @@ describe('an insert without an answer', () => {
     const { bookingId } = w.store.get();
     backend.faults.next(INSERT, fault);
     const confirmed = handleConfirm(w);
-    // The network goes once the confirm has begun, so no replay comes before the edit.
+    // Without a network, the queue isn't sent before the edit.
     setOnline(false);
     await confirmed;
     await updateJobOffline(bookingId, { notes: 'Bring a ladder' });

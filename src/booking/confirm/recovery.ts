@@ -1,7 +1,7 @@
 import { confirmDialog, toast } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { seasonalRejectionCopy } from '@/core/dbErrors';
-import { getCachedBusinessId } from '@/core/identity';
+import { getCachedBusinessId, requireBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { dataOf, withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
@@ -15,13 +15,7 @@ import { NEW_JOB_PLACEHOLDER, type PendingSeasonalBooking } from '../records/pen
 import { whileSaving } from '../saving';
 import type { Wizard } from '../types';
 import { reportBooking, toastBookedFor } from './ending';
-import {
-  noUser,
-  recoveryAfter,
-  requireSameBusiness,
-  requireCachedBusinessId,
-  unfinishedMessage,
-} from './failures';
+import { noUser, recoveryAfter, requireSameBusiness, unfinishedMessage } from './failures';
 import {
   dropSeasonalRequest,
   finishSavedBooking,
@@ -36,10 +30,10 @@ import { dropRejectedRequest, submitSeasonalRequest } from './seasonalRequest';
 
 const READ_MS = 8000;
 
-/** "Retry saved booking". Throws what `finishSavedBooking` throws. */
+/** The "Retry saved booking" button. */
 export async function retrySavedBooking(w: Wizard, receipt: QuickAddOrderReceipt): Promise<void> {
   const isForOtherWork = isOpenedForOtherWork(w);
-  await finishSavedBooking(w, receipt, requireCachedBusinessId());
+  await finishSavedBooking(w, receipt, requireBusinessId(noUser()));
   if (!isForOtherWork) return reportBooking(w, receipt.jobId, receipt.date, 'saved');
   toastBookedFor(receipt.date);
   restartOpening(w);
@@ -72,7 +66,7 @@ async function resubmit(w: Wizard, pending: PendingSeasonalBooking): Promise<voi
   }
 
   const receipt = seasonReceipt(pending, answer.job_id);
-  // If a later step fails, the time step shows the wizard's day.
+  // If a later step fails, the time step shows this day.
   w.store.set({ date: receipt.date });
   await rememberSavedBooking(w, receipt);
   await growSeason(pending, receipt.jobId).catch(() =>
@@ -151,7 +145,7 @@ async function giveUp(w: Wizard, receipt: QuickAddOrderReceipt): Promise<void> {
   w.props.onClose();
 }
 
-/** The offline note to remove. If its job is gone, the note stays, as it has yet to be booked. */
+/** The id of the offline note to remove. If the job is gone, the note stays, to be booked again. */
 async function bookedNoteOf(w: Wizard, { businessId, jobId, bushNoteId }: QuickAddOrderReceipt) {
   if (!bushNoteId || w.store.get().finalizationFailure !== 'refused') return null;
   return (await fetchJob(businessId, jobId)) ? bushNoteId : null;

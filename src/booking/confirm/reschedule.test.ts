@@ -27,7 +27,7 @@ beforeEach(() => void asked.mockReset().mockResolvedValue('all_following'));
 const WEEKLY = { frequency: 'Weekly', scheduled_date: day(1), end_after_visits: 3, visit_number: 1 };
 const AT_TWO = { manualTimeEnabled: true, manualTimeText: '14:00' };
 
-/** The wizard as it opens for this visit, with the owner's changes. */
+/** Opens the wizard for this visit, and confirms the owner's changes. */
 function reschedule(row: Job, changes: Partial<WizardState>) {
   const job = formatJobFromDB(row);
   const opened = {
@@ -41,7 +41,7 @@ function reschedule(row: Job, changes: Partial<WizardState>) {
   return { w, saved: rescheduleVisit(w, { dayIds: ['a'], position: 1, sortOrder: 2, isUnchecked: false }) };
 }
 
-/** Such as "1 14:00, 8": the days from today, with the locked times. */
+/** The client's visits as days from today, with locked times: "1 14:00, 8". */
 async function calendar({ client_id }: Job): Promise<string> {
   const visits = await visitsOf(backend.regions.AU.db, client_id);
   return visits.map((v) => `${offsetOf(v.scheduled_date!)} ${v.fixed_start_time ?? ''}`.trim()).join(', ');

@@ -1,4 +1,5 @@
 import { longToast } from '@/core/dialogs';
+import { requireBusinessId } from '@/core/identity';
 import { isSameJson } from '@/core/json';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
@@ -17,7 +18,7 @@ import { askMoveScope } from '@/jobs/series/moveScope';
 import { writeJob } from '@/jobs/writes/writeJob';
 import { CLIENT_NOT_TOLD } from '@/jobs/series/clientSeries';
 import type { Wizard, WizardState } from '../types';
-import { BookingError, isUnanswered, moveUnconfirmed, requireCachedBusinessId } from './failures';
+import { BookingError, isUnanswered, moveUnconfirmed, noUser } from './failures';
 import type { Placement } from './placement';
 
 export interface Rescheduled {
@@ -39,14 +40,14 @@ interface Change {
 }
 
 /**
- * Saves the visit's new day or time; the caller then saves the day's order. Returns "stop" if the owner has cancelled
- * or has to enter something, or if the change is queued and the wizard has ended.
+ * Saves the visit's new day or time; the caller then saves the day's order. Returns "stop" if the owner cancels or has
+ * to enter a length, or if the change was queued.
  */
 export async function rescheduleVisit(w: Wizard, place: Placement): Promise<Rescheduled | 'stop'> {
   const state = w.store.get();
   const job = visitToMove(w);
   const time = fixedStartTime(w);
-  const businessId = requireCachedBusinessId();
+  const businessId = requireBusinessId(noUser());
 
   const isNewDay = !!job.scheduled_date && job.scheduled_date !== state.date;
   if (isNewDay && staysOffTheRun(job)) throw new BookingError(t('quickAdd.undoSkipFirst'));
@@ -60,14 +61,14 @@ export async function rescheduleVisit(w: Wizard, place: Placement): Promise<Resc
     return 'stop';
   }
 
-  // Only the changed columns, as in `openVisit`: another phone may have changed the others.
+  // An unchanged lock isn't written: another phone may have given the series another time since.
   const placing = {
     scheduled_date: state.date,
     sort_order: place.sortOrder,
     ...(hasNewTime && lockUpdate(time)),
     start_time: time,
   };
-  // A completed visit stays as it was recorded.
+  // Only the day, place and time of a completed visit can change.
   const updates = job.status === 'completed' ? placing : { ...placing, ...openVisit(job, state, isForAll) };
   const change = { job, businessId, date: state.date, time, isForAll, updates };
   const saved = await (isNewDay ? moveToDay(change) : changeOnDay(change)).catch((failure: unknown) => {
@@ -85,26 +86,26 @@ function visitToMove({ props, store }: Wizard): Job {
   if (!job) throw new BookingError(t('quickAdd.saveJobFailed'));
   return {
     ...job,
-    // A visit that was booked offline may have been sent since.
+    // A visit that was booked offline may be on the server by now.
     status: job.status === 'pending_sync' ? 'pending' : job.status,
     clientId: job.clientId ?? store.get().client?.id ?? null,
     scheduled_date: job.scheduled_date?.split('T')[0] || null,
   };
 }
 
-/** Whether a move leaves the visit called off: it would get the new day, but nobody would come. */
+/** Whether a move would leave the visit called off, so that nobody comes on the new day. */
 const staysOffTheRun = ({ status, invoice_id, payment_status }: Job): boolean =>
   status === 'washed_out' || (status === 'skipped' && (!!invoice_id || isMoneyCommitted(payment_status)));
 
 async function askScope(job: Job, date: string, hasNewTime: boolean): Promise<RecurringDateScope> {
   const moves = job.scheduled_date !== date || hasNewTime;
   if (!job.frequency || !job.scheduled_date || !moves) return 'this_one';
-  // Rescheduling opens a skipped visit again.
+  // `true`, as a move to another day undoes a skip.
   if (job.scheduled_date !== date) return askMoveScope(job, true);
   return promptRecurringDateScope({ seasonal: !!job.seasonal_plan_id });
 }
 
-/** The visit as one that is still to be done, with what the owner has changed. */
+/** Sets the visit to pending, with the owner's changes. */
 function openVisit(job: Job, state: WizardState, isForAll: boolean): JobUpdate {
   const minutes = requiredJobLength(state.duration);
   const length = isForAll ? minutes : rescheduledVisitLength(job.duration_minutes, minutes);
@@ -135,7 +136,7 @@ async function moveToDay({ job, businessId, date, isForAll, updates }: Change): 
   const moved = await withAuthRetry(() => moveJob({ job, toDate: date, updates, scope, businessId }));
   if (!moved.dateSaved) throw new BookingError(moved.refusedReason ?? t('phase3.bookingChanged'));
   if (moved.queuedOffline) return 'queued';
-  // If the series refused, a message has said so.
+  // If the series was refused, the user has already been told.
   const isSeriesSeenTo = moved.seriesReanchored || moved.seriesQueued || moved.seriesRefused;
   if (isForAll && !isSeriesSeenTo) longToast(t('quickAdd.futureVisitsUnchanged'));
   return {};

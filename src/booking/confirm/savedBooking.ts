@@ -47,7 +47,7 @@ export async function finishSavedBooking(
   if (seasonalRequestId) await dropSeasonalRequest(w, businessId, seasonalRequestId);
   await withTimeout(clearQuickAddOrderReceipt(businessId, jobId), RECORD_MS);
   rememberOrderReceipt(w, null);
-  // Otherwise the next opening would offer this draft as an unfinished booking.
+  // Otherwise the next wizard would offer this draft as an unfinished booking.
   void clearDraftOfBooking(jobId);
 
   if (bushNoteId) await tellNoteBooked(w, bushNoteId);
@@ -86,7 +86,7 @@ export async function tellNoteBooked(w: Wizard, noteId: string): Promise<void> {
   try {
     await w.props.onBushJobSaved?.(noteId);
   } catch {
-    // The note is removed, even if the caller fails.
+    // The note is already removed, so the caller's failure doesn't matter.
   }
 }
 

@@ -6,7 +6,7 @@ import { toCents } from '@/core/money';
 import { dataOf, generateLocalUuid, withTimeout } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
-import { ensureSeasonPayable } from '@/invoicing/setupGate/beforeOffer';
+import { ensureSeasonSetup } from '@/invoicing/setupGate/beforeOffer';
 import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
 import { seasonProblemText } from '@/seasonal/format';
 import { cadenceDays, computeBillingSchedule, lastVisitDate, seasonProblem } from '@/seasonal/schedule';
@@ -82,7 +82,7 @@ export async function writeSeason(
     w.store.set({ pendingSeasonal: unfinished });
     return 'stop';
   }
-  if (!(await ensureSeasonPayable(await fetchBusinessProfile(booking.businessId)))) return 'stop';
+  if (!(await ensureSeasonSetup(await fetchBusinessProfile(booking.businessId)))) return 'stop';
   await withTimeout(savePendingSeasonalBooking(booking.businessId, pending), RECORD_MS).catch(() => {
     throw new BookingError(t('firstRun.seasonalDraftError'));
   });

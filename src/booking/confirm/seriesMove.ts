@@ -1,4 +1,5 @@
 import { toast } from '@/core/dialogs';
+import { requireBusinessId } from '@/core/identity';
 import { DataError, dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { dropReanchor, queueReanchor, reanchorSeries } from '@/jobs/series/reanchor';
@@ -6,14 +7,14 @@ import type { ReanchorIntent } from '@/jobs/types';
 import { saveDayOrder } from '@/scheduling/dayOrderData';
 import { storedManualJobTime } from '@/scheduling/locks/manualTime';
 import { fixedStartTime } from '../derived';
-import { readDayIds } from '../records/dayOrder';
+import { fetchDayIds } from '../records/dayOrder';
 import { buildSeriesDateMove, type SeriesCheck, type SeriesDateMove } from '@/jobs/series/clientSeries';
 import type { VisitRow } from '@/jobs/visits';
 import { currentVersion } from '@/jobs/writes/phoneCopy';
 import { jobsUpdate } from '@/jobs/writes/writeData';
 import { NotSentError, updateJobsOnline, writeJobsOnline } from '@/jobs/writes/writeOnline';
 import type { Wizard, WizardState } from '../types';
-import { BookingError, isUnanswered, moveUnconfirmed, requireCachedBusinessId } from './failures';
+import { BookingError, isUnanswered, moveUnconfirmed, noUser } from './failures';
 import type { Placement } from './placement';
 import { finishSavedBooking, rememberSavedBooking } from './savedBooking';
 
@@ -21,7 +22,7 @@ type Found = Pick<SeriesCheck, 'candidate' | 'offline'>;
 
 /**
  * Moves the client's existing series to the chosen day, instead of booking a second one, and ends the wizard. `found`
- * is the confirm's own check. Without it, the visit must still be as it was shown.
+ * is that series, read again; by default, the one that the owner saw.
  */
 export async function moveExistingSeries(
   w: Wizard,
@@ -29,7 +30,7 @@ export async function moveExistingSeries(
   found: Found = { candidate: w.store.get().seriesCandidate },
 ): Promise<void> {
   const { date, bushNoteId } = w.store.get();
-  const businessId = requireCachedBusinessId();
+  const businessId = requireBusinessId(noUser());
   const visit = found.candidate?.movable && !found.offline ? found.candidate.visit : null;
   if (!visit) return w.store.set({ seriesCandidate: found.candidate, seriesChoice: null });
   const objection = objectionTo(visit, date, fixedStartTime(w));
@@ -70,14 +71,14 @@ function objectionTo(visit: VisitRow, date: string, time: string | null): Partia
 }
 
 /**
- * Moves the series' next visit. The change of the later visits is queued before, as the move may be saved although its
- * answer gets lost. It is dropped later if the visit hasn't moved.
+ * Moves the series' next visit. The change of the later visits is queued first: if the move is saved but its answer
+ * gets lost, they still follow.
  */
 async function moveNextVisit(visit: VisitRow, move: SeriesDateMove): Promise<void> {
   const intentId = await queueReanchor(move.reanchor);
   const hasMoved = await updateIfMovable(visit, move).catch(async (failure: unknown) => {
     const isRefusal = failure instanceof DataError && !!failure.code && !failure.status;
-    // Queue it again: it may have been dropped while the move was still on its way.
+    // The visit may have moved after a replay dropped the queued change: queue it again.
     await (isRefusal ? dropReanchor(intentId) : queueReanchor(move.reanchor));
     throw failure;
   });
@@ -128,7 +129,7 @@ async function renumberDays(
   run.splice(position, 0, jobId);
   const days = await Promise.allSettled([
     saveDayOrder(newDate, run),
-    readDayIds(businessId, originalDate).then((left) => saveDayOrder(originalDate, left)),
+    fetchDayIds(businessId, originalDate).then((left) => saveDayOrder(originalDate, left)),
   ]);
   return days.every(({ status }) => status === 'fulfilled');
 }

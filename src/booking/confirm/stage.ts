@@ -1,7 +1,7 @@
 import { t, type TextKey } from '@/i18n/messages';
 import type { Wizard } from '../types';
 
-/** A stage's result. Before "stop", it has told the owner why, or has finished the booking. */
+/** "stop" ends the confirm: the stage has told the owner why, or has finished the booking. */
 export type Verdict = 'go on' | 'stop';
 
 /** Stops with a message inside the step. */

@@ -8,13 +8,13 @@ import { loadRoutePrefs } from '../opening/routePrefs';
 import type { Wizard } from '../types';
 import { dayFrom, slotsFor, uncheckedSlots } from './daySlots';
 
-/** Each opening's newest read. Answers of older ones are ignored. */
+/** Each wizard's newest read. Answers to older reads are ignored. */
 const newestRead = new WeakMap<Wizard, symbol>();
 
 /** Makes the wizard ignore a read that is still under way. */
 export const dropDayRead = (w: Wizard): void => void newestRead.delete(w);
 
-/** Reads the chosen day and builds its slots. It never fails: an unread day is booked unchecked. */
+/** Reads the chosen day and builds its slots. If the read fails, only the day's end is offered. */
 export async function fetchDayContext(w: Wizard): Promise<void> {
   const { store } = w;
   if (!w.isOpen() || store.get().orderReceipt) return;
@@ -57,7 +57,7 @@ function nearestToAgreedTime(w: Wizard, slots: SlotOption[]): SlotOption | null 
   return minutes === null ? null : nearestSlotByStart(slots, minutes);
 }
 
-/** Builds the slots anew from the day as it was read. The selected one stays for as long as it fits. */
+/** Builds the slots anew from the day as it was read. The selected slot stays for as long as it fits. */
 export function rebuildSlots(w: Wizard): void {
   const state = w.store.get();
   if (!w.isOpen() || !state.dayReady || state.orderReceipt) return;

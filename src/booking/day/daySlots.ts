@@ -14,7 +14,7 @@ export type Day = Pick<WizardState, 'dayJobs' | 'existingJobs' | 'dayCapacityMin
 
 type SlotChoice = Pick<WizardState, 'slotOptions' | 'selectedSlot' | 'suggestedSlotKey'>;
 
-/** Null where the whole day is one run. */
+/** Null without a crew: the whole day is then one run. */
 const runOwner = (w: Wizard): string | null => (hasCrew(w) ? w.store.get().assignedTo : null);
 
 export function dayFrom(w: Wizard, { jobsByDate, capacity }: QuickAddWorkload): Day {
@@ -71,7 +71,7 @@ export function slotsFor(
   };
 }
 
-/** Only the end of the day, at the manual time if there is one. */
+/** Offers only the end of the day, at the manual time if one is set. */
 export function uncheckedSlots(w: Wizard): SlotChoice {
   const time = fixedStartTime(w);
   const start = parseFixedTime(time);

@@ -19,7 +19,7 @@ import { fetchSeriesRecords } from './seriesData';
 
 const UNKNOWN: SeriesCheck = { candidate: null, state: 'unknown', offline: false };
 
-/** Whether the client already has a series of this service at this address. It fails when the backend does. */
+/** Whether the client already has a series of this service at this address. Throws if the backend fails. */
 export async function checkExistingSeries(w: Wizard): Promise<SeriesCheck> {
   const { client, serviceName } = w.store.get();
   const work = { service: serviceName, propertyId: selectedProperty(w)?.id ?? null };

@@ -2,7 +2,7 @@ import type { SeriesCheck } from '@/jobs/series/clientSeries';
 import type { Wizard } from '../types';
 import { checkExistingSeries, describeSeries } from './existingSeries';
 
-// For a new season, the check for an existing series runs at the review, where that series can't be moved.
+// A new season is checked for an existing series at its review. There, that series can't be moved.
 
 export function isAtSeasonReview(w: Wizard): boolean {
   const { step, frequency, client } = w.store.get();
@@ -29,7 +29,7 @@ export async function runSeasonalSeriesCheck(w: Wizard, isCurrent: () => boolean
   if (isCurrent()) show(w, check?.state ?? 'unknown', check?.candidate);
 }
 
-/** Checks once more before the season is sent or booked. A series that the owner hasn't seen is shown first. */
+/** Returns whether the season can be sent or booked. A series that the owner hasn't seen is shown first. */
 export async function approveSeasonalSeries(w: Wizard): Promise<boolean> {
   const { step } = w.store.get();
   const check = await checkExistingSeries(w).catch(() => null);

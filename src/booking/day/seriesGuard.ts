@@ -19,7 +19,7 @@ export function seriesGuardApplies(w: Wizard): boolean {
 export const forgetSeries = (w: Wizard): void =>
   w.store.set({ seriesCheck: 'loading', seriesCandidate: null, seriesChoice: null });
 
-/** Repeats the check until there is an answer. Offline, "unknown" is final. */
+/** Tries the check up to three times. Offline, the first answer is final. */
 export async function runSeriesCheck(w: Wizard, isCurrent: () => boolean): Promise<void> {
   for (const wait of WAITS_BEFORE_TRIES_MS) {
     if (wait) await pause(wait);
@@ -33,7 +33,7 @@ export async function runSeriesCheck(w: Wizard, isCurrent: () => boolean): Promi
   w.store.set({ seriesCheck: 'unknown', seriesCandidate: null, seriesChoice: null });
 }
 
-/** For the time step. Undefined once it is known that the client has no such series. */
+/** What the time step shows about an existing series. Undefined if there is nothing to show. */
 export function seriesGuardOf(w: Wizard): SeriesGuard | undefined {
   const { store } = w;
   const { seriesCheck: state, seriesCandidate, seriesChoice: choice, seasonal } = store.get();

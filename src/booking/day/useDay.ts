@@ -14,7 +14,7 @@ export function useDay(w: Wizard): void {
   const { step, date, client, duration, assignedTo, dayStart } = state;
   const { dayReady, scheduleUnavailable, existingJobs, dayCapacityMinutes } = state;
 
-  // `orderReceipt` is no input: when it is cleared, the last screen still needs the slot.
+  // Leaves out `orderReceipt`: when it is cleared, the last screen still needs the slot.
   const read = JSON.stringify([
     date,
     client?.id,

@@ -162,7 +162,7 @@ test.each([
 test('200 visits ahead are too many to judge', async () => {
   const client = await newClient();
   const w = aWizard({ ...booking, client });
-  // One-offs at first, or the database would grow a series from each.
+  // Inserted as one-offs, or the database would book later visits for each.
   await backend.insert(
     'jobs',
     Array.from({ length: 200 }, () => mowing(client.id, { frequency: null })),

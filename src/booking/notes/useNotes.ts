@@ -19,7 +19,7 @@ interface Listed {
 
 const NONE: Listed = { notes: [], queuedIds: new Set() };
 
-/** The notes that wait to be booked, and the network, for as long as the screen is in front. */
+/** The notes to book, and whether the phone is online. Updates while the screen is open. */
 export function useNotes() {
   const { data: listed, reload } = useLoad(() => readListed().catch(() => null), []);
   const [isOnline, setIsOnline] = useState(true);

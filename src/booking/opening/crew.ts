@@ -8,7 +8,7 @@ import { fetchHomes, READ_MS } from './openingData';
 
 /** A team that can't be read counts as a team of one. Never fails. */
 export async function loadCrew(w: Wizard, isCurrent: () => boolean): Promise<void> {
-  const operators = await readCrew();
+  const operators = await fetchCrew();
   if (!isCurrent()) return;
   w.store.set({ operators, ...(!w.props.jobToReschedule && { assignedTo: assigneeAmong(operators, w) }) });
 
@@ -18,7 +18,7 @@ export async function loadCrew(w: Wizard, isCurrent: () => boolean): Promise<voi
   w.store.set({ crewHomes, crewReady: true, ...(waitsInVain && { step: stepWithoutCrew(w) }) });
 }
 
-async function readCrew(): Promise<CrewMember[]> {
+async function fetchCrew(): Promise<CrewMember[]> {
   const businessId = getCachedBusinessId();
   if (!businessId) return [];
   const team = await loadTeamDirectory(businessId, { activeOnly: true, timeoutMs: READ_MS }).catch(() => []);

@@ -17,8 +17,8 @@ import type { Wizard } from '../types';
 import { fetchDayOfJob } from './openingData';
 
 /**
- * Returns the stored draft with a receipt if its job was saved, but the answer got lost. If that can't be checked, the
- * draft is offered as usual: it keeps the job's id, so confirming it again books nothing twice.
+ * Returns the stored draft if its job was saved, though the answer got lost. If that can't be checked, the draft is
+ * offered as usual: it keeps the job's id, so no second job is booked.
  */
 export async function findBookedDraft(): Promise<{ draft: QuickAddDraft; plan: DraftRestorePlan } | null> {
   const businessId = getCachedBusinessId();
@@ -76,7 +76,7 @@ function canOffer(w: Wizard): boolean {
   return w.isOpen() && recoveryLoad === 'ready' && !orderReceipt && !pendingSeasonal;
 }
 
-/** Whether the draft's job is queued: the app ended before the wizard was closed. */
+/** True if the app ended after the draft's job was queued, but before the draft was removed. */
 const isQueued = async ({ bookingId }: QuickAddDraft): Promise<boolean> =>
   (await getQueue()).some(({ entityId, op }) => op === 'CREATE' && entityId === bookingId);
 

@@ -46,14 +46,14 @@ function draftOf(w: Wizard): Omit<QuickAddDraft, 'savedAt'> {
 }
 
 /** Saves the draft now, if this booking keeps one; also after its wizard was closed. Never fails. */
-export async function saveDraft(w: Wizard): Promise<void> {
+export async function keepDraft(w: Wizard): Promise<void> {
   if (wantsDraft(w.store.get())) await saveQuickAddDraft({ ...draftOf(w), savedAt: Date.now() });
 }
 
 function wantsDraft(state: WizardState): boolean {
   const { orderReceipt, bookingId, client, serviceName, lines } = state;
   if (!state.draftEligible || state.draftOfferPending || state.recoveryLoad !== 'ready') return false;
-  // An earlier booking's receipt must not come back with this one's entries.
+  // A draft must not combine an earlier booking's receipt with this booking's entries.
   if (isQuoteSaved(state) || (orderReceipt && orderReceipt.jobId !== bookingId)) return false;
   return !!client || !!serviceName.trim() || lines.length > 0;
 }
@@ -73,15 +73,15 @@ export function autosaveDraft(w: Wizard): () => void {
     const state = w.store.get();
     const entries = wantsDraft(state) ? JSON.stringify(draftOf(w)) : '';
     if (held && !state.orderReceipt) void clearDraftOfBooking(held.jobId);
-    else if (entries !== saved && w.isOpen()) void saveDraft(w);
+    else if (entries !== saved && w.isOpen()) void keepDraft(w);
     saved = entries;
     held = state.orderReceipt;
   });
 }
 
 /**
- * Removes the draft, unless its job is saved but not finished, or the draft hasn't been offered yet. Waits for a
- * running save first: until then, only the draft has the job's id.
+ * Removes the draft, unless its booking still has to be finished, or the draft hasn't been offered yet. Waits for a
+ * running save, which may still need the draft.
  */
 export async function dropDraftOnClose(w: Wizard): Promise<void> {
   const { draftEligible, draftOfferPending, recoveryLoad, orderReceipt: held } = w.store.get();

@@ -1,8 +1,9 @@
 import { confirmDialog, toastError } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
+import { requireBusinessId } from '@/core/identity';
 import { withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
-import { requireSameBusiness, requireCachedBusinessId } from '../confirm/failures';
+import { noUser, requireSameBusiness } from '../confirm/failures';
 import { clearUnreadableOrderReceipt, loadQuickAddOrderReceipt } from '../records/orderReceipt';
 import {
   clearUnreadablePendingSeasonalBooking,
@@ -19,7 +20,8 @@ const CLEAR_MS = 5000;
 type Leftovers = NonNullable<WizardState['leftovers']>;
 
 /**
- * Shows the steps once the phone's records of earlier bookings are read. Returns false on failure or after a closing.
+ * Shows the steps once the phone's records of earlier bookings are read. Returns false if that fails or the wizard
+ * closes.
  */
 export async function openStepsWhenReady(
   w: Wizard,
@@ -31,8 +33,8 @@ export async function openStepsWhenReady(
     await savesEnded();
     const stored = await readLeftovers(w.props);
     const { draftEligible, draftOfferPending } = w.store.get();
-    // Look for a booked draft even if none will be offered: this opening's draft would replace it, and the job's id
-    // would be lost.
+    // Look for a draft whose job is saved, even if no draft will be offered: the new draft would replace it, and the
+    // job's id would be lost.
     const isClear = !stored.orderReceipt && !stored.pendingSeasonal;
     const booked = isClear && draftEligible ? await findBookedDraft() : null;
     const found = booked ? { ...stored, orderReceipt: booked.draft.orderReceipt ?? null } : stored;
@@ -57,7 +59,7 @@ async function readLeftovers({
   extraForInvoice,
 }: QuickAddProps): Promise<Leftovers> {
   if (startAsQuote) return { orderReceipt: null, pendingSeasonal: null };
-  const businessId = requireCachedBusinessId();
+  const businessId = requireBusinessId(noUser());
   const [orderReceipt, pendingSeasonal] = await withTimeout(
     Promise.all([
       loadQuickAddOrderReceipt(businessId),
@@ -79,7 +81,7 @@ export async function clearUnreadableRecords(): Promise<boolean> {
   });
   if (!isAgreed) return false;
   try {
-    const businessId = requireCachedBusinessId();
+    const businessId = requireBusinessId(noUser());
     await withTimeout(
       Promise.all([
         clearUnreadableOrderReceipt(businessId),

@@ -264,7 +264,7 @@ describe('the draft', () => {
       orderReceipt: { jobId: job.id },
     });
 
-    // Nobody closes this wizard, so a team that is read late would save the draft anew.
+    // This wizard stays open: a team that loads later would save the draft again.
     await vi.waitFor(() => expect(w.store.get().crewHomes).not.toEqual([]), 30_000);
     await finishSavedBooking(w, w.store.get().orderReceipt!, businessId);
     expect((await phone.read(job.id)).sort_order).toBe(7);
@@ -547,7 +547,7 @@ describe("a client's usual service", () => {
     typed.store.set({ client: wes });
     typed.store.set({ duration: '15' });
 
-    // The read for the proposal comes last, after the answers to the others.
+    // Wait until all reads are answered: the one for the proposal comes last.
     await expect
       .poll(() => backend.faults.requests(JOBS).filter(({ status }) => status), { timeout: 10_000 })
       .toHaveLength(10);

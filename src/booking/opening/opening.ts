@@ -9,7 +9,7 @@ import { prefilled } from './prefill';
 import { loadRoutePrefs } from './routePrefs';
 import { proposeUsualServices } from './usualService';
 
-/** One start of an opening. It starts again after an earlier, unfinished booking has been dealt with. */
+/** One start of a wizard. `restartOpening` starts it again after an unfinished booking is dealt with. */
 interface Run {
   isCurrent: () => boolean;
   stop: () => void;
@@ -53,14 +53,14 @@ export async function retryRecoveryLoad(w: Wizard): Promise<void> {
   if (w.store.get().recoveryLoad === 'error') w.store.set({ recoveryDismissable: true });
 }
 
-/** "Clear this recovery" for records that can't be read, which would stop all booking on this phone for good. */
+/** Removes records that can't be read: they would stop all booking on this phone for good. */
 export async function clearUnreadableRecovery(w: Wizard): Promise<void> {
   if (await clearUnreadableRecords()) await retryRecoveryLoad(w);
 }
 
 /**
- * Whether the wizard was opened for other work than the unfinished booking that it has found. Finishing that booking
- * must not report success to the caller: `restartOpening` leads to the new work.
+ * Whether the wizard has found an unfinished booking, but was opened for other work. Finishing that booking must not
+ * report success to the caller, who waits for the other work.
  */
 export function isOpenedForOtherWork(w: Wizard): boolean {
   const { orderReceipt, pendingSeasonal } = w.store.get().leftovers ?? {};

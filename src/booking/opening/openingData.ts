@@ -75,7 +75,7 @@ const visitsOf = <Columns extends string>(businessId: string, clientId: string, 
     .is('quote_visit_id', null)
     .eq('archived', false);
 
-export const hasPendingVisit = async (businessId: string, clientId: string): Promise<boolean> =>
+export const checkPendingVisit = async (businessId: string, clientId: string): Promise<boolean> =>
   (await dataOf(visitsOf(businessId, clientId, 'id').eq('status', 'pending').limit(1), READ_MS)).length > 0;
 
 /** The newest first. */

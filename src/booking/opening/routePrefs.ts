@@ -13,11 +13,11 @@ export interface RoutePrefs {
 
 const reads = new WeakMap<Wizard, Promise<RoutePrefs>>();
 
-/** Reads the settings once for each opening, and again only after a failure. Never fails. */
+/** Reads the settings once for each wizard, and again only after a failure. Never fails. */
 export function loadRoutePrefs(w: Wizard): Promise<RoutePrefs> {
   const read =
     reads.get(w) ??
-    readRoutePrefs().then((prefs) => {
+    fetchRoutePrefs().then((prefs) => {
       if (!prefs.ok) reads.delete(w);
       w.store.set({ homePos: prefs.home, routeDirection: prefs.direction });
       return prefs;
@@ -26,7 +26,7 @@ export function loadRoutePrefs(w: Wizard): Promise<RoutePrefs> {
   return read;
 }
 
-async function readRoutePrefs(): Promise<RoutePrefs> {
+async function fetchRoutePrefs(): Promise<RoutePrefs> {
   const businessId = getCachedBusinessId();
   const row = businessId && (await fetchRouteSettings(businessId).catch(() => null));
   if (!row) return { direction: 'farthest', ok: false };

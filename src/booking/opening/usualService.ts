@@ -5,7 +5,7 @@ import { serviceToLine } from '@/invoicing/lines/lineItems';
 import { network } from '@/platform/network';
 import { bookingUsualService } from '@/jobs/fields/lengths';
 import type { Wizard, WizardState } from '../types';
-import { fetchLastVisits, hasPendingVisit, READ_MS } from './openingData';
+import { fetchLastVisits, checkPendingVisit, READ_MS } from './openingData';
 
 type Work = Pick<WizardState, 'serviceName' | 'lines' | 'duration'>;
 
@@ -20,7 +20,7 @@ export function proposeUsualServices(w: Wizard): () => void {
     if (proposed && w.store.get().client?.id !== proposed.clientId) {
       const { work } = proposed;
       proposed = null;
-      // Or the next client would be booked at the price of the one before.
+      // Otherwise the new client would be booked at the previous client's price.
       if (isUnchanged(w, work)) w.store.set(NO_WORK);
     }
     const clientId = clientToAskFor(w);
@@ -53,7 +53,7 @@ const isUnchanged = (w: Wizard, { serviceName, lines, duration }: Work): boolean
 
 /** Returns what was filled in, or null. */
 async function propose(w: Wizard, clientId: string): Promise<Work | null> {
-  const usual = await readUsualService(clientId);
+  const usual = await fetchUsualService(clientId);
   const { serviceName, duration, lines } = w.store.get();
   const isTyped = [serviceName, duration, ...lines.map((line) => line.description)].some((text) =>
     text.trim(),
@@ -69,11 +69,11 @@ async function propose(w: Wizard, clientId: string): Promise<Work | null> {
   return work;
 }
 
-async function readUsualService(clientId: string) {
+async function fetchUsualService(clientId: string) {
   const businessId = getCachedBusinessId();
   if (!businessId || !isNetReachable(await withTimeout(network.read(), READ_MS))) return null;
   const [hasPending, completed, cached] = await Promise.all([
-    hasPendingVisit(businessId, clientId),
+    checkPendingVisit(businessId, clientId),
     fetchLastVisits(businessId, clientId),
     withTimeout(getCachedJobs(), READ_MS),
   ]);

@@ -5,15 +5,21 @@ import { getCachedBusinessId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import { requiredJobLength } from '@/jobs/fields/lengths';
-import { ensureSeasonPayable, ensureTaxSetup } from '@/invoicing/setupGate/beforeOffer';
-import { prepareOffer } from '@/invoicing/quotes/prepareOffer';
+import { ensureSeasonSetup, ensureTaxSetup } from '@/invoicing/setupGate/beforeOffer';
+import { prepareQuote } from '@/invoicing/quotes/prepareQuote';
 import type { QuoteValidity } from '@/invoicing/quotes/quoteValidity';
-import { isPlaceUnread, readChosenPlace } from '../chosenPlace';
+import { isPlaceUnread, loadChosenPlace } from '../chosenPlace';
 import { selectedProperty } from '../derived';
 import { clearDraftOfBooking } from '../records/draft';
 import type { Wizard } from '../types';
 import { plainQuote } from '@/invoicing/quotes/quotePricing';
-import { loadQuoteParties, type QuoteParties, saveDraft, type SavedQuote, saveValidity } from './quoteData';
+import {
+  loadQuoteParties,
+  type QuoteParties,
+  saveQuoteDraft,
+  type SavedQuote,
+  saveValidity,
+} from './quoteData';
 import { offersSeason, seasonOffer } from './seasonOffer';
 
 export type QuoteWithParties = SavedQuote & QuoteParties;
@@ -33,8 +39,8 @@ export async function saveQuoteForVisit(w: Wizard, clientId: string): Promise<Sa
 }
 
 /**
- * Saves the quote as a draft, before it is sent. One that was saved for a site visit only gets its validity. Returns
- * null if the owner goes back from a question.
+ * Saves the quote as a draft, before it is sent. If a site visit has already saved it, only the validity is written.
+ * Returns null if the owner cancels a question.
  */
 export async function saveQuote(
   w: Wizard,
@@ -44,11 +50,11 @@ export async function saveQuote(
   const parties = await loadParties(w, clientId);
   const { createdQuote } = w.store.get();
   if (createdQuote) {
-    if (!(await prepareOffer(createdQuote.id))) return null;
+    if (!(await prepareQuote(createdQuote.id))) return null;
     if (validity) await saveValidity(parties.profile.id, createdQuote.id, validity);
     return { ...parties, ...createdQuote };
   }
-  const profile = await (offersSeason(w) ? ensureSeasonPayable : ensureTaxSetup)(parties.profile);
+  const profile = await (offersSeason(w) ? ensureSeasonSetup : ensureTaxSetup)(parties.profile);
   if (!profile) return null;
   const settled = { ...parties, profile };
   return { ...settled, ...(await createQuoteRow(w, settled, validity)) };
@@ -65,7 +71,7 @@ async function createQuoteRow(w: Wizard, parties: QuoteParties, validity: QuoteV
   const { newQuoteId, bookingId, serviceName, lines, duration, notes } = w.store.get();
   const { profile, client } = parties;
   const offer = offersSeason(w) ? seasonOffer(w, parties) : plainQuote(serviceName, lines, parties);
-  if (isPlaceUnread(w)) await readChosenPlace(w);
+  if (isPlaceUnread(w)) await loadChosenPlace(w);
   const place = selectedProperty(w);
   const minutes = requiredJobLength(duration);
   const draft = {
@@ -89,9 +95,9 @@ async function createQuoteRow(w: Wizard, parties: QuoteParties, validity: QuoteV
     }),
   };
   showStatus(w, 'quickAdd.savingQuote');
-  const quote = await saveDraft(draft, validity);
+  const quote = await saveQuoteDraft(draft, validity);
 
-  // A draft that is resumed later must not overwrite this quote.
+  // Otherwise a resumed booking could overwrite this quote.
   w.store.set({ newQuoteId: generateLocalUuid() });
   void clearDraftOfBooking(bookingId);
   return quote;

@@ -35,11 +35,11 @@ const lee = aClient({ name: 'Lee Park', phone: null, email: null, invoice_name: 
 const INSERT = { method: 'POST', path: '/rest/v1/invoices' };
 const linesOf = (price: number, name = 'Deck wash') => [serviceToLine({ name, price })];
 
-/** What the phone was asked to open. */
+/** The links that the app has opened. */
 let opened: string[];
 
 beforeEach(async () => {
-  // `truncate` could deadlock with what still reads an earlier quote's e-mail.
+  // `truncate` could deadlock with a late read of an earlier quote's e-mail.
   for (const table of ['email_queue', 'invoices', 'clients']) await sql(`delete from ${table}`);
   await backend.insert('clients', [uma, lee]);
   await backend.insert('invoices', [anInvoice({ invoice_number: 1202 })]);

@@ -40,7 +40,7 @@ export async function loadQuoteParties(businessId: string, clientId: string): Pr
 }
 
 /** Can be repeated with the same id. If the backend has no columns for the validity, it is left out. */
-export async function saveDraft(draft: Draft, validity: QuoteValidity | null): Promise<SavedQuote> {
+export async function saveQuoteDraft(draft: Draft, validity: QuoteValidity | null): Promise<SavedQuote> {
   try {
     return await writeDraft({ ...draft, valid_until: null, valid_days: null, ...validity });
   } catch (failure) {
@@ -68,7 +68,7 @@ async function insert(draft: Draft, invoiceNumber: number): Promise<SavedQuote> 
   return { id, invoiceNumber, shareToken };
 }
 
-/** Overwrites the draft, which keeps its number, so none is skipped. */
+/** Overwrites the draft. It keeps its number, so that no number is skipped. */
 async function writeOverLanded(draft: Draft): Promise<SavedQuote | null> {
   const write = invoices().update(draft).eq('id', draft.id).eq('status', 'draft');
   const landed = await dataOf(write.select('invoice_number, share_token').maybeSingle());

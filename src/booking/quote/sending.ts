@@ -30,7 +30,7 @@ export async function sendQuote(
   const { invoice_email, email, phone } = quote.client;
   const byEmail = sendsEmail(channel) && !!(invoice_email || email);
   const byText = channel !== 'email' && !!phone;
-  // The channels were offered from the phone's copy of the client, which may be older.
+  // The owner chose the channel from the phone's copy of the client, which may be outdated.
   if (!byEmail && !byText) throw new Error(`The client can't be reached by ${channel}`);
 
   if (byEmail) showStatus(w, 'quickAdd.sendingEmail');
@@ -38,7 +38,7 @@ export async function sendQuote(
   if (byText) {
     showStatus(w, 'quickAdd.openingSms');
     if (byEmail && !hasGone) toast(t('invoices.emailWaits'));
-    // Before the messaging app is opened, as the phone may end this app meanwhile.
+    // Mark the quote first: the phone may end this app while the messaging app is open.
     if (!hasGone) await markSentByText(quote.id).catch(logFailure('Marking the text'));
     await openQuoteInMessages(quote, hasGone);
   }
@@ -49,7 +49,7 @@ export async function sendQuote(
   return hasGone ? 'sent' : 'texting';
 }
 
-/** Hands the quote to the phone's own messages, for the owner to send. */
+/** Opens the messaging app with a text that the owner can send. */
 export async function openQuoteInMessages(quote: QuoteWithParties, isAlsoEmailed = false): Promise<void> {
   const { phone, use_whatsapp } = quote.client;
   await openSMS(phone ?? '', await quoteText(quote, isAlsoEmailed), '', use_whatsapp);

@@ -27,7 +27,7 @@ export async function startSiteVisit(w: Wizard): Promise<void> {
   });
 }
 
-/** Null when the owner has been told why not. */
+/** Returns null after telling the owner why it failed. */
 async function saveForVisit(w: Wizard, clientId: string): Promise<SavedQuote | null> {
   w.store.set({ siteVisitBusy: true });
   try {

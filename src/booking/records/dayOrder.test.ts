@@ -16,7 +16,7 @@ const ORDER = { path: '/rest/v1/rpc/set_day_order' };
 
 let days = 0;
 
-/** A day of its own with jobs at these places; the last of them is the one that was booked. */
+/** Creates a new day with jobs at these places. The last job is the booked one. */
 async function aDay(jobs: (number | null | Partial<Row<'jobs'>>)[]) {
   const date = getBusinessDateOffset('2031-01-01', days++);
   const client = aClient();

@@ -29,10 +29,10 @@ export async function applyQuickAddBookingOrder(
   if (!isQuickAddOrderReceipt(receipt) || receipt.businessId !== businessId) throw invalidReceipt();
   const { jobId, date, sourceDate, preserveCurrentOrder } = receipt;
 
-  const { ids, changed } = reconcileBookingOrder(receipt, await readDayIds(businessId, date));
+  const { ids, changed } = reconcileBookingOrder(receipt, await fetchDayIds(businessId, date));
   if (!preserveCurrentOrder && !changed) await saveDayOrder(date, ids);
   if (sourceDate && sourceDate !== date) {
-    await saveDayOrder(sourceDate, without(jobId, await readDayIds(businessId, sourceDate)));
+    await saveDayOrder(sourceDate, without(jobId, await fetchDayIds(businessId, sourceDate)));
   }
   return { positionChanged: changed };
 }
@@ -40,7 +40,7 @@ export async function applyQuickAddBookingOrder(
 const without = (jobId: string, ids: string[]): string[] => ids.filter((id) => id !== jobId);
 
 /** Throws if another business is signed in, before or after the read. */
-export async function readDayIds(businessId: string, date: string): Promise<string[]> {
+export async function fetchDayIds(businessId: string, date: string): Promise<string[]> {
   requireSignedIn(businessId);
   const jobs = await fetchDayOrder(businessId, date);
   requireSignedIn(businessId);

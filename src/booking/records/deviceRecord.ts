@@ -4,13 +4,13 @@ import { storage } from '@/platform/storage';
 
 interface Kind<Value> {
   isOf: (businessId: string, stored: unknown) => stored is Value;
-  /** The error that a read throws if something else is stored. */
+  /** The error for a stored record that `isOf` refuses. */
   invalid: () => Error;
 }
 
 /**
- * One record for each region and business, which outlives a sign-out. Tasks run one after another, in the
- * order of the calls; one that fails doesn't stop the next.
+ * One record for each region and business, which stays after a sign-out. Tasks run one after another, in the order of
+ * the calls; one that fails doesn't stop the next.
  */
 export const deviceRecord =
   <Value>(prefix: string, kind: Kind<Value>) =>

@@ -15,7 +15,7 @@ export interface QuickAddDraft extends OlderPrices {
   savedAt: number;
   /** The id that the job gets, however often it is confirmed. */
   bookingId?: string;
-  /** Likewise for a quote. */
+  /** The id that the quote gets, however often it is confirmed. */
   newQuoteId?: string;
   sentService?: string | null;
   step?: number;
@@ -39,14 +39,14 @@ export interface QuickAddDraft extends OlderPrices {
   date?: string;
   manualTimeEnabled?: boolean;
   manualTimeText?: string;
-  /** Set if the job is already saved. */
+  /** Set once the phone knows that the job is saved. */
   orderReceipt?: QuickAddOrderReceipt | null;
   bushNoteId?: string | null;
 }
 
 /** What earlier versions of the app stored in place of `lines`. */
 interface OlderPrices {
-  /** Without the extras. */
+  /** The price without the extras. */
   price?: unknown;
   extraItems?: unknown;
   unitLineItems?: unknown;
@@ -57,7 +57,7 @@ const PREFIX = '@tavrel_quickadd_draft_';
 const LIFE_MS = 2 * 60 * 60_000;
 const CLOCK_SLACK_MS = 60_000;
 
-/** Runs tasks in the order of the calls, or the save of a last keystroke could follow the removal. */
+/** Runs tasks in the order of the calls, or a late save could bring back a removed draft. */
 async function withOwnKey<T>(task: (key: string) => Promise<T>): Promise<T> {
   const userId = getCachedUserId();
   if (!userId) throw new Error('Not signed in');
@@ -156,6 +156,6 @@ const OlderUnitLine = z.object({
   unit_duration: figure,
 });
 
-/** An entry that is no record counts as an empty one. */
+/** An entry that isn't an object counts as an empty one. */
 const listOf = <Entry>(shape: z.ZodType<Entry>, stored: unknown): Entry[] =>
   Array.isArray(stored) ? stored.map((entry) => shape.safeParse(entry).data ?? shape.parse({})) : [];

@@ -14,20 +14,21 @@ export interface QuickAddOrderReceipt {
   /** The day's run with the job at its chosen place. */
   orderedIds: string[];
   /**
-   * The visits in `orderedIds` that belong to the moved job's series. They may leave the day when the series is moved.
+   * The visits in `orderedIds` that belong to the moved job's series. The planned order holds even if they leave the
+   * day.
    */
   seriesIds?: string[] | null;
-  /** The day that a moved job has left. The gap in its order is closed. */
+  /** The day from which the job was moved. The gap in that day's order is closed. */
   sourceDate?: string | null;
   quoteId?: string | null;
-  /** The job's row names the quote already. */
+  /** The job's row already has the quote's id. */
   quoteLinked?: boolean | null;
   seasonalRequestId?: string | null;
   /** The offline note to delete once the booking is finished. */
   bushNoteId?: string | null;
   /** The day's order wasn't checked, and stays as the backend has it. */
   preserveCurrentOrder?: boolean | null;
-  /** The later visits' change, to be made before the order is saved. */
+  /** How the later visits change. That is done before the order is saved. */
   reanchor?: ReanchorIntent | null;
 }
 
@@ -109,7 +110,7 @@ export async function saveQuickAddOrderReceipt(receipt: QuickAddOrderReceipt): P
   });
 }
 
-/** With a `jobId`, removes only that job's receipt. Another one, even if unreadable, is still needed. */
+/** With a `jobId`, removes only that job's receipt. Any other receipt is still needed, even an unreadable one. */
 export const clearQuickAddOrderReceipt = (businessId: string, jobId?: string): Promise<void> =>
   withReceipt(businessId, async ({ look, remove }) => {
     if (jobId === undefined || (await look()).value?.jobId === jobId) await remove();

@@ -14,7 +14,7 @@ const JOB_FIELDS = [
   'completed_at',
 ] as const;
 
-/** How far a start may move while the user reads: today's run is planned from the present time. */
+/** Today's run is planned from the present time, so a start may move this far while the user reads. */
 const READING_MINUTES = 10;
 
 type DayJob = Partial<Pick<WorkloadJob, (typeof JOB_FIELDS)[number]>>;

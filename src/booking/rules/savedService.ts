@@ -6,7 +6,7 @@ import type { UserService } from '@/jobs/fields/services';
 import { isGuideMode } from '../store';
 import type { Wizard, WizardState } from '../types';
 
-/** Copies the remaining fields of a service from the price list. Its step has already set name, length and line. */
+/** Copies a service's remaining fields from the price list. The service step has already set name, length and line. */
 export function onServiceSelected({ store, props }: Wizard, service: UserService): void {
   const { frequency, clientFrequency, notes, serviceNotes } = store.get();
   const defaultFrequency = normalizeFrequency(service.default_frequency);
@@ -17,7 +17,7 @@ export function onServiceSelected({ store, props }: Wizard, service: UserService
     isOneOff: staysOneOff || service.is_one_off,
     ...(!frequency && !staysOneOff && { frequency: clientFrequency ?? defaultFrequency }),
     ...workOfTemplate(service),
-    // Replace another service's description: the client reads it on the invoice.
+    // Replaces the previous service's description, which the client would read on the invoice.
     ...((!notes || notes === serviceNotes) && { notes: breakdown, serviceNotes: breakdown }),
   });
 }

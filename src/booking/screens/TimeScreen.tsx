@@ -65,7 +65,7 @@ function manualTimeOf(w: Wizard): ManualTime {
     onToggle: () => toggleManualTime(w),
     onChange: (manualTimeText) => editUnlessLocked(w, { manualTimeText, stepMessage: null }),
     error: manualTimeError(w),
-    // Every save holds a receipt for a moment: that needs no notice.
+    // A receipt needs a notice only if it is still there after the save.
     notice: orderReceipt && !saving ? t('quickAdd.jobOrderSavedNeedsRetry') : unchecked,
     ...(w.props.jobToReschedule && { label: t('lockJobs.lockAtTime'), hint: t('lockJobs.sheetHint') }),
   };

@@ -78,7 +78,7 @@ export function ServiceScreen({ w }: { w: Wizard }) {
 
 function NotesFields({ w }: { w: Wizard }) {
   const { notes, clientNote, loadedClientNote, client } = useWizardState(w);
-  // Not before it is loaded: the new text would replace a note that nobody has seen.
+  // Before the note is loaded, an edit would replace a text that nobody has seen.
   const canEditClientNote = isStaff() && loadedClientNote !== null;
   return (
     <JobNotesFields

@@ -10,10 +10,10 @@ const READ_MS = 10_000;
 const QUICK_READ_MS = 8000;
 const HELPER_CALL_MS = 12_000;
 const IDS_LOOKED_UP = 200;
-/** A visit that has been open for longer was forgotten. */
+/** After a longer stay, the phone has probably missed the departure. */
 const OPEN_VISIT_MS = 12 * 3_600_000;
 
-/** Jobs where somebody has arrived and not left. Empty if the read fails: `started_at` still shows most of them. */
+/** Jobs where somebody has arrived and not left. If the read fails, `started_at` still shows most of them. */
 export async function loadOpenVisits(businessId: string, ids: readonly string[]): Promise<Set<string>> {
   if (!ids.length) return new Set();
   const visits = await dataOf(
@@ -23,7 +23,7 @@ export async function loadOpenVisits(businessId: string, ids: readonly string[])
       .eq('user_id', businessId)
       .in('job_id', ids.slice(0, IDS_LOOKED_UP))
       .is('departed_at', null)
-      .is('corrected_departed_at', null) // a phone that missed the departure leaves the visit open
+      .is('corrected_departed_at', null) // set by hand if the phone missed the departure
       .gte('arrived_at', new Date(Date.now() - OPEN_VISIT_MS).toISOString()),
     QUICK_READ_MS,
   ).catch(() => []);
@@ -42,7 +42,7 @@ export async function probeCrew(businessId: string, jobId: string): Promise<JobC
   return row && crewOfJob(row);
 }
 
-/** Returns false when the job is no longer as it was read at `version`. */
+/** Returns false if the job has changed since `version`. */
 export async function updateCrew(businessId: string, change: AssignRecord, version: string | null) {
   const required = Object.entries({
     user_id: businessId,
@@ -66,12 +66,11 @@ export async function updateCrew(businessId: string, change: AssignRecord, versi
 /** One member's jobs of one day. */
 export interface MemberDay {
   businessId: string;
-  /** Whose run it is. That is not always the business's owner. */
-  ownerId: string;
+  memberId: string;
   scheduledDate: string;
 }
 
-/** Sets the helper of these jobs; null removes their helpers. Returns how many jobs changed. */
+/** Sets the run's helper; null removes all helpers. Returns how many jobs changed. */
 export async function saveRunHelper(
   run: MemberDay,
   jobIds: string[],
@@ -81,7 +80,7 @@ export async function saveRunHelper(
   const call = {
     p_business_id: run.businessId,
     p_scheduled_date: run.scheduledDate,
-    p_owner_id: run.ownerId,
+    p_owner_id: run.memberId,
     p_helper_id: helperId,
     p_overwrite: replaces,
   };

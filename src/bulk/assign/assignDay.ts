@@ -1,8 +1,8 @@
-import { getCachedBusinessId } from '@/core/identity';
+import { requireBusinessId } from '@/core/identity';
 import { loadTeamDirectory } from '@/core/teamDirectory';
-import { t } from '@/i18n/messages';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { listableJobs } from '../move/choices';
+import { stillWakingUp } from '../move/flow/opening';
 import { loadJobsByIds } from '../move/moveData';
 import { loadOpenVisits } from './assignData';
 import type { ListedJob } from './types';
@@ -11,10 +11,9 @@ const DIRECTORY_MS = 8000;
 
 export type KnownJobWindow = Pick<ListedJob, 'id' | 'calculated_window'>;
 
-/** The seeds' jobs as the backend has them now, without those that were done, moved or deleted meanwhile. */
+/** Reads the `seeds` again, and leaves out jobs that were done, moved or deleted meanwhile. */
 export async function loadAssignDay(date: string, seeds: readonly KnownJobWindow[]) {
-  const businessId = getCachedBusinessId();
-  if (!businessId) throw new Error(t('rain.stillWakingUp'));
+  const businessId = requireBusinessId(stillWakingUp());
   const windows = new Map(seeds.map((seed) => [seed.id, seed.calculated_window]));
   await sendWaitingTaps([...windows.keys()]);
   const [rows, directory] = await Promise.all([

@@ -130,7 +130,7 @@ test.each([
   ['loses its answer and can’t be looked up', 'lost-answer', true, 'Could not confirm 2 jobs.'],
 ] as const)('a call for a helper that %s', async (_case, fault, isUnreadable, result) => {
   const run = [await book(), await book(), await book({ helper_id: office.id })];
-  const key = { businessId: owner.id, ownerId: owner.id, scheduledDate: run[0]!.scheduled_date! };
+  const key = { businessId: owner.id, memberId: owner.id, scheduledDate: run[0]!.scheduled_date! };
   backend.faults.next({ path: '/rest/v1/rpc/bulk_assign_helper' }, fault);
   if (isUnreadable) backend.faults.next(READ, 'cut', { times: Infinity });
   const change = { ...key, run, helper: { id: crew.id, name: 'Cora' }, replaces: false, isOffline: false };
@@ -144,8 +144,8 @@ test('a helper added offline lands on the owner’s run, of which the office has
     await book({ payment_status: 'paid' }),
     await book({ assigned_to: crew.id }),
   ];
-  const key = { businessId: owner.id, ownerId: owner.id, scheduledDate: jobs[0]!.scheduled_date! };
-  expect(jobsWithChangeableHelper(jobs, { ...key, ownerId: office.id })).toEqual([]);
+  const key = { businessId: owner.id, memberId: owner.id, scheduledDate: jobs[0]!.scheduled_date! };
+  expect(jobsWithChangeableHelper(jobs, { ...key, memberId: office.id })).toEqual([]);
 
   const change = {
     ...key,

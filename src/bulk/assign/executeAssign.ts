@@ -3,12 +3,12 @@ import { t, type TextKey } from '@/i18n/messages';
 import { currentVersion } from '@/jobs/writes/phoneCopy';
 import { NotSentError, sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { probeCrew, readCurrent, updateCrew } from './assignData';
-import { changesMain, crewOfJob, isOnSite, keepsHelper, reversed, sameCrew } from './jobCrew';
+import { changesMainWorker, crewOfJob, isOnSite, keepsHelper, reversed, sameCrew } from './jobCrew';
 import type { AssignChange, AssignOutcome, AssignRecord, AssignUndoResult, CrewWriteResult } from './types';
 
 interface CrewWrite {
   record: AssignRecord;
-  /** The job's `updated_at` as the user saw it. If missing, any version is changed. */
+  /** The job's `updated_at` as the user saw it. If missing, the version isn't checked. */
   seen?: string | null;
 }
 
@@ -31,7 +31,7 @@ export async function undoAssign(
   return { restored: changed.map(reversed), left };
 }
 
-/** A refused job is passed over. An error stops the run, so that the untried jobs are known to be unchanged. */
+/** Skips a refused job. Stops at an error, so that the later jobs are known to be unchanged. */
 async function writeInOrder(businessId: string, writes: CrewWrite[]): Promise<AssignOutcome> {
   const outcome: AssignOutcome = { changed: [], left: [], stopped: false, unknown: 0 };
   for (const write of writes) {
@@ -71,8 +71,8 @@ async function guardedCrewWrite(businessId: string, { record, seen }: CrewWrite)
   if (seen !== undefined && (await currentVersion(record.id, seen)) !== row.updated_at) {
     return refused('assignJobs.updatedSince');
   }
-  if (changesMain(record) && isOnSite(row)) return refused('assignJobs.reasonOnSite');
-  if (!changesMain(record) && keepsHelper(row)) return refused('assignJobs.reasonPaid');
+  if (changesMainWorker(record) && isOnSite(row)) return refused('assignJobs.reasonOnSite');
+  if (!changesMainWorker(record) && keepsHelper(row)) return refused('assignJobs.reasonPaid');
   const isWritten = await updateCrew(businessId, record, row.updated_at);
   return isWritten ? { ok: true } : refused('assignJobs.updatedSince');
 }

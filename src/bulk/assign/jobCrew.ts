@@ -14,7 +14,7 @@ export const membersOf = ({ assigned_to, helper_id }: JobCrew): string[] =>
 export const sameCrew = (a: JobCrew, b: JobCrew): boolean =>
   a.assigned_to === b.assigned_to && a.helper_id === b.helper_id;
 
-export const changesMain = ({ from, to }: CrewChange): boolean => from.assigned_to !== to.assigned_to;
+export const changesMainWorker = ({ from, to }: CrewChange): boolean => from.assigned_to !== to.assigned_to;
 
 export const reversed = <Change extends CrewChange>(change: Change): Change => ({
   ...change,
@@ -22,7 +22,7 @@ export const reversed = <Change extends CrewChange>(change: Change): Change => (
   to: change.from,
 });
 
-/** On a job in one of these states, the helper can't be changed alone. The main worker can. */
+/** A job in one of these states keeps its helper, unless its main worker changes. */
 const HELPER_SKIP_PAY = SETTLED_OR_SETTLING_STATES;
 
 export const keepsHelper = (job: { payment_status?: PaymentStatus }): boolean =>

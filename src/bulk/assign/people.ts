@@ -30,6 +30,6 @@ export function assignPeople(
   return [me, ...people.filter(({ id }) => id !== ownerId)];
 }
 
-/** The jobs that this worker leads; for null, the unassigned ones; without a worker, none. */
+/** The ids of the worker's jobs. Null stands for the unassigned jobs, undefined for none. */
 export const openingTicks = (jobs: readonly Job[], workerId?: string | null): Set<string> =>
   new Set(jobs.filter((job) => (job.assigned_to ?? null) === workerId).map(({ id }) => id));

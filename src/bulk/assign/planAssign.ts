@@ -1,6 +1,6 @@
 import { t } from '@/i18n/messages';
 import type { Job } from '@/jobs/job';
-import { changesMain, crewOfJob, isOnSite, keepsHelper } from './jobCrew';
+import { changesMainWorker, crewOfJob, isOnSite, keepsHelper } from './jobCrew';
 import type { AssignAction, AssignChange, AssignPlan, JobCrew, Worker } from './types';
 
 type Verdict = 'already' | { reason: string } | { to: JobCrew };
@@ -68,7 +68,7 @@ const withHelper = (job: Job, helper_id: string | null): Verdict =>
 function addChange(plan: AssignPlan, change: AssignChange): void {
   const { job, from, to } = change;
   plan.changes.push(change);
-  if (changesMain(change) && from.helper_id) {
+  if (changesMainWorker(change) && from.helper_id) {
     if (to.helper_id) plan.helperKept += 1;
     else if (to.assigned_to) plan.helperPromoted += 1;
     else plan.helperDropped += 1;

@@ -18,10 +18,10 @@ export type DayJob = Pick<Job, 'id' | 'assigned_to' | 'helper_id' | 'payment_sta
 /** The member's jobs whose helper may change. Unassigned work is the business owner's, and nobody else's. */
 export const jobsWithChangeableHelper = (
   jobs: readonly DayJob[],
-  { businessId, ownerId }: MemberDay,
+  { businessId, memberId }: MemberDay,
 ): DayJob[] =>
   jobs.filter(
-    (job) => job.status === 'pending' && (job.assigned_to || businessId) === ownerId && !keepsHelper(job),
+    (job) => job.status === 'pending' && (job.assigned_to || businessId) === memberId && !keepsHelper(job),
   );
 
 /** The jobs that would get this helper, or lose theirs if `helperId` is null. */
@@ -63,8 +63,8 @@ async function saveChanges(change: HelperChange): Promise<number> {
   }
 }
 
-async function queueChanges({ run, helper, replaces, ownerId }: HelperChange): Promise<number> {
-  const patch = helper.id ? { assigned_to: ownerId, helper_id: helper.id } : { helper_id: null };
+async function queueChanges({ run, helper, replaces, memberId }: HelperChange): Promise<number> {
+  const patch = helper.id ? { assigned_to: memberId, helper_id: helper.id } : { helper_id: null };
   let count = 0;
   for (const { id, updated_at } of jobsToChange(run, helper.id, replaces)) {
     if ((await queueJobChange({ id, patch, known: updated_at })) !== 'refused') count += 1;

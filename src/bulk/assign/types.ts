@@ -13,7 +13,7 @@ export interface CrewChange {
 
 export type AssignAction = 'give' | 'addHelper' | 'removeHelper' | 'takeOff';
 
-/** A member; with the id null, "Unassigned". */
+/** A member, or "Unassigned" if `id` is null. */
 export interface Worker {
   id: string | null;
   name: string;
@@ -42,7 +42,7 @@ export interface AssignChange extends CrewChange {
 export interface AssignPlan {
   changes: AssignChange[];
   skipped: AssignSkip[];
-  /** Jobs that already are as the action would make them. */
+  /** Jobs that the action wouldn't change. */
   already: number;
   helperDropped: number;
   helperPromoted: number;

@@ -10,7 +10,9 @@ import type { Worker } from './types';
 
 const DIRECTORY_MS = 10_000;
 
-export interface AddWorkerOptions extends MemberDay {
+export interface AddWorkerOptions extends Omit<MemberDay, 'memberId'> {
+  /** The member whose run it is, not always the business's owner. */
+  ownerId: string;
   /** The pending jobs of every member. */
   dayPendingJobs: readonly DayJob[];
   isOffline: boolean;
@@ -28,8 +30,9 @@ const memberOf = ({ user_id, display_name, color }: TeamMember): ColoredWorker =
 export type AddWorkerState = ReturnType<typeof useAddWorker>;
 
 /** The state of one opening of the page that adds a helper to a run. */
-export function useAddWorker({ dayPendingJobs, isOffline, onApplied, ...runKey }: AddWorkerOptions) {
-  const { businessId, ownerId } = runKey;
+export function useAddWorker(options: AddWorkerOptions) {
+  const { businessId, ownerId: memberId, scheduledDate, dayPendingJobs, isOffline, onApplied } = options;
+  const runKey: MemberDay = { businessId, memberId, scheduledDate };
   const { data, failure, reload } = useLoad(
     () => loadTeamDirectory(businessId, { activeOnly: true, timeoutMs: DIRECTORY_MS }),
     [businessId],
@@ -62,7 +65,7 @@ export function useAddWorker({ dayPendingJobs, isOffline, onApplied, ...runKey }
     /** Why the team could not be read, or empty. */
     failure,
     reload,
-    members: team.filter(({ id }) => id !== ownerId),
+    members: team.filter(({ id }) => id !== memberId),
     currentHelper: helped && {
       id: helped.helper_id,
       name: known?.name || helped.helper_name || t('runHeader.awWorkerFallback'),

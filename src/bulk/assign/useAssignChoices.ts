@@ -2,14 +2,14 @@ import { useState } from 'react';
 import { openingTicks } from './people';
 import type { AssignAction, AssignPerson, ListedJob, Worker } from './types';
 
-/** Which jobs, who, the review, the result. */
+/** The steps: which jobs, who, review, result. */
 export type AssignStep = 0 | 1 | 2 | 3;
 
 interface Choices {
   step: AssignStep;
   /** The last step that the chips can open. */
   furthest: number;
-  /** Null until the user changes the opening ticks. */
+  /** Null until the user ticks or unticks a job. */
   ticks: ReadonlySet<string> | null;
   action: AssignAction;
   chosen: AssignPerson | null;

@@ -12,7 +12,7 @@ import { planAssign } from './planAssign';
 import { assignmentPushes } from './pushes';
 import type { AssignAction, AssignPerson, Worker } from './types';
 import { useAssignChoices } from './useAssignChoices';
-import { useAssignRun } from './useAssignRun';
+import { useExecuteAssign } from './useExecuteAssign';
 
 interface Options {
   visible: boolean;
@@ -64,7 +64,7 @@ export function useAssignJobsFlow(options: Options) {
     movedToName: action === 'give' && person?.id ? realNameOf(person.id) : null,
     inactiveIds: directory?.filter(({ is_active }) => !is_active).map(({ user_id }) => user_id) ?? [],
   };
-  const { clearError, forget, ...run } = useAssignRun({
+  const { clearError, forget, ...run } = useExecuteAssign({
     action,
     plan,
     context,

@@ -22,9 +22,9 @@ export function firstDate(
   if (rule === 'keep' || !current || !step || current === step || series.next_date <= today) return kept;
 
   const next = dayNumber(series.next_date);
-  // The first possible day: after today, and after the last visit that was called off, as nobody is to come until then.
+  // After today, and after the last visit that was called off: nobody should come before that.
   const earliest = Math.max(dayNumber(today), dayNumber(series.last_off_date ?? today)) + 1;
-  // A series that repeats in whole weeks keeps its weekday, even a day off: the owner has left it there.
+  // A series that repeats in whole weeks keeps its weekday, even if that is a day off: the owner has left it there.
   const onWorkingDay = (day: number) =>
     isWeeks(step) || step === 1 ? day : nearestWorkingDay(day, earliest, schedules);
   if (!series.last_done_date) {
@@ -61,10 +61,7 @@ function nearestWorkingDay(
   return days.find((date) => date >= earliest && !isOff(date)) ?? day;
 }
 
-/**
- * The dates to choose from: the first one, then each week from there towards the booked date, for less than one
- * interval.
- */
+/** The dates to choose from: `first`, then one a week towards the booked date, within one interval. */
 export function dateOptions(series: FrequencyChangeCandidate, first: FirstDate, target: string): string[] {
   const options = [first.date];
   const step = intervalDays(target);

@@ -7,7 +7,7 @@ import type { FrequencyChangeBook } from './types';
 
 const backend = freshBackend();
 
-/** Fills a region's business with fortnightly series that were done once. Returns a function that reads its book. */
+/** Fills a region's business with fortnightly series that were done once. Returns the functions to measure. */
 async function bookOf(count: number, region: 'AU' | 'UK') {
   const clients = Array.from({ length: count }, () => aClient());
   const firsts = clients.map(({ id }, index) =>

@@ -27,7 +27,7 @@ export const TARGETS_MORE = ['Quarterly', '6 Months'];
 export const intervalDays = (name: string | null | undefined): number | null =>
   INTERVALS.get(name ?? '') ?? null;
 
-/** On a tie, the one that comes first. */
+/** On a tie, the first value wins. */
 export function mostCommon<T>(values: readonly T[]): T | undefined {
   const counts = new Map<T, number>();
   for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1);

@@ -19,7 +19,7 @@ import { lockedStart, Workload, type Visit } from './workload';
 const PLAN_WINDOW_DAYS = 56;
 const DEFAULT_STEP_DAYS = 14;
 const RECHECK_PASSES = 5;
-// Costs are in minutes of work on the fullest day.
+// These costs are added to the work minutes of the fullest day.
 const COST_OF_OVERFLOW_MINUTE = 100;
 const COST_OF_WEEK_AWAY = 30;
 
@@ -87,7 +87,7 @@ export function planChange(
     }
   }
 
-  // A series that is left as booked takes its locked times again, and may push out others that were placed there.
+  // A series that stays as booked needs its locked times again. Series that were placed there then stay as booked too.
   for (let pass = 0; pass < RECHECK_PASSES; pass++) {
     for (const late of [...placed].filter(({ visits }) => after.clashes(visits))) {
       placed.delete(late);
@@ -104,7 +104,7 @@ export function planChange(
   return { items, earlier: moving(-1), same: moving(0), later: moving(1), days, overDays, clashes, ends };
 }
 
-/** The series that could be moved off that person's day. */
+/** The series on that person's day that could take another date. */
 export const jobsOnDay = (
   plan: FrequencyChangePlan,
   { date, person }: FrequencyChangeDayLoad,
@@ -151,7 +151,7 @@ function plannedVisits(
   return visits;
 }
 
-/** The owner's pick or else the cheapest option, among those whose locked time is free. */
+/** Of the dates whose locked time is free, returns the owner's `pick` or the cheapest. */
 function bestPlace(
   { candidate, first, options }: Choice,
   pick: string | undefined,
@@ -200,7 +200,7 @@ function maxFor({ schedules }: FrequencyChangeBook, day: number): number {
   return schedule.active ? schedule.max_minutes : 0;
 }
 
-/** The days whose workload differs. `after` began as a copy of `before`, so it has all of its entries. */
+/** The days whose workload differs. `after` has all entries of `before`, as it began as a copy. */
 function changedDays(before: Workload, after: Workload, book: FrequencyChangeBook): FrequencyChangeDayLoad[] {
   return [...after.personDays.values()]
     .map(({ day, person, minutes }) => ({

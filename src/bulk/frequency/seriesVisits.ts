@@ -3,7 +3,7 @@ import { parseTemplate, resolveTemplateAt } from '@/invoicing/lines/recurringTem
 import { peopleOf } from '@/jobs/crewOf';
 import type { FrequencyChangeCandidate } from './types';
 
-/** Who works the k-th planned visit; 0 is the head. */
+/** Who works on the k-th planned visit. 0 is the series' next visit. */
 export const crewAt = (series: FrequencyChangeCandidate, k: number, ownerId: string): string[] =>
   peopleOf(
     k === 0 ? series : { assigned_to: series.grown_assigned_to, helper_id: series.grown_helper_id },

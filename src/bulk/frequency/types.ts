@@ -14,11 +14,11 @@ export type BlockCode =
   | 'series_ends'
   | 'in_change';
 
-/** A repeating series with a visit coming up. That visit is its head, and its id names the series. */
+/** A repeating series with a coming visit, its "head". The head's id stands for the series. */
 export interface FrequencyChangeCandidate {
   head_job_id: string;
   root_job_id: string;
-  /** The server changes the series only while this still fits it. */
+  /** The server refuses to change the series if this no longer matches. */
   fingerprint: string;
   frequency: string;
   next_date: string;
@@ -129,7 +129,7 @@ export interface FrequencyChangeItem {
 export interface FrequencyChangeStart {
   /** Null when nothing was started. */
   change_id: string | null;
-  /** Another change is in the way; `change_id` names that one. */
+  /** Another change is still open, and `change_id` is its id. */
   refused?: boolean;
 }
 
@@ -146,7 +146,7 @@ export interface FrequencyChange {
   busy: boolean;
   pausing: boolean;
   paused_reason: string | null;
-  /** The changed series that no put back has tried yet. */
+  /** How many changed series `putBack` hasn't tried yet. */
   left_to_try: number;
   /** By user id: "waiting", "sent" once the member was notified, or "not_sent". */
   crew_notice: Record<string, string>;

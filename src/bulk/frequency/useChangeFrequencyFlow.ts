@@ -1,6 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { actionsOf } from './flow/actions';
-import { saveDraft } from './flow/draft';
+import { keepDraft } from './flow/draft';
 import { open, type FlowHost } from './flow/opening';
 import { createFlowStore, type FlowStore } from './flow/store';
 import { useDerivedValues } from './flow/useDerivedValues';
@@ -23,7 +23,7 @@ export function useChangeFrequencyFlow({ visible, ...host }: ChangeFrequencyOpti
   const { selected, chips, target, rule, step } = values;
   useEffect(() => {
     if (!visible) return;
-    const timer = setTimeout(() => void saveDraft(store.get()), DRAFT_AFTER_MS);
+    const timer = setTimeout(() => void keepDraft(store.get()), DRAFT_AFTER_MS);
     return () => clearTimeout(timer);
   }, [visible, store, selected, chips, target, rule, step]);
 

@@ -15,7 +15,7 @@ const backend = freshBackend();
 const { owner, crew, office } = people;
 const hedge = { description: 'Hedge', price: 20, every_n_visits: 3, start_at_visit: 3 };
 
-/** Series that the app and the database could plan differently. The second part changes only the next visit. */
+/** Series that the app and the database could plan differently. `next` changes only the next visit. */
 const KINDS: [series: Partial<Row<'jobs'>>, next?: Partial<Row<'jobs'>>][] = [
   [{ frequency: 'Fortnightly' }],
   [{ frequency: 'Quarterly' }],

@@ -1,4 +1,4 @@
-/** A booked or planned visit, as far as it takes people's time. */
+/** What a booked or planned visit takes of people's time. */
 export interface Visit {
   day: number;
   people: string[];
@@ -53,7 +53,7 @@ export class Workload {
     return this.entry(day, person).minutes;
   }
 
-  /** Whether one of the visits overlaps a locked visit of another series that shares a person with it. */
+  /** Whether a visit overlaps a locked visit of another series with the same person. */
   clashes(visits: readonly Visit[]): boolean {
     const meetsAnother = (visit: Visit, person: string) =>
       [...this.entry(visit.day, person).locked].some(

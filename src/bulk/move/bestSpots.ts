@@ -44,7 +44,7 @@ export async function prepareBestSpots(
   { days, noRoom }: BestSpotsPlan,
 ): Promise<MovePlan> {
   const dates = days.map(({ date }) => date);
-  // The day's own jobs matter only if one with a fixed time comes there.
+  // Only a job with a fixed time can clash with the day's own jobs.
   const pendingReads = days.map(async ({ date, jobs }) =>
     jobs.some((job) => job.fixed_start_time) ? loadPendingOn(businessId, date) : [],
   );

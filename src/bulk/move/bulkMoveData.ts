@@ -18,7 +18,7 @@ export async function runBulkMove(businessId: string, moves: BulkMove[]): Promis
 
 type OnDay = Pick<BulkMove, 'id' | 'scheduled_date'>;
 
-/** Which of the `moves` of `runBulkMove` were made, for telling their clients. None, if that can't be read. */
+/** The `moves` that `runBulkMove` has made, to tell their clients. Empty if they can't be read. */
 export async function confirmedMovedJobs(
   businessId: string,
   moves: OnDay[],

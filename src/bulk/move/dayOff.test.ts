@@ -131,6 +131,6 @@ test('after a bulk move, only visits that are known to have moved are confirmed'
     { times: Infinity },
   );
   expect(await confirmedMovedJobs(businessId, moves, undo, moved)).toEqual([]);
-  // When all moved, there is nothing to read.
+  // If all jobs moved, the backend isn't asked.
   expect(await confirmedMovedJobs(businessId, moves.slice(0, 1), undo, 1)).toEqual(notices);
 });

@@ -20,7 +20,7 @@ const REACH_DAYS = 7;
 
 export interface DayOffMovePlan {
   moves: BulkMove[];
-  /** Bookings that stay booked, or have no working day in reach. */
+  /** Bookings that can't move, or have no working day within reach. */
   skipped: number;
   invoiced: number;
   daily: number;
@@ -30,7 +30,7 @@ export interface DayOffMovePlan {
   fixed: number;
   /** Moving bookings of today. */
   today: number;
-  /** Days that will be too long for somebody who gets one of the moving bookings. */
+  /** Days on which somebody who gets a moving booking has too much work. */
   capacityDays: number;
 }
 
@@ -43,7 +43,7 @@ const isInvoiced = (booking: DayOffBooking): boolean =>
   booking.payment_status === 'invoiced' || !!booking.invoice_id || !!booking.bill_to_invoice_id;
 const isDaily = (booking: DayOffBooking): boolean => booking.frequency === 'Daily';
 
-/** `bulk_move_jobs` holds the same rule. */
+/** `bulk_move_jobs` has the same rule. */
 const staysBooked = (booking: DayOffBooking): boolean =>
   !!booking.seasonal_plan_id || isInvoiced(booking) || isDaily(booking) || !isMovable(booking);
 
@@ -155,7 +155,7 @@ export async function moveDayOffBookings(
     return { moved, skipped: plan.skipped + requested - moved };
   } catch (failure) {
     const movedNothing = failure instanceof NotSentError || (failure instanceof DataError && !!failure.code);
-    // The usual words for a lost connection promise that nothing was changed.
+    // The usual message for a lost connection says that nothing was changed.
     throw movedNothing ? failure : new Error(t('settings.dayOffCheckFailed'));
   }
 }

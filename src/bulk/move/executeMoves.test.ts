@@ -160,7 +160,7 @@ test.each([false, true])(
   async (isFirst) => {
     const [late] = await run('A', { frequency: 'Weekly' });
     await phone.elsewhere(late!.id, { scheduled_date: day(7), sort_order: isFirst ? 1 : 2 });
-    // As the home screen holds them: they are moved from there when the day can't be read.
+    // As the home screen passes them: the sheet moves these jobs if the day can't be read.
     const jobs = (await loadPendingOn(owner.id, day(7))).map(toRow).map(formatJobFromDB);
     expect(jobs).toHaveLength(2);
     const outcome = await moveTo(8, jobs, { every: true });
@@ -186,7 +186,7 @@ test('while some series are rebuilt, the phone keeps that the others have to fol
   const first = backend.faults.next(SWEEP, 'stall', { times: 5 });
   const moving = toTomorrow(jobs, { every: true });
   await vi.waitFor(() => expect(backend.faults.requests(SWEEP)).toHaveLength(5), 10_000);
-  // As the next start does after the app was killed.
+  // What the next start does if the app is killed here.
   await finishPendingReanchors([jobs[5]!.id]);
   expect(await daysOf(jobs[5]!)).toEqual([1, 8, 15]);
   first.release();

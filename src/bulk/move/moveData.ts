@@ -10,7 +10,7 @@ export const READ_MS = 15_000;
 /** More would make the request's address too long. */
 const IDS_A_READ = 100;
 
-/** All columns that a card shows, as the phone's copy gets a moved job as it was read here. */
+/** All columns that a card shows: moved jobs go into the phone's copy as they were read here. */
 const MOVE_JOB_SELECT = `${JOB_WITH_CLIENT}, day_told_at` as const;
 const rowToJob = ({ day_told_at, ...row }: JobRow): MovableJob => ({
   ...formatJobFromDB(row),
@@ -80,7 +80,7 @@ export async function loadNextVisitDays(businessId: string, ids: string[]): Prom
 const STATE_COLUMNS = `id, scheduled_date, recurrence_anchor_date, status, archived, invoice_id, paid_at,
   stripe_payment_intent_id, payment_status` as const;
 
-/** Each visit's day, the one that its series has for it, and whether it is still open and unbilled. */
+/** Each visit's present day, the day that its series planned, and whether it is still open and unbilled. */
 export const loadVisitStates = (businessId: string, ids: string[]) =>
   readByIds(ids, (piece) => dataOf(jobsOf(businessId, STATE_COLUMNS).in('id', piece), READ_MS));
 
@@ -99,7 +99,7 @@ export async function loadWorkingWeek(businessId: string) {
   return { profile: profile.data, schedules: schedules.data };
 }
 
-/** By client id. A plan can do without them, so a refused read gives none; a time-out throws. */
+/** By client id. A plan can do without preferences, so a failed read returns none. A time-out throws. */
 export async function loadPreferredWeekdays(clientIds: string[]): Promise<Map<string, number | null>> {
   const rows = await readByIds(clientIds, async (piece) => {
     const read = getClient()
@@ -112,7 +112,7 @@ export async function loadPreferredWeekdays(clientIds: string[]): Promise<Map<st
   return new Map(rows.map((client) => [client.id, client.preferred_day_of_week]));
 }
 
-/** What takes up time on these days, both included. */
+/** The jobs that take time from `firstDay` to `lastDay`. */
 export async function loadBookedBetween(businessId: string, firstDay: string, lastDay: string) {
   const { data, error } = await jobsOf(
     businessId,

@@ -72,9 +72,9 @@ export const planPickDay = (
 ): MovePlan => appendToDay([...ticked].sort(compareRunOrder), day, dayMax, pending, ownerId, every);
 
 /**
- * Jobs that come to a day on which their client already has a visit. If the job's series follows, that visit moves on.
+ * Jobs that come to a day on which their client already has a visit. If the whole series moves, that visit moves away.
  */
-export const doubledOn = (moves: readonly PlannedMove[], pending: readonly Job[]): Job[] =>
+export const doubleBooked = (moves: readonly PlannedMove[], pending: readonly Job[]): Job[] =>
   moves
     .filter(({ scope }) => scope === 'this_one')
     .map(({ job }) => job)
@@ -82,7 +82,7 @@ export const doubledOn = (moves: readonly PlannedMove[], pending: readonly Job[]
       pending.some((there) => clientId && there.clientId === clientId && there.property_id === property_id),
     );
 
-/** Why these moves can't be made: a season's schedule is changed from its own visit only. */
+/** The reason if these moves can't be made: a season's later visits can't be moved in bulk. */
 export const pickDayError = (moves: readonly PlannedMove[]): string | null =>
   moves.some(({ job, scope }) => scope === 'all_following' && job.seasonal_plan_id)
     ? t('seasonals.ongoingUseSingleVisit')

@@ -38,8 +38,7 @@ export async function rebuildSeries(
     const intent = state && canLead(state, visit) ? intentOf(businessId, job, visit) : null;
     return { job, visit, intent, dueOn: state?.recurrence_anchor_date ?? '' };
   });
-  // A postponed visit may have moved together with the next one of its series. Only the later one can lead the
-  // series: with two leaders it would move twice.
+  // If two visits of a series have moved, only the later one leads the series. Two leaders would move it twice.
   const following = all.filter(
     ({ job, intent, dueOn }) =>
       !intent || !all.some((other) => other.intent && other.dueOn > dueOn && isSameWork(other.job, job)),
@@ -57,7 +56,8 @@ export async function rebuildSeries(
           outcome[COUNTS[result]] += 1;
           visit.seriesChanged = result !== 'refused';
         } catch {
-          // The phone could not store the rest of the work. Later visits may be gone already, which rules out an undo.
+          // The phone couldn't store the unfinished request. Later visits may be gone already, so the move can't be
+          // undone.
           outcome.seriesSkipped += 1;
           visit.seriesChanged = true;
         }

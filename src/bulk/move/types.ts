@@ -38,7 +38,7 @@ export interface MovedVisit {
   clientId: string | null;
   fromDate: string;
   fromSort: number;
-  /** What the client was told of `fromDate`. */
+  /** The notice that told the client of `fromDate`. */
   told: Pick<Row<'jobs'>, 'confirmation_sent_at' | 'email_status'>;
   toDate: string;
   toSort: number;
@@ -55,7 +55,7 @@ export interface MoveOutcome {
   seriesDone: number;
   seriesQueued: number;
   seriesRefused: number;
-  /** Not attempted. */
+  /** Not rebuilt, or only in part. */
   seriesSkipped: number;
   /** Jobs whose day could not be confirmed after a failure. */
   unknown: number;

@@ -6,7 +6,7 @@ import { notifyMovedCrew } from './notifyMovedCrew';
 import type { MovedVisit, MoveUndoResult } from './types';
 import { writeMoves } from './writeMoves';
 
-/** Puts the visits back, but for those that somebody has changed since. Throws when none could be put back. */
+/** Puts back the visits that nobody has changed since. Throws if the call failed and no visit went back. */
 export async function undoMoves(businessId: string, moved: readonly MovedVisit[]): Promise<MoveUndoResult> {
   const ids = moved.map(({ id }) => id);
   // Sends changes that wait on the phone first, so that the jobs are read with them.
@@ -15,7 +15,7 @@ export async function undoMoves(businessId: string, moved: readonly MovedVisit[]
   const moves = moved.flatMap((visit) => {
     const job = jobs.get(visit.id);
     if (!job || !isAsMoved(job, visit)) return [];
-    // Restores the state of the old day's notice, unless the client was told of the new day since.
+    // The notice of the old day counts again, unless the client was told of the new day since.
     const told = job.confirmation_sent_at ? undefined : visit.told;
     return { job, toDate: visit.fromDate, sortOrder: visit.fromSort, told };
   });

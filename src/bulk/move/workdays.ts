@@ -34,7 +34,7 @@ function nextWorkingDay(day: string, capacity: Pick<WorkdayCapacity, 'isDayInact
   return getBusinessDateOffset(day, daysOn);
 }
 
-/** Where a day's jobs are pushed to. What is left over from a past day goes to today at the earliest. */
+/** The day to which a day's jobs are pushed. Jobs of a past day go to today at the earliest. */
 export function pushDayAfter(day: string, capacity: WorkdayCapacity): string {
   const yesterday = getBusinessDateOffset(getIsoDateInTz(capacity.zone, new Date()), -1);
   return nextWorkingDay(day < yesterday ? yesterday : day, capacity);

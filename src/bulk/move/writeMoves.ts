@@ -14,7 +14,7 @@ interface VisitMove {
   job: Job;
   toDate: string;
   sortOrder: number;
-  /** What the client was told of `toDate`. */
+  /** The notice that told the client of `toDate`. */
   told?: MovedVisit['told'];
 }
 

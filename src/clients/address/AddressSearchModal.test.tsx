@@ -132,7 +132,7 @@ test('who types in an old client book can search all day, and beyond a day’s w
       times,
     ]);
   onTestFinished(() => void db.query('delete from rate_hits'));
-  await search(500 * 27); // as many requests as 500 addresses take
+  await search(500 * 27); // 500 addresses, at 27 requests each
   open();
   type('12 wat');
   await waitFor(() => expect(places()).toEqual([FAR, NEAR]));

@@ -2,20 +2,19 @@ import type { BiasPoint, PlacePrediction } from '../../../supabase/functions/_sh
 
 export type { BiasPoint, PlacePrediction };
 
-/** Without coordinates when the user kept the typed text. */
+/** The coordinates are null if the user kept the typed text. */
 export interface ChosenAddress {
   address: string;
   lat: number | null;
   lng: number | null;
 }
 
-/** The two lines that a list shows of a place */
 export const placeLines = ({ description, structured_formatting: parts }: PlacePrediction) => ({
   title: parts?.main_text || description,
   detail: parts?.secondary_text,
 });
 
-/** A 0 stands for a position that was never set. */
+/** Null for a coordinate of 0: that position was never set. */
 export const biasPointOf = (lat?: number | null, lng?: number | null): BiasPoint | null =>
   lat && lng ? { lat, lng } : null;
 
@@ -25,7 +24,7 @@ export function resolvePlacesCountry(...candidates: (string | null | undefined)[
   return code?.toLowerCase().replace('uk', 'gb') ?? null;
 }
 
-/** The token of one search. The service bills all its requests as one. */
+/** The service bills all requests with the same token as one search. */
 export const newSessionToken = (): string => `${Date.now()}_${Math.random().toString(16).slice(2)}`;
 
 /** Joins both lists, without duplicates. */

@@ -13,7 +13,7 @@ import {
 
 export type SearchFailure = 'missing_key' | 'limit' | 'network' | 'api';
 
-/** What all searches of one opening share. */
+/** What a search needs besides the typed text. */
 export interface SearchScope {
   token: string;
   country: string | null;
@@ -27,13 +27,13 @@ const service = () => ({
 });
 
 /** Browsers need no key: there our server sends the requests, with its own key. */
-export const hasPlaces = (): boolean => isBrowser || !!settings.placesKey();
+export const canSearchPlaces = (): boolean => isBrowser || !!settings.placesKey();
 
 /** Browsers can't call the places service, so our server does. */
 const throughServer = (body: object, signal?: AbortSignal): Promise<unknown> =>
   replyOf(getClient().functions.invoke('find-places', { body, signal }));
 
-/** One request. With `nearbyOnly`, finds only places near the bias point; else these come first. Throws if it fails. */
+/** One search request. Places near the bias point come first. With `nearbyOnly`, all others are left out. */
 export function requestPlaces(
   text: string,
   scope: SearchScope,
@@ -52,7 +52,7 @@ export async function searchPlaces(
   scope: SearchScope,
   signal: AbortSignal,
 ): Promise<PlacePrediction[] | SearchFailure> {
-  if (!hasPlaces()) return 'missing_key';
+  if (!canSearchPlaces()) return 'missing_key';
   try {
     const [nearby, anywhere] = await Promise.all([
       scope.bias ? requestPlaces(text, scope, signal, true) : [],

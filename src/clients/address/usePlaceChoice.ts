@@ -5,8 +5,8 @@ import type { ChosenAddress, PlacePrediction } from './places';
 import { fetchPlaceAddress } from './placesData';
 
 /**
- * Looks up the position of a tapped place. A later tap replaces it, and closing the search cancels it: by then the
- * caller may show another client.
+ * Looks up the position of a tapped place. Drops the result after another tap, or if the search was closed: the caller
+ * may show another client by then.
  */
 export function usePlaceChoice(
   token: string,

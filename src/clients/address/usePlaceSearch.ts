@@ -57,7 +57,7 @@ export function usePlaceSearch(scope: SearchScope) {
     pause.current = setTimeout(() => void search(), TYPING_PAUSE_MS);
   }
 
-  // What was typed before the position came is searched again, nearby first.
+  // Once the position is known, searches again, so that nearby places come first.
   useEffect(() => {
     if (scope.bias) void search();
   }, [scope.bias, search]);

@@ -44,7 +44,7 @@ const unanswered = halsInvoice(13, { type: 'quote' });
 
 const CASH_AND_ZELLE = { cash: { on: true }, zelle: { on: true, to: 'me@mail.example' } };
 
-/** For a US business that takes cards. */
+/** Also moves the business to the US, and lets it take cards. */
 const setInstructions = (instructions: object | null) =>
   backend.regions.AU.db.query(
     `update profiles set country = 'US', stripe_onboarded = true, payment_instructions = $2 where id = $1`,
@@ -139,7 +139,7 @@ test('e-mails that bounced at a former address say nothing of the one that was e
     return text;
   };
   expect(await warning()).toMatch(/^3 invoice emails bounced/);
-  // Booking notices don't go to this address.
+  // Booking notices never go to `invoice_email`.
   expect(await warning(`invoice_email = 'books@mail.example'`)).toMatch(/^1 invoice email bounced/);
   expect(await warning(`email = 'liv@mail.example'`)).toBeUndefined();
 });
@@ -320,7 +320,7 @@ test('an invoice that has gone out is owed, though its visit was read before tha
   await backend.insert('jobs', [aJob({ client_id: ivy.id, status: 'completed', invoice_id: sent.id })]);
   await open({ clientId: ivy.id });
   openTab('Invoices');
-  // In the sum and on its card
+  // Once in the total, once on the invoice's card
   expect(await screen.findAllByText('$80')).toHaveLength(2);
   expect(screen.queryByText('Draft')).toBeNull();
 });
@@ -439,7 +439,7 @@ test('the page asks as much for 200 visits as for 5', async () => {
     fetched.mockRestore();
     return count;
   }
-  // The first opening also reads what the phone then keeps, such as the texts' wording.
+  // At first, the page also reads what the phone then keeps, such as message templates.
   await requestsFor(1);
   const few = await requestsFor(5);
   expect(few).toBeGreaterThan(0);

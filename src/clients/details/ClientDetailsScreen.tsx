@@ -30,7 +30,7 @@ import { useQuoteToSchedule } from './useQuoteToSchedule';
 /** One client: who they are, their visits, quotes, invoices and messages, and every action on them. */
 export function ClientDetailsScreen(props: ScreenProps<'ClientDetails'>) {
   const { navigation, route } = props;
-  // Alerts and notifications bring parameters that no type has checked.
+  // Missing if an alert or notification opens the screen with wrong parameters.
   const clientId = route.params?.clientId;
   useEffect(() => {
     if (!clientId && navigation.canGoBack()) navigation.goBack();

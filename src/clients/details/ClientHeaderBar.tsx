@@ -4,7 +4,7 @@ import { t } from '@/i18n/messages';
 
 interface Props {
   clientName: string;
-  /** Both are missing if the user may not change the client. */
+  /** Missing, like `onArchive`, if the user may not change the client. */
   onEdit?: () => void;
   onArchive?: () => void;
   onBack: () => void;

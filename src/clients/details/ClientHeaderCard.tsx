@@ -6,7 +6,7 @@ import { useOfficePermissions } from '@/core/permissions';
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import { JobActionButtons } from './JobActionButtons';
-import { jobDisplayAddress, type PlacedJob } from '@/timer/displayAddress';
+import { jobDisplayAddress, type AddressedJob } from '@/timer/displayAddress';
 import type { ClientPhone, SavedClient } from '../types';
 import { readClientPhones } from '../clientSearch';
 import type { EmailBounces } from './figures';
@@ -21,10 +21,10 @@ interface Props extends AutopayRowProps {
   client: SavedClient;
   userProfile: PaymentProfile | null;
   emailBounces: EmailBounces | null;
-  nextVisit?: PlacedJob & Pick<Row<'jobs'>, 'id' | 'scheduled_date' | 'fixed_start_time' | 'service_type'>;
+  nextVisit?: AddressedJob & Pick<Row<'jobs'>, 'id' | 'scheduled_date' | 'fixed_start_time' | 'service_type'>;
   onMap: () => void;
   onContactSaved?: () => void;
-  /** These two are missing if the user may not change the client. */
+  /** Missing, like `onEditNotes`, if the user may not change the client. */
   onAddContact?: () => void;
   onEditNotes?: () => void;
   usualPayment?: { label: string; onEdit: () => void } | null;
@@ -38,7 +38,7 @@ const PHONE_LABEL_KEYS = new Map<unknown, TextKey>([
 const phoneLine = ({ phone, label }: ClientPhone): string =>
   `${phone} · ${t(PHONE_LABEL_KEYS.get(label) ?? 'clientForm.other')}`;
 
-/** Who the client is, how to reach them and how they pay. It changes nothing itself. */
+/** Who the client is, how to reach them and how they pay. */
 export function ClientHeaderCard(props: Props) {
   const { client, userProfile, emailBounces, nextVisit, onEditNotes, usualPayment } = props;
   useLanguage();

@@ -20,16 +20,16 @@ interface Props {
   email?: Text;
   address?: Text;
   preferWhatsApp?: boolean;
-  /** The visit that a text is about. Without `date` it is today's; without `window` its run gives the time. */
+  /** The visit that a text message announces. Without a `window`, a visit of today gets its time from the run. */
   visitId?: Text;
   date?: Text;
   window?: Text;
   service_type?: Text;
-  /** The visit's address, if it isn't `address`. */
+  /** The visit's address, if it differs from `address`. */
   visitAddress?: Text;
   /** Lets the user add a missing phone, e-mail or address. */
   onAddContact?: () => void;
-  /** Called after a missing detail was added in a message. */
+  /** Called after a missing phone or e-mail was added in the message composer. */
   onContactSaved?: () => void;
   onMap?: () => void;
   onInvoice?: () => void;
@@ -56,7 +56,7 @@ const visitOf = ({ visitId, date, window, address, visitAddress, ...visit }: Pro
   address: visitAddress ?? address,
 });
 
-/** Buttons to call, text, e-mail and navigate. If the detail is missing, a button offers to add it. */
+/** Buttons to call, text, e-mail and navigate. If a contact is missing, its button offers to add it. */
 export function JobActionButtons(props: Props) {
   const { clientId, clientName, phone, email, address, onAddContact, onMap } = props;
   useLanguage();

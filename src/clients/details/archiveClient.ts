@@ -2,14 +2,15 @@ import { confirmDialog, toastError } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { humanizeDbError } from '@/core/dbErrors';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
-import { countedOf } from '@/core/net';
+import { dataAndCountOf } from '@/core/net';
 import { cacheClients, changeCachedJobs, getCachedClients } from '@/core/offline/caches';
+import { fetchBusinessId } from '@/core/session';
 import { BILLING_STATES, RESENDABLE_INVOICE_STATUSES } from '@/core/states';
 import { tellOfVoidedInvoices } from '@/core/voidedInvoices';
 import { t, tPlural } from '@/i18n/messages';
 import { isJobOfClient } from '@/jobs/writes/phoneCopy';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
-import { setClientArchived, fetchBusinessIdOrNull } from '../clientListData';
+import { setClientArchived } from '../clientListData';
 import { setAutopayPaused } from '../autopayData';
 
 /**
@@ -20,7 +21,7 @@ export async function handleClientDelete(clientId: string): Promise<boolean> {
   if (!clientId) return false;
   breadcrumb('action', 'client_archive', { clientId });
   try {
-    const businessId = await fetchBusinessIdOrNull();
+    const businessId = await fetchBusinessId();
     if (!businessId) return false;
     const [openInvoices, seasons] = await Promise.all([
       countOpenInvoices(businessId, clientId),
@@ -42,20 +43,20 @@ export async function handleClientDelete(clientId: string): Promise<boolean> {
 }
 
 async function countOpenInvoices(businessId: string, clientId: string): Promise<number> {
-  const { count } = await countedOf(
+  const { count } = await dataAndCountOf(
     getClient()
       .from('invoices')
       .select('id', { count: 'exact', head: true })
       .match({ client_id: clientId, user_id: businessId })
       .in('status', RESENDABLE_INVOICE_STATUSES)
-      // A quote is "sent" too, but nobody owes it.
+      // Quotes are in this table too, but nobody owes them.
       .or('type.is.null,type.neq.quote'),
   );
   return count;
 }
 
 async function countBillingSeasons(businessId: string, clientId: string): Promise<number> {
-  const { count } = await countedOf(
+  const { count } = await dataAndCountOf(
     getClient()
       .from('seasonal_plans')
       .select('id', { count: 'exact', head: true })

@@ -13,7 +13,6 @@ export interface ClientPin extends Place, Omit<KnownClient, 'address_text'> {
   address?: string | null;
 }
 
-/** The pins at the same place. */
 export interface PinGroup extends Place {
   key: string;
   clients: ClientPin[];
@@ -23,7 +22,7 @@ export interface PinGroup extends Place {
 export type MatchSet = ReadonlySet<string> | null;
 
 const KM_PER_DEGREE = { lat: 110.57, lng: 111.32 };
-/** An outlier is more than `factor` times as far away as `share` of all pins. */
+/** Outliers are over `leastKm` from the centre, and over `factor` times as far as `share` of all pins. */
 const OUTLIERS = { fromPins: 3, share: 0.75, factor: 4, leastKm: 300 };
 const REGION = { widening: 1.3, leastSpan: 0.02 };
 
@@ -49,7 +48,7 @@ export const buildClientPins = (clients: readonly (KnownClient & StoredPlace)[])
     return { id, name, address, ...place, ...Object.fromEntries(known) };
   });
 
-/** With `clients`, clients without a pin also count for the best tier of matches, as in the list. */
+/** Searches all `clients` if given, so that the map shows the same matches as the list. */
 export function matchingPinIds(
   pins: readonly ClientPin[],
   query: string | null | undefined,
@@ -67,7 +66,7 @@ export const isPinDimmed = (clientId: string, matches: MatchSet): boolean =>
 export const pinsToFrame = (pins: readonly ClientPin[], matches: MatchSet): readonly ClientPin[] =>
   matches?.size ? pins.filter(({ id }) => matches.has(id)) : pins;
 
-/** The same for places within about a metre. */
+/** Places within about a metre get the same key. */
 const locationKey = (lat: number, lng: number): string => `${lat.toFixed(5)},${lng.toFixed(5)}`;
 
 export function groupPinsByLocation(pins: readonly ClientPin[]): PinGroup[] {
@@ -128,6 +127,6 @@ export function regionForPins(pins: readonly Place[]): MapRegion | null {
   };
 }
 
-/** Changes when a pin, its spot or the order does. */
+/** Changes when pins are added, removed, moved or reordered. */
 export const pinSignature = (pins: readonly ClientPin[]): string =>
   pins.map(({ id, lat, lng }) => `${id}@${locationKey(lat, lng)}`).join('|');

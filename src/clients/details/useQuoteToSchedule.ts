@@ -3,11 +3,14 @@ import { toastError } from '@/core/dialogs';
 import { dayAndMonth } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { bookingOf } from './tabs/cards';
-import type { Page } from './useClientPage';
+import type { ClientPage } from './useClientPage';
 
 /** Opens the booking wizard for the accepted quote that another screen has passed. */
-export function useQuoteToSchedule({ details, actions, bookings, navigation }: Page, quoteId?: string): void {
-  // Until quotes and jobs have been read, neither "not found" nor "not booked" is known.
+export function useQuoteToSchedule(
+  { details, actions, bookings, navigation }: ClientPage,
+  quoteId?: string,
+): void {
+  // Before everything is read, the quote could wrongly seem missing, or not booked yet.
   const isKnown = !details.loading && !details.refreshing && !details.error && !details.isIncomplete;
 
   const schedule = useEffectEvent((id: string) => {

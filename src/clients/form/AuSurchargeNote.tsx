@@ -8,7 +8,7 @@ interface Props {
   style?: StyleProp<TextStyle>;
 }
 
-/** Australia's rules on card fees, for every choice of who pays them. Renders nothing in other countries. */
+/** Australia's rules on card fees. Renders nothing in other countries. */
 export function AuSurchargeNote({ country, style }: Props) {
   const { textSecondary } = useTheme();
   const isBanned = noSurcharge(country);

@@ -46,7 +46,7 @@ export async function importContact(): Promise<ContactImport> {
   }
 }
 
-/** Only what the contact has. */
+/** Leaves out fields that the contact lacks. */
 export function valuesOfContact(contact: Contact): Partial<ClientValues> {
   const {
     displayName,

@@ -4,7 +4,7 @@ import type { ClientPhone } from '../types';
 export const PHONE_LABELS = ['Personal', 'Work', 'Other'] as const;
 export const MOST_PHONES = 4;
 
-/** Removes an extension, such as "ext. 12", or ",12" as phones store it: its digits would change the number. */
+/** Removes an extension, such as "ext. 12" or ",12", as its digits would change the number. */
 export const cleanPhone = (text: string): string =>
   text.replace(/(\d[^a-z,;#]*)[a-z,;#].*/is, '$1').replace(/[^\d+]/g, '');
 

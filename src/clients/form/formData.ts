@@ -16,13 +16,13 @@ export const fetchFormSettings = (businessId: string) =>
 
 const KeptFees = z.object({ default_pass_fees: z.boolean() });
 
-/** Whether new clients pay the card fee, as last stored on the phone. Null if it isn't. */
+/** Whether new clients pay the card fee, as last stored on the phone. Null if nothing is stored. */
 export async function readKeptFeeDefault(businessId: string): Promise<boolean | null> {
   return (await readKeptProfile(businessId, KeptFees))?.default_pass_fees ?? null;
 }
 
 /** The region's database may not have the column yet. */
-export const hasDeliveryColumn = (): Promise<boolean> =>
+export const checkDeliveryColumn = (): Promise<boolean> =>
   dataOf(getClient().from('clients').select('invoice_delivery').limit(1), 8000).then(
     () => true,
     () => false,

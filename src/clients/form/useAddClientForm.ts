@@ -58,14 +58,14 @@ export function useAddClientForm({ isVisible, clientToEdit, autoOpenImport, init
     isAuNz: allowsTaxFree(business.operatorCountry),
     ...useSaving(opening, isVisible),
     ...contactImport,
-    /** Call it when the form has slid in: before, iOS shows no picker over it. */
+    /** Call it once the form has slid in: until then, iOS shows no picker over it. */
     onShown: () => {
       if (!isEdit && autoOpenImport) void contactImport.handleImportContact();
     },
   };
 }
 
-/** Read at each opening. If that fails, the last settings stay. */
+/** Read each time the form opens. If that fails, the last settings stay. */
 function useBusinessSettings(
   opening: OpenedClientForm,
   isVisible: boolean,
@@ -83,7 +83,7 @@ function useBusinessSettings(
     setSettings((before) => ({
       operatorCountry: country || before.operatorCountry,
       operatorLoc: lat && lng ? { lat, lng } : before.operatorLoc,
-      // Only the owner may set a client's tax.
+      // The form offers a client's tax only to the owner.
       isGstRegistered: !!profile.is_gst_registered && getCachedUserId() === getCachedBusinessId(),
     }));
   });
@@ -106,7 +106,7 @@ function useBusinessSettings(
   return settings;
 }
 
-/** A slow save goes on, but the form can be used again. */
+/** After `SLOW_SAVE_MS` the form can be used again, while the save goes on. */
 function useSaving(opening: OpenedClientForm, isVisible: boolean) {
   const [saving, update] = useOpeningState(opening, () => false);
   const setSaving = (flag: boolean) => update(() => flag);

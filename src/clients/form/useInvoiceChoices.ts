@@ -1,7 +1,7 @@
 import { useLoad } from '@/app/ui/useLoad';
 import { getCachedBusinessId, getCachedCountry, isStaff } from '@/core/identity';
 import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
-import { fetchPaymentChoices, hasDeliveryColumn } from './formData';
+import { fetchPaymentChoices, checkDeliveryColumn } from './formData';
 import type { OpenedClientForm } from './useOpening';
 
 export type InvoiceChoices = ReturnType<typeof useInvoiceChoices>;
@@ -10,7 +10,7 @@ export type InvoiceChoices = ReturnType<typeof useInvoiceChoices>;
 export function useInvoiceChoices({ client }: OpenedClientForm, isVisible: boolean) {
   const isNew = !client;
   const { data: hasColumn } = useLoad(
-    async () => isVisible && isNew && hasDeliveryColumn(),
+    async () => isVisible && isNew && checkDeliveryColumn(),
     [isVisible, isNew],
   );
 

@@ -4,7 +4,7 @@ import { cleanPhone, makeEmptyPhone, withDefault } from './contactText';
 /** The form's values. Texts are as they were typed. */
 export type ClientValues = ReturnType<typeof valuesOfClient>;
 
-/** What an offline note knows of a new client. */
+/** What a note taken offline says about a new client. */
 export interface InitialNote {
   name?: string | null;
   address?: string | null;

@@ -2,7 +2,7 @@ import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { __registerToastHost } from '@/core/dialogs';
 import { setCachedBusinessId } from '@/core/identity';
-import { mayUseModel } from '@/core/modelConsent';
+import { ensureModelConsent } from '@/core/modelConsent';
 import { t } from '@/i18n/messages';
 import { aGroup, matching } from '../../../tests/support/importGroups.ts';
 import { button, isOff, press } from '../../../tests/support/taps.ts';
@@ -11,12 +11,12 @@ import { ImportClientsModal } from './ImportClientsModal';
 import type { ImportGroup, ImportRequest } from '../../../supabase/functions/import-clients/wire';
 
 vi.mock('./callImport', async (original) => ({ ...(await original()), callImport: vi.fn() }));
-vi.mock('@/core/modelConsent', () => ({ mayUseModel: vi.fn(async () => true) }));
+vi.mock('@/core/modelConsent', () => ({ ensureModelConsent: vi.fn(async () => true) }));
 
 const onClose = vi.fn();
 const onImported = vi.fn();
 const told = vi.fn();
-/** Each waits until the test answers it. */
+/** Each call waits until the test answers it. */
 let calls: (PromiseWithResolvers<ImportReply> & { request: ImportRequest })[];
 
 beforeEach(() => {
@@ -82,7 +82,7 @@ test.each([
   async (list, isAsked) => {
     await startReading(list);
     expect(callImport).toHaveBeenCalledOnce();
-    expect(vi.mocked(mayUseModel).mock.calls.length).toBe(isAsked ? 1 : 0);
+    expect(vi.mocked(ensureModelConsent).mock.calls.length).toBe(isAsked ? 1 : 0);
   },
 );
 

@@ -73,7 +73,7 @@ export function ImportGroupRow(props: Props) {
 interface ActionChip {
   labelKey: TextKey;
   sets: ImportAction;
-  /** Default: whether `sets` is the present action. */
+  /** If missing, the chip of the present action is chosen. */
   isChosen?: boolean;
 }
 

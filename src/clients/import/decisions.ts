@@ -18,7 +18,7 @@ export interface Review {
   blockedTargets: ReadonlySet<string>;
 }
 
-/** Null: the owner must choose. */
+/** Null if the owner must choose. */
 export function defaultAction(group: ImportGroup, blocked = false): 'add' | 'update' | null {
   if (group.check_merge) return null;
   if (group.kind === 'new') return 'add';

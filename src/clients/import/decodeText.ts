@@ -1,7 +1,7 @@
 const SAMPLE_LENGTH = 2000;
 const MAX_UNREADABLE_SHARE = 0.05;
 
-/** The characters of Windows-1252 from 0x80 to 0x9F. The other bytes are character codes. */
+/** The characters of Windows-1252 from 0x80 to 0x9F. All other bytes are the same as in Unicode. */
 const WINDOWS_SIGNS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8DŽ\x8F\x90‘’“”•–—˜™š›œ\x9DžŸ';
 
 /** The text of a file in UTF-16, UTF-8 or Windows-1252. Null if the file isn't text. */

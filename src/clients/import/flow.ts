@@ -2,7 +2,7 @@ import { toast } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { mayUseModel } from '@/core/modelConsent';
+import { ensureModelConsent } from '@/core/modelConsent';
 import { messageOf, pause } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { callImport, ImportCallError } from './callImport';
@@ -18,7 +18,7 @@ import type { ImportGroup } from '../../../supabase/functions/import-clients/wir
 const EXTRACT_MS = 150_000;
 const MATCH_MS = 130_000;
 const WRITE_MS = 30_000;
-/** Time for the signal to come back: without one, a request fails at once. */
+/** The pause before a second try, so that the phone can find a signal again. */
 const SIGNAL_GAP_MS = 10_000;
 const LOGGED_LENGTH = 80;
 
@@ -38,8 +38,9 @@ export async function handleExtract(store: ImportStore): Promise<void> {
   const hasLeft = store.watchLeaving();
   const visual = visualCount(added);
   store.set({ phase: 'processing', message: null });
-  // Tables with titles are read just as well without the model; other lists aren't.
-  const isAllowed = added.every(isTitledTable) || (await mayUseModel('reading', { isNeeded: visual > 0 }));
+  // Tables with titles need no language model, so the user isn't asked.
+  const isAllowed =
+    added.every(isTitledTable) || (await ensureModelConsent('reading', { isNeeded: visual > 0 }));
   if (hasLeft()) return;
   if (visual && !isAllowed) {
     store.set({ phase: 'input', message: t('clients.importNeedsAi') });
@@ -71,7 +72,7 @@ export async function handleExtract(store: ImportStore): Promise<void> {
   }
 }
 
-/** Looks for duplicates; without the model, by rules. If it fails, the groups that were read can be imported. */
+/** Looks for duplicates, with a language model or by simple rules. If this fails, the groups can still be imported. */
 async function runMatch(store: ImportStore, session_id: string): Promise<void> {
   const hasLeft = store.watchLeaving();
   const start = Date.now();
@@ -79,7 +80,7 @@ async function runMatch(store: ImportStore, session_id: string): Promise<void> {
     matchReply.parse(await callImport({ action: 'match', session_id, in_parts: true }, MATCH_MS));
   store.set({ isMatching: true, isMatchLimited: false });
   try {
-    await mayUseModel('matching');
+    await ensureModelConsent('matching');
     // If only an answer was lost, the service continues where it was.
     const checkOn = () => check().catch(() => pause(SIGNAL_GAP_MS).then(check));
     let reply = await (store.get().addressesLeft ? checkOn() : check());
@@ -111,7 +112,7 @@ export function canConfirm(state: ImportState): boolean {
   return !!state.revision && !state.isMatching && !state.isConfirming && undecided === 0 && toWrite > 0;
 }
 
-/** The sheet can't be left meanwhile. */
+/** The sheet can't be closed meanwhile. */
 export async function handleConfirm(store: ImportStore, onImported: () => void): Promise<void> {
   const state = store.get();
   const { sessionId: session_id, revision } = state;
@@ -132,7 +133,7 @@ export async function handleConfirm(store: ImportStore, onImported: () => void):
     });
     if (refusal) return;
   }
-  // Called after a failure too, as it may have left clients behind.
+  // Called after a failure too, as some clients may have been added.
   onImported();
 }
 

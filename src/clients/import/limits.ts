@@ -15,12 +15,12 @@ export class SourceRefused extends Error {}
 
 const MAX_SOURCES = 15;
 const MAX_VISUAL_SOURCES = 10;
-/** The most that the service accepts in one request. */
+/** In bytes, a little less than the service accepts in one request. */
 const MAX_WEIGHT = 15_000_000;
 /** One character of text can take three bytes. */
 const TEXT_WEIGHT = 3;
 const MAX_TEXT_LENGTH = 1_500_000;
-/** More than the limit: a field would cut off a longer text silently, but the user has to be told. */
+/** Above the limit, so that a text that is too long is refused, not silently cut off. */
 export const MAX_PASTED_LENGTH = 2 * MAX_TEXT_LENGTH;
 
 export const MAX_BASE64_LENGTH = 14_000_000;
@@ -66,7 +66,7 @@ export function withSource(sources: ImportSource[], added: ImportSource): Import
   return all;
 }
 
-/** `text` is trimmed and not empty; `sources` are those that are there already. */
+/** `text` is trimmed and not empty. `sources` are the ones already added. */
 export function pastedSource(text: string, sources: ImportSource[]): ImportSource {
   if (!textFits(sources, text)) throw new SourceRefused(t('clients.importTooMuchText'));
   const lines = text.split('\n').length;

@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import type { ImportGroup } from '../../../supabase/functions/import-clients/wire';
 
-// Parses the service's replies. The function is deployed apart from the app, so a missing field must not make a whole
-// list unreadable.
+// Parses the service's replies. The service is deployed separately, so a missing field must not make a whole list
+// unreadable.
 
 const text = z.string().nullable().catch(null);
 const texts = z.array(z.string()).catch([]);
@@ -55,7 +55,7 @@ export const extractReply = z.object({
   addresses_left: count,
 });
 
-/** Also the reply to a confirm whose groups have changed. */
+/** Also the reply if "confirm" is refused because the groups have changed. */
 export const matchReply = groupList.extend({ match: text, addresses_left: count });
 
 export const confirmReply = z.object({ imported: count, updated: count, skipped: count });

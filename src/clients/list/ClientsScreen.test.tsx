@@ -190,7 +190,7 @@ test('the list says which invoice is too dear for AutoPay, and leads to the limi
     [gus, ivy].map(({ id, user_id }) => ({ ...card, merchant_id: user_id, client_id: id })),
   );
   await backend.insert('invoices', [
-    // Above the limit only with the card fee. The card itself is fine, so no new one is asked for.
+    // Only the card fee lifts this invoice above the limit. The card works, so no new one is asked for.
     anInvoice({
       client_id: gus.id,
       status: 'failed',

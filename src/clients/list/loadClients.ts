@@ -32,13 +32,13 @@ export async function loadClients(report: Report, isNewest: () => boolean): Prom
 
     const isOffline = !isNetReachable(await network.read());
     report({ isOffline, unknown: isOffline ? ALL_UNKNOWN : {} });
-    if (!isOffline && isNewest()) await readLists(businessId, report, isNewest);
+    if (!isOffline && isNewest()) await loadLists(businessId, report, isNewest);
   } catch {
     report({ unknown: { clients: true, owing: true, autopay: true } });
   }
 }
 
-async function readLists(businessId: string, report: Report, isNewest: () => boolean): Promise<void> {
+async function loadLists(businessId: string, report: Report, isNewest: () => boolean): Promise<void> {
   async function read<Name extends keyof ClientLists>(
     name: Name,
     fetchList: (businessId: string) => Promise<ClientLists[Name]>,

@@ -1,12 +1,13 @@
 import { toastError, toastSuccess } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
+import { fetchBusinessId } from '@/core/session';
 import { t } from '@/i18n/messages';
-import { setClientArchived, fetchBusinessIdOrNull } from '../clientListData';
+import { setClientArchived } from '../clientListData';
 
 /** Takes the client out of the archive, and returns whether that worked. Visits and AutoPay aren't restored. */
 export async function handleRestore(clientId: string): Promise<boolean> {
   try {
-    const businessId = await fetchBusinessIdOrNull();
+    const businessId = await fetchBusinessId();
     if (!businessId) return false;
     if (await setClientArchived(businessId, clientId, false)) {
       toastSuccess(t('clients.restoredWithoutBookings'));

@@ -63,7 +63,7 @@ test('a map that the user has moved stays there until it is recentred', async ()
   fireEvent.pointerDown(map, { pointerId: 1, clientX: 0, clientY: 0 });
   fireEvent.pointerMove(map, { pointerId: 1, clientX: 900, clientY: 0 });
   fireEvent.pointerUp(map, { pointerId: 1 });
-  await search('zzz'); // frames everybody, as before
+  await search('zzz'); // finds nobody, so the map has no reason to move
   expect(pins()).toEqual([]);
   fireEvent.click(screen.getByLabelText('Fit the map to your clients'));
   await wait(1000);

@@ -1,16 +1,13 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 
-/**
- * Some phones report a tap on a pin as a tap on the map too. For this long after the pin's report, the map's is
- * ignored.
- */
+/** Taps on the map are ignored this long after a tap on a pin: some phones report one tap as both. */
 const SAME_TOUCH_MS = 600;
-/** If the map's report comes first, it waits this long for the pin's. */
+/** A tap on the map waits this long, as the phone may report the tap on the pin second. */
 const CLEAR_AFTER_MS = 250;
 
 type Timer = ReturnType<typeof setTimeout>;
 
-/** The tapped pin, until a tap beside the pins or another query. */
+/** The tapped pin, until the user taps the map or changes the query. */
 export function useSpotSelection(query: string) {
   const [selectedKey, setSelectedKey] = useState<string | null>(null);
   const [seenQuery, setSeenQuery] = useState(query);

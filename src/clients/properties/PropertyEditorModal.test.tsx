@@ -56,7 +56,7 @@ test('a new property begins at the main address, keeps what is typed, and is mad
   backend.faults.next(WRITE, 'lost-answer');
   await findAndPress('Save');
   await screen.findByRole('alert');
-  // The list is reloaded, so that a user who leaves now finds it there.
+  // The list is reloaded, as the property may be saved despite the error.
   expect(editor.onSaved).toHaveBeenCalledOnce();
   await editor.save();
   expect(editor.onSaved).toHaveBeenCalledBefore(editor.onClose);

@@ -3,7 +3,7 @@ import type { SendChannel } from '@/invoicing/sendChannels';
 import type { Client } from '../types';
 import { normalizePropertyContacts, type ContactKind, type PropertyContact } from './contacts';
 
-// Who gets the invoices and messages for work at a property. What its billing leaves open is the client's.
+// Who gets the invoices and messages for work at a property. Where its billing is empty, the client's details apply.
 
 export interface BillingColumns {
   billing_name: string | null;
@@ -31,7 +31,7 @@ export const deliveryOf = (billing: Billing): SendChannel | null =>
 const firstFilled = (...texts: (string | null | undefined)[]): string | null =>
   texts.find((text) => text?.trim())?.trim() ?? null;
 
-/** Undefined without a list, null if it has no usable contact. */
+/** Undefined without a list, null for a list without a usable contact. */
 export function defaultContact(list: PropertyContact[] | null | undefined, kind: ContactKind) {
   if (!Array.isArray(list)) return undefined;
   return normalizePropertyContacts(list, kind).find((entry) => entry.is_default)?.[kind] ?? null;
@@ -58,7 +58,7 @@ export const propertyAllowsAutopay = (billing: Billing): boolean => billing?.aut
 export const propertyPhoneForApp = (client: Addressee, billing: Billing): string | null =>
   defaultContact(billing?.phones, 'phone') === null ? null : addresseePhone(client, billing);
 
-/** If the property's list was emptied, only its invoice address counts. */
+/** If the property's list was emptied, only its `invoice_email` counts. */
 export const propertyInvoiceEmailForApp = (client: Addressee, billing: Billing): string | null =>
   defaultContact(billing?.emails, 'email') === null
     ? firstFilled(billing?.invoice_email)
@@ -81,7 +81,7 @@ export const receiptRecipient = (
   billing: Billing,
 ): string | null => firstFilled(explicit, given, addresseeEmail(client, billing));
 
-/** The client's copy address gets no invoices that go to somebody else. */
+/** The client's CC address gets no invoices that go to somebody else. */
 export function clientCcAllowed(client: Addressee, billing: Billing): boolean {
   const own = firstFilled(billing?.invoice_email);
   return !own || own === addresseeEmail(client, null);

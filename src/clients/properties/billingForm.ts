@@ -27,8 +27,8 @@ const LISTS = [
   ['emails', 'email'],
 ] as const;
 
-/** `stored`: the property's billing. For a new property: that of the client's first one, whose contacts are copied. */
-export function openBillingForm(
+/** For a new property, `stored` is the billing of the client's first property, whose contacts are copied. */
+export function billingFormOf(
   stored: BillingColumns | null,
   client: ClientContact | null | undefined,
   isNew: boolean,
@@ -44,7 +44,7 @@ export function openBillingForm(
     phones: stored?.phones ?? contacts.phones,
     emails: stored?.emails ?? contacts.emails,
   };
-  // If a copied list is empty, it has to be filled: without a list, the client's contacts would apply.
+  // The user must fill a copied list that is empty: empty lists aren't saved, so the client's contacts would apply.
   const lentEmpty = LISTS.filter(([list]) => isNew && stored?.[list]?.length === 0);
   return { isNew, filled, changes: Object.fromEntries(lentEmpty.map(([list]) => [list, []])) };
 }

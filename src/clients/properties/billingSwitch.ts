@@ -1,2 +1,2 @@
-/** Whether a property can be billed apart from its client. Off until the backend has the columns for it. */
+/** Whether a property can be billed separately from its client. Off until the backend has the columns for it. */
 export const PROPERTY_BILLING_ENABLED: boolean = false;

@@ -22,10 +22,13 @@ export interface LocationOption {
 
 /** `keepId` is included even if it is archived, for a job at that property. If the read fails, the list is empty. */
 export const fetchClientProperties = (clientId: string, keepId?: string | null): Promise<ClientProperty[]> =>
-  readClientProperties(clientId, keepId).catch(() => []);
+  fetchClientPropertiesStrict(clientId, keepId).catch(() => []);
 
 /** Throws if the read fails. */
-export function readClientProperties(clientId: string, keepId?: string | null): Promise<ClientProperty[]> {
+export function fetchClientPropertiesStrict(
+  clientId: string,
+  keepId?: string | null,
+): Promise<ClientProperty[]> {
   const properties = getClient()
     .from('client_properties')
     .select('id, client_id, label, address_text, lat, lng, archived')
@@ -57,6 +60,6 @@ export const buildLocationOptions = (
   })),
 ];
 
-/** The part of an address that tells it from the client's others. */
+/** The street is enough to tell a client's addresses apart. */
 const shortAddress = (address?: string | null): string =>
   address?.split(',')[0]?.trim() || t('clientForm.propertyFallback');

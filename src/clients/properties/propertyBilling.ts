@@ -37,7 +37,7 @@ const billingRows = () =>
   getClient().from('client_properties').select<string, PropertyBilling>(PROPERTY_BILLING_SELECT);
 
 /** Throws if the backend can't be reached. */
-export async function hasBillingColumns(): Promise<boolean> {
+export async function checkBillingColumns(): Promise<boolean> {
   try {
     await dataOf(billingRows().limit(1), 8000);
     return true;
@@ -51,8 +51,8 @@ const isBilledApart = (row: PropertyBilling): boolean =>
   hasPropertyBilling(row) || !propertyAllowsAutopay(row) || !!row.phones || !!row.emails;
 
 /**
- * By id, the billing of properties that have their own. Throws if it can't be read: a guess could send the invoice to
- * the wrong person.
+ * The billing of those properties that have their own, by id. Throws if it can't be read: a guess could send the
+ * invoice to the wrong person.
  */
 export async function loadPropertyBillings(
   propertyIds: readonly string[],
@@ -77,18 +77,18 @@ export async function loadPropertyBillingStrict(propertyId?: string | null): Pro
 export const loadPropertyBilling = (propertyId?: string | null): Promise<PropertyBilling | null> =>
   loadPropertyBillingStrict(propertyId).catch(() => null);
 
-/** The billing of the property where all jobs of the invoice are, or else all jobs of its season. */
+/** The billing of the property where all of the invoice's jobs are. An invoice without jobs uses its season's jobs. */
 export async function loadInvoicePropertyBillingStrict(
   invoiceId: string,
   businessId: string,
   seasonalPlanId?: string | null,
 ): Promise<PropertyBilling | null> {
   if (!PROPERTY_BILLING_ENABLED) return null;
-  let jobs = await readJobs(() =>
+  let jobs = await fetchJobs(() =>
     jobsOf(businessId).or(`invoice_id.eq.${invoiceId},bill_to_invoice_id.eq.${invoiceId}`),
   );
   if (!jobs.length && seasonalPlanId) {
-    jobs = await readJobs(() =>
+    jobs = await fetchJobs(() =>
       jobsOf(businessId).eq('seasonal_plan_id', seasonalPlanId).eq('archived', false),
     );
   }
@@ -98,7 +98,7 @@ export async function loadInvoicePropertyBillingStrict(
 const jobsOf = (businessId: string) =>
   getClient().from('jobs').select('property_id').eq('user_id', businessId).order('id');
 
-async function readJobs(query: () => ReturnType<typeof jobsOf>) {
+async function fetchJobs(query: () => ReturnType<typeof jobsOf>) {
   try {
     return await readAllPages(query);
   } catch (failure) {
@@ -132,7 +132,7 @@ export function withTrimmedTexts(columns: Partial<BillingColumns>): Partial<Bill
   return trimmed;
 }
 
-/** Calls `send` only if the property's way of delivery was saved. */
+/** Calls `send` only if `delivery` was saved for the property. */
 export async function sendAfterRememberingProperty<Result>(
   propertyId: string,
   clientId: string,

@@ -20,7 +20,7 @@ const ADDRESS: ColumnGroup<'client_properties'> = {
   show: ({ address_text }) => address_text,
 };
 
-/** Returns the row as it is now. Null if somebody else has changed it since it was `loaded`, and the user goes back. */
+/** Returns the row as it is now. Null if somebody else has changed the address, and the user goes back to the form. */
 export async function updateProperty(
   { id, businessId, clientId }: PropertyKey,
   columns: PropertyColumns,

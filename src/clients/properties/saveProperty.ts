@@ -10,8 +10,8 @@ import { updateProperty, type PropertyColumns } from './propertyRows';
 export type PropertyAddress = Pick<ClientProperty, 'address_text' | 'lat' | 'lng'>;
 
 /**
- * Saves the user's changes, and copies a new address onto the property's open visits. Until that has worked, the phone
- * stores that it is due: the next save would see no change, and the crew would drive to the old address.
+ * Saves the user's changes, and copies a new address onto the property's open visits. If the copying fails, the next
+ * save repeats it, or the crew would drive to the old address.
  */
 export async function savePropertyEdit(
   property: ClientProperty,
@@ -23,14 +23,14 @@ export async function savePropertyEdit(
   const changes = changesOf({ ...columns, ...address }, property);
   const isMoved = Object.keys(address).some((column) => column in changes);
   const isDue = isMoved || (await isRestampDue(id));
-  // Before the write, which may succeed although its answer is lost.
+  // Marked before the write, which may succeed although its answer is lost.
   if (isDue) await markRestampDue(id);
   // Tried twice: after an error the user may leave, and the visits would keep the old address.
   const row = await withSecondTry(() => updateProperty({ id, businessId, clientId }, changes, property));
   if (!row) return 'notSaved';
   if (!isDue) return 'saved';
 
-  // The stored address: the user may have kept the one that somebody else has entered.
+  // The user may have kept the address that somebody else has entered.
   const stored = { ...address, ...row };
   const restamp = restampOpenJobsQuery(getClient(), businessId, stored).eq('property_id', id);
   // The property itself is saved, however this ends.

@@ -18,7 +18,7 @@ import { useBillingForm } from './useBillingForm';
 
 export interface PropertyEditorProps {
   clientId: string;
-  /** If missing, a new one is added. */
+  /** If missing, a new property is added. */
   property?: ClientProperty | null;
   country?: string | null;
   biasLocation?: BiasPoint | null;
@@ -28,13 +28,12 @@ export interface PropertyEditorProps {
   clientContact?: ClientContact | null;
   firstPropertyId?: string | null;
   onClose: () => void;
-  /** Called after a save or removal, before `onClose`. Also if no answer came, as it may have worked. */
+  /** Called after a save or removal, before `onClose`. Also if no answer came, as the write may have worked. */
   onSaved: () => void;
 }
 
 export type PropertyEditor = ReturnType<typeof usePropertyEditor>;
 
-/** The state of one opening. */
 export function usePropertyEditor(props: PropertyEditorProps) {
   const { clientId, property } = props;
   const [fields, setFields] = useFields(props);

@@ -4,7 +4,7 @@ import { dataOf } from '@/core/net';
 import { canWait } from '@/core/offline/canWait';
 import type { SavedClient } from '../types';
 
-// The AutoPay limit is stored with the client and with each saved card, whose own is the one that counts.
+// The AutoPay limit is stored with the client and with each saved card. The card's limit applies.
 
 const CALL_MS = 8000;
 

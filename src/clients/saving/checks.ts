@@ -22,7 +22,7 @@ const problem = (place: ClientFormProblem['place'], key: TextKey, reason?: strin
   reason,
 });
 
-/** The first thing that keeps the values from being saved. */
+/** The first problem that prevents a save. */
 export function findProblem(
   values: ClientValues,
   stored: SavedClient | null,

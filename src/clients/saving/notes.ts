@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { saveEdit } from '@/core/edits';
-import { getCachedBusinessId } from '@/core/identity';
+import { requireBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { changeCachedClient, getCachedClients } from '@/core/offline/caches';
 import { canWait } from '@/core/offline/canWait';
@@ -25,7 +25,7 @@ export async function loadClientNotes(clientId: string): Promise<string | null> 
 }
 
 export interface SavedNotes {
-  /** The notes as they are now. If somebody else has changed them too, the user may have kept theirs. */
+  /** The notes as they are now. If somebody else has changed them too, the user may have chosen that version. */
   notes: string;
   /** The notes wait on the phone to be sent. */
   isQueued: boolean;
@@ -40,11 +40,10 @@ export async function saveClientNotes(
   notes: string,
   known?: string | null,
 ): Promise<SavedNotes | null> {
-  const businessId = getCachedBusinessId();
-  if (!businessId) throw new Error('Not signed in');
+  const businessId = requireBusinessId();
   const author = signedInAuthor();
   const hasWaiting = await sendWaitingChanges(clientId);
-  // Notes that wait on the phone aren't stored yet. They must not look like somebody else's.
+  // While older notes wait on the phone, the stored ones would seem to be changed by somebody else.
   const edit = {
     loaded: { notes: known },
     changes: { notes },

@@ -76,11 +76,11 @@ const PHONES: ColumnGroup<'clients'> = {
       .phones.map(({ phone }) => phone)
       .join(', ') || '—',
 };
-/** Several members may add to the notes. */
+/** The user is asked if another member has changed the notes too. */
 export const NOTES: ColumnGroup<'clients'> = { columns: ['notes'], show: ({ notes }) => notes || '—' };
-export const TOGETHER = [ADDRESS, PHONES, NOTES];
+export const CLIENT_COLUMN_GROUPS = [ADDRESS, PHONES, NOTES];
 
-/** What the user has changed since the form was filled, with the other columns of the same groups. */
+/** What the user has changed. If one column of a group has changed, the whole group is included. */
 export function editOf(
   client: SavedClient,
   values: ClientValues,
@@ -90,7 +90,7 @@ export function editOf(
   const changed = changesOf(record, toClientRecord(valuesOfClient(client), support));
   const isMeant = (column: string) =>
     column in changed ||
-    TOGETHER.some(
+    CLIENT_COLUMN_GROUPS.some(
       ({ columns }) => columns.some((name) => name === column) && columns.some((name) => name in changed),
     );
   return Object.fromEntries(Object.entries(record).filter(([column]) => isMeant(column)));

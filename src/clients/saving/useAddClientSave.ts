@@ -43,7 +43,7 @@ export function useAddClientSave(input: SaveInput) {
     setSaving(true);
     try {
       const client = await saveClient(input);
-      // If the form was closed, these calls would close or fill in the next one.
+      // If the form was closed, these calls would affect its next opening.
       if (!client || !opening.isOpen) return;
       onClientAdded(client);
       onClose();

@@ -9,8 +9,8 @@ const hasWaitingChanges = async (clientId: string): Promise<boolean> =>
   (await getQueue()).some(({ entityId, userId }) => entityId === clientId && userId === getCachedUserId());
 
 /**
- * Sends a client's older changes, which would undo an edit later. Call it before the edit, which must be queued too if
- * this returns true.
+ * Sends the client's waiting changes before an edit, or they would undo the edit later. Returns true if some still
+ * wait: the edit must then be queued too.
  */
 export async function sendWaitingChanges(clientId: string): Promise<boolean> {
   if (!(await hasWaitingChanges(clientId))) return false;

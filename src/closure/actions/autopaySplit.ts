@@ -22,7 +22,7 @@ export interface Chargeable {
   clientIds: ReadonlySet<string>;
   /** Properties that are billed without AutoPay */
   barredPropertyIds: ReadonlySet<string>;
-  /** Whether the client has agreed to be charged as much as the job costs them by now */
+  /** Whether the job costs no more than the client has agreed to be charged */
   isWithinLimit: (job: ClosureJob) => boolean;
 }
 
@@ -47,17 +47,17 @@ export function splitForAutopay<Job extends ClosureJob>(jobs: Job[], chargeable:
 }
 
 /** Never fails: what can't be read isn't charged. */
-export async function loadChargeable(jobs: ClosureJob[], canTakeCards: boolean): Promise<Chargeable> {
+export async function fetchChargeable(jobs: ClosureJob[], canTakeCards: boolean): Promise<Chargeable> {
   const businessId = getCachedBusinessId();
   const mayCharge = canTakeCards && jobs.some(clientIdOf);
   const [saved, barredPropertyIds] = await Promise.all([
-    mayCharge && businessId ? loadSaved(businessId).catch(() => null) : null,
-    loadBarredProperties([...new Set(jobs.flatMap(({ property_id }) => property_id ?? []))]),
+    mayCharge && businessId ? fetchSavedPayments(businessId).catch(() => null) : null,
+    fetchBarredProperties([...new Set(jobs.flatMap(({ property_id }) => property_id ?? []))]),
   ]);
   return { ...NOTHING_CHARGEABLE, ...saved, barredPropertyIds };
 }
 
-async function loadSaved(businessId: string) {
+async function fetchSavedPayments(businessId: string) {
   const [terms, business] = await Promise.all([
     fetchAutopayTerms(businessId),
     fetchBusinessProfile(businessId),
@@ -96,7 +96,7 @@ function chargeCents(job: ClosureJob, { client, brand }: AutopayTerms, business:
   return toCents(clientPays);
 }
 
-async function loadBarredProperties(ids: string[]): Promise<Set<string>> {
+async function fetchBarredProperties(ids: string[]): Promise<Set<string>> {
   try {
     const billings = await loadPropertyBillings(ids);
     return new Set(ids.filter((id) => !propertyAllowsAutopay(billings.get(id))));

@@ -9,7 +9,7 @@ import { MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
 import { type BatchReply, requestBatch } from './batchData';
 
 interface BatchResult {
-  /** How many jobs count as sent. 0: nothing went out, as far as is known. */
+  /** How many jobs were billed, as far as is known */
   count: number;
   /** Jobs whose invoices were written, but must be sent by the owner. */
   unsent: UnsentJob[];

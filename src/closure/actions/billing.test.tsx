@@ -248,7 +248,7 @@ describe('the review', () => {
     onTestFinished(() => setBusiness(backend, { country: 'AU', is_gst_registered: false }));
     const withLimit = async (max_amount_cents: number) => {
       const { job, client } = await finishedWork(backend, {}, {}, { max_amount_cents });
-      // Chosen in the draft of its invoice
+      // The job's draft invoice doesn't pass on the card fee.
       return { ...job, clients: [client], draft: { fees_passed: false } };
     };
     const [within, above] = [await withLimit(6600), await withLimit(6599)];

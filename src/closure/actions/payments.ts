@@ -12,7 +12,7 @@ import type { Closure, ClosureJob, OverdueInvoice } from './types';
 export async function markJobPaid(closure: Closure, job: ClosureJob): Promise<void> {
   const { setNotice, uninvoicedJobs, setUninvoicedJobs, onRefresh } = closure;
   const { id, invoice_id } = job;
-  // The day's list also offers this for invoiced jobs. A failure must not put these into the list to invoice.
+  // Invoiced jobs can be marked paid too. If that fails, they must not get into the list to invoice.
   const changeList = uninvoicedJobs.some((row) => row.id === id) ? setUninvoicedJobs : () => {};
   setNotice(null);
   logger.logEvent('closure_job_marked_paid', { jobId: id, invoiced: !!invoice_id });

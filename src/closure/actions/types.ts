@@ -36,8 +36,8 @@ export interface OverdueInvoice extends Pick<
 export type RowsChange<Item> = (rows: Item[]) => Item[];
 
 /**
- * Takes a function, as the list may have changed while an action ran. As the type of a method, it also fits lists whose
- * rows have more fields.
+ * Takes a function, as the list may have changed while an action ran. Declared as a method, to accept lists whose rows
+ * have more fields.
  */
 type ChangeRows<Item> = { set(change: RowsChange<Item>): void }['set'];
 
@@ -72,7 +72,7 @@ export interface Closure extends DayClosureInputs {
 export interface InvoiceAllOptions {
   /** Charges the clients' saved cards, after the screen has asked. Otherwise invoices are sent. */
   isCharge?: boolean;
-  /** No other part of the review is waiting. */
+  /** This batch is the last of the review. */
   otherDone?: boolean;
 }
 
@@ -123,7 +123,7 @@ export interface DayClosureActions<
   setInvoiceProcessed: Dispatch<SetStateAction<boolean>>;
   batchChargedCount: number;
   batchInvoicedCount: number;
-  /** The last run has ended. */
+  /** The last batch has ended. */
   batchComplete: boolean;
   /** Jobs of this review whose invoices the owner must send. Those that were sent are marked as invoiced. */
   unsentJobs: Job[];

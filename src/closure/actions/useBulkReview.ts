@@ -8,7 +8,7 @@ import { logger } from '@/core/logging/logger';
 import { readAmount, round2Money } from '@/core/money';
 import { t, tPlural } from '@/i18n/messages';
 import { pulseSuccess } from '@/platform/haptics';
-import { loadChargeable, NOTHING_CHARGEABLE, splitForAutopay } from './autopaySplit';
+import { fetchChargeable, NOTHING_CHARGEABLE, splitForAutopay } from './autopaySplit';
 import { runBatch } from './batch';
 import type { ClosureJob, DayClosureInputs, InvoiceAllOptions, OverdueInvoice } from './types';
 
@@ -17,7 +17,7 @@ const NOBODY: ReadonlySet<string> = new Set();
 const calcTotal = (jobs: readonly Pick<ClosureJob, 'price'>[]): number =>
   round2Money(jobs.reduce((total, { price }) => total + readAmount(price), 0));
 
-/** The jobs that are about to be charged or invoiced, and the run that sends them. */
+/** The jobs that are about to be charged or invoiced, and the batch that sends them. */
 export function useBulkReview<
   Job extends ClosureJob,
   Visit extends ClosureJob,
@@ -41,7 +41,7 @@ export function useBulkReview<
   const handleOpenBulkReview = useStableCallback(async () => {
     setNotice(null);
     const opening = ++latestOpening.current;
-    const found = await loadChargeable(inputs.uninvoicedJobs, inputs.stripeConnected);
+    const found = await fetchChargeable(inputs.uninvoicedJobs, inputs.stripeConnected);
     // The review was opened again meanwhile.
     if (opening !== latestOpening.current) return;
     setAutopayClientIds(found.clientIds);
@@ -57,8 +57,8 @@ export function useBulkReview<
     setShowBulkReview(true);
   });
 
-  /** Shows the run instead of the review. Returns a function that goes back. */
-  function showRun(): () => void {
+  /** Shows the batch instead of the review. Returns a function that goes back. */
+  function showBatch(): () => void {
     const before = readLists();
     inputs.setUninvoicedJobs(() => []);
     setReviewJobs([]);
@@ -86,7 +86,7 @@ export function useBulkReview<
     const setCount = isCharge ? setBatchChargedCount : setBatchInvoicedCount;
     setBatchComplete(false);
     setCount(count);
-    const goBack = otherDone ? showRun() : () => {};
+    const goBack = otherDone ? showBatch() : () => {};
     pulseSuccess();
     const jobIds = jobs.map(({ id }) => id);
     const result = await runBatch(jobIds, isCharge).catch((failure: unknown) => ({

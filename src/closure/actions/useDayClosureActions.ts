@@ -50,7 +50,7 @@ export function useDayClosureActions<
   };
 }
 
-/** A second tap on a row does nothing while the first is at work. Other rows go side by side. */
+/** Ignores taps on a row while its action runs. Other rows aren't affected. */
 function useOncePerRow<Item extends { id: string }>(action: (row: Item) => Promise<void>) {
   const running = useRef(new Set<string>());
   return useStableCallback(async (row: Item): Promise<void> => {

@@ -45,7 +45,7 @@ async function bookSeasonal(fields: Partial<Row<'jobs'>> = {}): Promise<Row<'job
   return phone.job({ client_id: client.id, seasonal_plan_id: plan.id, ...fields });
 }
 
-/** An ordinary visit of each of two days, and one of a season on a third. Two have had their timer stopped. */
+/** Two ordinary visits and a season's visit, each on its own day. The timers of two were stopped. */
 async function threeDays(): Promise<Row<'jobs'>[]> {
   const late = { started_at: '2025-04-05T08:00:00+00:00', completed_at: '2025-04-05T08:30:00+00:00' };
   const visits = [
@@ -212,7 +212,7 @@ test('a finished job is reopened, unless a payment has begun since', async () =>
   expect(await phone.read(free.id)).toMatchObject({ status: 'pending', completed_at: null });
   expect(await phone.read(settling.id)).toMatchObject({ status: 'completed', payment_status: 'processing' });
 
-  // Long after it, nobody is still there: the timer would count until the next “Done”.
+  // An old visit's timer stays stopped, or it would count until the next “Done”.
   const timed = await phone.job({ ...done, started_at: '2025-04-03T06:00:00+00:00' });
   await openClosure({ uninvoicedJobs: [timed] }).tap(({ handleUndoJob }) => handleUndoJob(timed));
   expect(await phone.read(timed.id)).toMatchObject({ status: 'pending', completed_at: done.completed_at });

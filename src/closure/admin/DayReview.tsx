@@ -3,23 +3,23 @@ import { useServerTexts } from '@/messaging/serverSms';
 import type { ClosureDayJob } from '../day/closureData';
 import { deliveryOf } from '../review/reviewedJob';
 import { ReviewList } from '../review/ReviewList';
-import { dayRunWords } from '../review/runWords';
-import { RunView } from '../review/RunView';
+import { dayBatchWords } from '../review/batchWords';
+import { BatchView } from '../review/BatchView';
 import { UnsentInvoices } from '../review/UnsentInvoices';
 import type { AdminClosure } from './useAdminClosure';
 
-/** The day's jobs that can be charged or invoiced, and then the run that does it. */
+/** The day's jobs that can be charged or invoiced, and then the batch that does it. */
 export function DayReview({ closure }: { closure: AdminClosure }) {
-  const { day, actions, review, closeRun, headHome } = closure;
+  const { day, actions, review, closeBatch, headHome } = closure;
   const canText = useServerTexts(true);
   const business = { country: day.businessCountry, accountDefault: day.accountDefault, canText };
   const isUnreached = (job: ClosureDayJob) => deliveryOf(job, business) === 'share';
 
   if (actions.showProcessing) {
     return (
-      <RunView {...dayRunWords(actions)} onHeadHome={headHome} onClose={closeRun}>
+      <BatchView {...dayBatchWords(actions)} onHeadHome={headHome} onClose={closeBatch}>
         <UnsentInvoices jobs={actions.unsentJobs} onChange={actions.setUnsentJobs} />
-      </RunView>
+      </BatchView>
     );
   }
   if (!actions.showBulkReview) return null;

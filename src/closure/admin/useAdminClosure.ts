@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import { useInvoiceSetup } from '@/invoicing/setupGate/useInvoiceSetup';
 import { useDayClosureActions } from '../actions/useDayClosureActions';
 import { fetchDayJob } from '../day/closureData';
-import { useClosureDay } from '../day/useClosureDay';
+import { useReviewedDay } from '../day/useReviewedDay';
 import { useReview } from '../review/useReview';
 import type { DayClosureProps } from './AdminDayClosureScreen';
 
@@ -10,7 +10,7 @@ export type AdminClosure = ReturnType<typeof useAdminClosure>;
 
 /** A date with all that can be done to its jobs and invoices. */
 export function useAdminClosure(date: string, navigation: DayClosureProps['navigation']) {
-  const day = useClosureDay(date);
+  const day = useReviewedDay(date);
   const { setUninvoicedJobs, loadClosureDay } = day;
   const gate = useInvoiceSetup();
   const actions = useDayClosureActions({
@@ -27,7 +27,7 @@ export function useAdminClosure(date: string, navigation: DayClosureProps['navig
   const { isSending } = review;
   const isCovered = actions.showBulkReview || actions.showProcessing;
 
-  // Billed jobs leave the day only with a load. A run that seemed to fail may have billed some too.
+  // Reloads after every batch: one that seemed to fail may have billed jobs too.
   const isStale = useRef(false);
   useEffect(() => {
     if (isSending) {
@@ -38,18 +38,18 @@ export function useAdminClosure(date: string, navigation: DayClosureProps['navig
     }
   }, [isSending, isCovered, loadClosureDay]);
 
-  /** Leaves the view of the run, which may still be going on. */
-  function leaveRun(): void {
+  /** Leaves the view of the batch, which may still be going on. */
+  function leaveBatch(): void {
     isStale.current = isSending;
     actions.setShowProcessing(false);
   }
 
-  function closeRun(): void {
-    leaveRun();
+  function closeBatch(): void {
+    leaveBatch();
     void loadClosureDay();
   }
   function headHome(): void {
-    leaveRun();
+    leaveBatch();
     void actions.handleHeadHome();
   }
 
@@ -58,9 +58,9 @@ export function useAdminClosure(date: string, navigation: DayClosureProps['navig
     gate,
     actions,
     review,
-    /** The review or the view of its run covers the day. */
+    /** The review or the view of its batch covers the day. */
     isCovered,
-    closeRun,
+    closeBatch,
     headHome,
   };
 }

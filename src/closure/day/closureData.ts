@@ -1,7 +1,7 @@
 import { getBusinessDateOffset } from '@/core/businessDay';
 import { getClient } from '@/core/backend/state';
 import { compareTexts } from '@/core/compareTexts';
-import { countedOf, dataOf } from '@/core/net';
+import { dataAndCountOf, dataOf } from '@/core/net';
 import { readAllPages } from '@/core/readAllPages';
 import { SKIPPED_STATUSES } from '@/core/states';
 import { CONTRACTS_FOR_PRICE } from '../../../supabase/functions/_shared/contracts/agreedPrice';
@@ -42,7 +42,7 @@ export async function fetchUninvoicedJobs(businessId: string, firstDay: string, 
   return jobs.map(withClientId);
 }
 
-/** One job with these columns, for a list that holds it. Null when it is gone. */
+/** Reads one of these jobs again; null when it is gone. */
 export async function fetchUninvoicedJob(id: string): Promise<UninvoicedJob | null> {
   const job = await dataOf(getClient().from('jobs').select(UNINVOICED_COLUMNS).eq('id', id).maybeSingle());
   return job && withClientId(job);
@@ -56,10 +56,10 @@ export async function countSkipped(businessId: string, day: string): Promise<num
     .in('status', SKIPPED_STATUSES)
     .not('archived', 'is', true)
     .eq('scheduled_date', day);
-  return (await countedOf(skipped)).count;
+  return (await dataAndCountOf(skipped)).count;
 }
 
-/** Bills of a season may name no day. They come last. */
+/** Bills of a season may have no due date. They come last. */
 const UNDATED = '9999';
 
 export const fetchOverdueInvoices = (businessId: string, day: string) =>
@@ -103,7 +103,7 @@ export const fetchSiteTimes = (businessId: string, day: string) =>
 
 const NEXT_RUN_DAYS = 7;
 
-/** The first day with work in the week after this one; null when there is none. */
+/** The first day with work in the week after `day`; null when there is none. */
 export async function fetchNextRun(businessId: string, day: string) {
   const [first] = await dataOf(
     getClient()
@@ -135,12 +135,12 @@ export async function fetchNextRun(businessId: string, day: string) {
   return { date, jobs };
 }
 
-const readWholeJobs = () => getClient().from('jobs').select(`*, ${BILLED_CLIENT}`);
+const selectWholeJobs = () => getClient().from('jobs').select(`*, ${BILLED_CLIENT}`);
 
 /** This day's jobs that are done or were skipped. */
 export const fetchDayJobs = (businessId: string, day: string) =>
   dataOf(
-    readWholeJobs()
+    selectWholeJobs()
       .eq('user_id', businessId)
       .eq('scheduled_date', day)
       .in('status', ['completed', 'skipped'])
@@ -150,7 +150,7 @@ export const fetchDayJobs = (businessId: string, day: string) =>
 
 /** Reads one of these jobs again; null when it is gone. */
 export const fetchDayJob = (id: string): Promise<ClosureDayJob | null> =>
-  dataOf(readWholeJobs().eq('id', id).maybeSingle());
+  dataOf(selectWholeJobs().eq('id', id).maybeSingle());
 
 const NAMED_CLIENTS = 20;
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aJob } from '../../../tests/support/records.ts';
 import type { ClosureDayJob } from './closureData';
-import { closureJobRow, closureNextRun, summarizeDayRows, uninvoicedOfDay } from './jobRows';
+import { closureJobRow, nextWeekday, summarizeDayRows, uninvoicedOfDay } from './jobRows';
 
 const done = (fields: Partial<ClosureDayJob> = {}) => ({
   ...aJob({ status: 'completed' }),
@@ -37,7 +37,7 @@ test.each([
   ['Saturday', '2025-04-12', '2025-04-14'],
   ['Sunday', '2025-04-13', '2025-04-14'],
 ])('the next run after a %s', (_day, date, next) => {
-  expect(closureNextRun(date)).toBe(next);
+  expect(nextWeekday(date)).toBe(next);
 });
 
 test('the finished jobs are grouped by who did them, and their prices are compared from three on', () => {

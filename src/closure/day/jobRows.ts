@@ -56,7 +56,7 @@ export const uninvoicedOfDay = <Job extends ClosureDayJob>(jobs: readonly Job[])
   jobs.filter(isToInvoice);
 
 /** Tomorrow, or Monday when that falls on the weekend. */
-export function closureNextRun(date: string): string {
+export function nextWeekday(date: string): string {
   const tomorrow = getBusinessDateOffset(date, 1);
   const daysToMonday = { 0: 1, 6: 2 }[isoDayWeekday(tomorrow)] ?? 0;
   return getBusinessDateOffset(tomorrow, daysToMonday);

@@ -26,7 +26,7 @@ export interface DayClosureShiftRow {
   derived: boolean;
 }
 
-/** A job, or a former stay at one, which has earned nothing. */
+/** A job, or a stay at a job that somebody else got later. A stay has no status and no price. */
 type ShiftJob = Pick<Row<'jobs'>, 'assigned_to' | 'started_at' | 'completed_at'> &
   Partial<Pick<Row<'jobs'>, 'status' | 'price'>>;
 type ShiftMember = Pick<MemberWithRate, 'user_id' | 'display_name' | 'hourly_rate' | 'past_rates'>;

@@ -218,7 +218,7 @@ test('answers that change nothing of the day are not waited for, however long th
     'extract-receipt',
     'reconcile-statement',
   ];
-  const asked = { path: new RegExp(slow.join('|')) }; // the app's log, sent by the clock, is a function too
+  const asked = { path: new RegExp(slow.join('|')) }; // only these functions, as the app may also send its log
   const stalled = backend.faults.next(asked, 'stall', { times: slow.length });
   const asking = slow.map((name) => getClient().functions.invoke(name, { body: {} }));
   await waitFor(() => expect(backend.faults.requests(asked)).toHaveLength(slow.length));

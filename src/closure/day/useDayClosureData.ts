@@ -1,7 +1,7 @@
 import { type Dispatch, type SetStateAction, useEffect, useState } from 'react';
 import { whenWritesAnswered } from '@/core/backend/freshness';
 import { getBusinessDateOffset, getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
-import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { currentBusinessId } from '@/core/identity';
 import { pulseSuccess } from '@/platform/haptics';
 import {
   countSkipped,
@@ -23,7 +23,7 @@ interface Options {
   viewingDate?: string;
   /** The day's totals as the screen knows them */
   todayData?: { earned: number; completedCount: number };
-  /** How far back finished work counts, the day itself included */
+  /** How many days of finished work are listed, the day itself included */
   uninvoicedWindowDays?: number;
 }
 
@@ -94,7 +94,7 @@ export function useDayClosureData(options: Options): DayClosureData {
     if (!visible) return;
     let isWanted = true;
     pulseSuccess();
-    void readDayToClose(day, uninvoicedWindowDays).then((read) => {
+    void fetchDayToClose(day, uninvoicedWindowDays).then((read) => {
       if (!isWanted) return;
       if (read) {
         // What was loaded before stays when it can't be read again.
@@ -128,8 +128,8 @@ export function useDayClosureData(options: Options): DayClosureData {
 const finiteOr0 = (value?: number): number => (value !== undefined && Number.isFinite(value) ? value : 0);
 
 /**
- * Numbers the loads. The number rises in the first render of a new showing, so that the screen never takes the last
- * showing's list for the new one.
+ * Numbers the loads. When the screen is shown again, `loading` is true at once, so that it never takes the earlier list
+ * for the new one.
  */
 function useLoadsWhile(visible: boolean, subject: string) {
   const wanted = visible ? subject : null;
@@ -150,9 +150,9 @@ function useLoadsWhile(visible: boolean, subject: string) {
   };
 }
 
-/** Null when nobody is signed in. Parts that couldn't be read are missing, and the findings say so. */
-export async function readDayToClose(day: string, windowDays: number) {
-  const businessId = getCachedBusinessId() ?? getCachedUserId();
+/** Null when nobody is signed in. Parts that couldn't be read are missing. */
+export async function fetchDayToClose(day: string, windowDays: number) {
+  const businessId = currentBusinessId();
   if (!businessId) return null;
   await whenWritesAnswered(); // the last "Done" may still be on its way
   const [uninvoicedJobs, skippedCount, overdueInvoices, profile, siteTimes, nextRun] = await Promise.all([

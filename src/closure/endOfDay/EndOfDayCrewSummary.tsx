@@ -1,5 +1,4 @@
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
-import { useBusinessId } from '@/app/useBusinessId';
 import { Icon } from '@/app/ui/Icon';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { RetryRow } from '@/app/ui/RetryRow';
@@ -7,11 +6,11 @@ import { Section } from '@/app/ui/Section';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
-import { getCachedTzid } from '@/core/identity';
+import { currentBusinessId, getCachedTzid } from '@/core/identity';
 import { amountText, wholeAmount } from '@/core/money';
 import { canShowShiftMargin, useOfficePermissions } from '@/core/permissions';
 import { loadTeamPayRates } from '@/core/teamDirectory';
-import { loadCrewTimes } from '@/hours/crewTimes';
+import { fetchCrewTimes } from '@/hours/crewTimes';
 import { t } from '@/i18n/messages';
 import { crewJobsOf } from '@/hours/crewRows';
 import type { HomeJob } from '@/run/home/types';
@@ -35,13 +34,13 @@ const NO_CLOCK: CrewDayTimes = {
   rates: new Map(),
 };
 
-/** The day of each member who had work: how much is done, in which hours, and what is left of the money. */
+/** Each member's day: the jobs done, the hours and the margin. */
 export function EndOfDayCrewSummary({ date, jobs, names, onReview }: Props) {
-  const businessId = useBusinessId();
+  const businessId = currentBusinessId();
   const { seePay, seeFinances } = useOfficePermissions();
   const colors = useTheme();
   const { data, failure, reload } = useLoad(
-    () => loadCrewClock(businessId, date, seePay),
+    () => fetchCrewClock(businessId, date, seePay),
     [businessId, date, seePay],
   );
   const dayJobs = crewJobsOf(jobs, date);
@@ -69,9 +68,9 @@ export function EndOfDayCrewSummary({ date, jobs, names, onReview }: Props) {
   );
 }
 
-async function loadCrewClock(businessId: string, date: string, seePay: boolean): Promise<CrewDayTimes> {
+async function fetchCrewClock(businessId: string, date: string, seePay: boolean): Promise<CrewDayTimes> {
   const [{ shifts, formerStays }, rates] = await Promise.all([
-    loadCrewTimes(businessId, date),
+    fetchCrewTimes(businessId, date),
     seePay ? loadTeamPayRates(businessId, date) : NO_CLOCK.rates,
   ]);
   return {

@@ -13,7 +13,7 @@ interface Props {
   onNotify: (date: string) => void;
 }
 
-/** The next day with work, and whether its clients have confirmed. */
+/** The next day with work, and how many of its clients were told of it. */
 export function NextRun({ date, jobs, onNotify }: Props) {
   return (
     <Section title={t('endOfDay.nextRun')}>
@@ -35,7 +35,6 @@ function RunRow({
   jobs: readonly NextRunJob[];
   onNotify: () => void;
 }) {
-  // Only clients with an e-mail address can be asked.
   const asked = jobs.filter(({ clients }) => clients?.email);
   const confirmed = asked.filter(({ day_told_at }) => day_told_at).length;
   const areAllConfirmed = confirmed === asked.length;

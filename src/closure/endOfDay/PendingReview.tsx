@@ -5,7 +5,7 @@ import { useOfficePermissions } from '@/core/permissions';
 import { shortDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { WorkCard } from '@/run/cards/WorkCard';
-import { fromHomeJob, type RunJob, type WorkItem } from '@/run/cards/workItem';
+import { fromHomeJob, type WorkRunJob, type WorkItem } from '@/run/cards/workItem';
 
 interface Props<Job> {
   jobs: readonly Job[];
@@ -15,7 +15,7 @@ interface Props<Job> {
 }
 
 /** Visits of past days that nobody has marked done, the oldest first. */
-export function PendingReview<Job extends RunJob>({ jobs, tzid, onMarkDone, onOpen }: Props<Job>) {
+export function PendingReview<Job extends WorkRunJob>({ jobs, tzid, onMarkDone, onOpen }: Props<Job>) {
   const texts = useTextStyles();
   const { seeFinances } = useOfficePermissions();
 
@@ -45,6 +45,6 @@ export function PendingReview<Job extends RunJob>({ jobs, tzid, onMarkDone, onOp
   );
 }
 
-const dayOf = (job: RunJob): string => job.scheduled_date ?? '';
+const dayOf = (job: WorkRunJob): string => job.scheduled_date ?? '';
 
 const styles = StyleSheet.create({ list: { gap: Spacing.sm } });

@@ -7,7 +7,7 @@ import { hoursAndMinutes } from '@/jobs/job';
 import type { SiteTime } from '../day/siteTime';
 
 interface Props {
-  /** Undefined for who may not see it */
+  /** Undefined for members who may not see it */
   earned?: number;
   completedCount: number;
   totalCount: number;

@@ -9,7 +9,7 @@ import { AdminDayClosureScreen, type DayClosureProps } from '../admin/AdminDayCl
 
 interface Props {
   date: string;
-  /** Closes the sheet before it leads on. */
+  /** Closes the sheet, then navigates. */
   navigate: DayClosureProps['navigation']['navigate'];
   onBack: () => void;
 }

@@ -19,14 +19,14 @@ interface Props {
   pendingCount: number;
   isPendingOpen: boolean;
   onPending: () => void;
-  /** Follows the pending row. */
+  /** Shown below the row of pending visits. */
   pendingReview: ReactNode;
   onToInvoice: () => void;
   onSkipped: () => void;
   onOverdue: () => void;
 }
 
-/** What the day has left, each with the way to deal with it. */
+/** What is left to do for the day, with a button for each. */
 export function ToSortOut(props: Props) {
   const { data, date, pendingCount } = props;
   const { loading, uninvoicedJobs, skippedCount, overdueInvoices, failed } = data;

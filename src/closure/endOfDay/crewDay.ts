@@ -6,7 +6,7 @@ import type { HomeJob } from '@/run/home/types';
 import type { ShiftHours } from '@/hours/crewShiftHours';
 
 export interface CrewDayTimes {
-  /** Without members who left a shift of a past day open */
+  /** Leaves out shifts of a past day that are still open */
   shiftHours: ShiftHours;
   formerStays: CrewTimes['formerStays'];
   clockedIn: ReadonlySet<string>;

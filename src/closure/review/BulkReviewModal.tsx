@@ -18,8 +18,8 @@ import { type DayClosureData, useDayClosureData } from '../day/useDayClosureData
 import { bulkNotesOn, taxHint } from './bulkNotes';
 import { ReviewList } from './ReviewList';
 import { ReviewPage } from './ReviewPage';
-import { RunView } from './RunView';
-import { bulkRunWords } from './runWords';
+import { BatchView } from './BatchView';
+import { bulkBatchWords } from './batchWords';
 import { SetupGate } from './SetupGate';
 import { UnsentInvoices } from './UnsentInvoices';
 import { useReview } from './useReview';
@@ -84,7 +84,7 @@ function BulkReview({ visible, navigation, onRefresh, onClose, onRunning }: Revi
   const isOpened = useOpening(data, actions.handleOpenBulkReview, onClose);
 
   const isRunning = actions.showProcessing && !actions.batchComplete;
-  // A layout effect, so that nobody can leave the page before.
+  // A layout effect runs before the user can leave the page.
   useLayoutEffect(() => {
     onRunning(isRunning);
     return () => onRunning(false);
@@ -96,7 +96,7 @@ function BulkReview({ visible, navigation, onRefresh, onClose, onRunning }: Revi
   }, [visible, cancel]);
 
   async function remove(job: UninvoicedJob, isCharge: boolean): Promise<void> {
-    // Once the invoices are sent, the job can't move to them.
+    // A job to charge can be moved to the invoices, until these are sent.
     if (!isCharge || actions.invoiceProcessed) return review.leaveOut(job);
     const client = embeddedRow(job.clients);
     const chosen = await chooseDialog({
@@ -118,18 +118,18 @@ function BulkReview({ visible, navigation, onRefresh, onClose, onRunning }: Revi
     const { notice, showProcessing } = actions;
     if (showProcessing) {
       return (
-        <RunView
-          {...bulkRunWords(actions)}
+        <BatchView
+          {...bulkBatchWords(actions)}
           notice={notice}
           isBusy={isRunning}
           onHeadHome={() => void headHome()}
           onClose={onClose}
         >
           <UnsentInvoices jobs={actions.unsentJobs} onChange={actions.setUnsentJobs} />
-        </RunView>
+        </BatchView>
       );
     }
-    // Also after a run that sent nothing: its jobs are there again.
+    // If a batch sends nothing, the review is shown again with its jobs.
     if (isOpened) {
       return (
         <ReviewList
@@ -172,7 +172,7 @@ function useOpening(data: DayClosureData, openReview: () => Promise<void>, onClo
   const open = useStableCallback(async () => {
     if (isOpened) return;
     if (!data.uninvoicedJobs.length) {
-      // The lists that lead here also count jobs whose invoice is saved, but was not sent.
+      // The lists that lead here also count jobs on an unsent invoice for several visits.
       toast(t('dayClosure.nothingToReview'));
       return onClose();
     }

@@ -17,9 +17,9 @@ import type { Review } from './useReview';
 interface Props<Job extends ReviewedJob> {
   review: Review<Job>;
   symbol?: string;
-  /** What went wrong with the part that was sent first */
+  /** What went wrong with the last charges or invoices */
   notice?: string | null;
-  /** At the top, and below the buttons that send */
+  /** Shown at the top, and below the buttons that send */
   leave: LeaveButton;
   leaveLabel: string;
   hints: string[];

@@ -6,7 +6,6 @@ import { ModalHeader } from '@/app/ui/ModalHeader';
 import { useTheme } from '@/app/ui/theme';
 import { FooterBar } from '@/app/ui/FooterBar';
 
-/** How a page is left from its top. */
 export interface LeaveButton {
   icon: 'arrow-back' | 'close';
   label: string;

@@ -24,7 +24,7 @@ export interface ReviewNotes {
 interface Props {
   job: ReviewedJob;
   notes: ReviewNotes;
-  /** Its client is charged. */
+  /** The client's card is charged. */
   isCharge: boolean;
   symbol?: string;
   buttons: ReactNode;

@@ -20,8 +20,8 @@ interface Props<Job> {
 }
 
 /**
- * Invoices of a run that the owner has to text or share. They can be sent again, as the app can't tell whether they
- * went.
+ * Invoices of a batch that the owner has to text or share. They can be sent again, as the app can't tell whether they
+ * were sent.
  */
 export function UnsentInvoices<Job extends ReviewedJob>({ jobs, onChange }: Props<Job>) {
   const styles = useThemedStyles(makeStyles);

@@ -14,7 +14,7 @@ import type { ReviewedJob } from './reviewedJob';
 const MESSAGE_MS = 4000;
 
 interface Options<Job extends ReviewedJob> {
-  /** Its actions on visits and invoices are not used here. */
+  /** The actions on visits and invoices are not used here. */
   actions: DayClosureActions<Job, never, never>;
   setUninvoicedJobs: (change: RowsChange<Job>) => void;
   /** The job as the backend has it by now; null when it is gone. */
@@ -47,7 +47,7 @@ export function useReview<Job extends ReviewedJob>({ actions, setUninvoicedJobs,
     forget(invoiceJobs);
   }
 
-  /** Otherwise a review that opens before the next load would offer these jobs again. */
+  /** Otherwise a review that opens before the next load would offer the billed jobs again. */
   function forget(sent: Job[]): void {
     const ids = new Set(sent.map(({ id }) => id));
     setUninvoicedJobs((rows) => rows.filter(({ id }) => !ids.has(id)));
@@ -104,7 +104,7 @@ export function useReview<Job extends ReviewedJob>({ actions, setUninvoicedJobs,
     sendInvoices: () => void whileSending(sendInvoices),
     leaveOut,
     changePrice,
-    /** Of `EditJobModal` */
+    /** The props of `EditJobModal` */
     editor: {
       visible: !!editingJob,
       job: editingJob,

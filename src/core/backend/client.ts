@@ -4,7 +4,7 @@ import { isRecord } from '@/core/json';
 import { messageOf, withTimeout } from '@/core/net';
 import { storage } from '@/platform/storage';
 import { RegionRecord } from './regionRecord';
-import { instrumentedFetch } from './road';
+import { instrumentedFetch } from './requests';
 import {
   bundledConfig,
   findBackendClient,
@@ -23,30 +23,30 @@ import {
 const REGION_KEY = '@tavrel_region_config';
 
 const sharedOptions = {
-  // With the client's own retries, each read without a network would take 7 s. `road.ts` retries instead.
+  // With the client's own retries, each read without a network would take 7 s. `requests.ts` retries instead.
   db: { retry: false },
   global: { fetch: fetchForSession },
 };
 
-/** Corrects two mistakes of the client about the end of a session. */
+/** Changes two kinds of answers that the client would misunderstand. */
 async function fetchForSession(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
   const response = await instrumentedFetch(input, init);
   const url = input instanceof Request ? input.url : String(input);
   const asksForUser = init?.method === 'GET' && url.endsWith('/auth/v1/user');
   const asksForSession = asksForUser || url.includes('/auth/v1/token?grant_type=refresh_token');
-  // The client drops the session after any refusal but a server error, so a temporary one becomes a 503.
+  // The client drops the session after any refusal except a server error. So a temporary refusal becomes a 503.
   if (asksForSession && !response.ok && (await isPassing(response)))
     return new Response(null, { status: 503 });
   if (!response.ok || !/\/auth\/v1\/(token|signup|verify)\b/.test(url)) return response;
-  // The client compares `expires_at` with the phone's clock. If that is an hour off, it refreshes before each request,
-  // or too late. Without `expires_at` it goes by how long the session lasts.
+  // The client compares `expires_at` with the phone's clock. If the clock is wrong, the client refreshes before each
+  // request, or too late. Without `expires_at`, it uses the session's duration.
   const { expires_at: _, ...answer } = await response.json();
   return new Response(JSON.stringify(answer), response);
 }
 
 /**
- * Whether a refusal is only temporary. It then comes from a proxy, which names no code, or the sign-in service was
- * asked too often, or by two tabs at once.
+ * Whether a refusal is temporary: there were too many requests, two tabs asked at once, or a proxy answered, which
+ * names no code.
  */
 async function isPassing(response: Response): Promise<boolean> {
   const body: unknown = await response
@@ -57,11 +57,11 @@ async function isPassing(response: Response): Promise<boolean> {
   return typeof code !== 'string' || ['over_request_rate_limit', 'conflict'].includes(code);
 }
 
-/** One client's access to the stored session, until `take` ends it. */
+/** The storage of one client's session. `take` closes it for that client. */
 function sessionSlot() {
   let isTaken = false;
   /**
-   * Values that a full phone could not store, and what is stored in their place, if that can be read. They must not get
+   * New values that a full phone couldn't store, and the old value that is stored `instead`. The new ones must not get
    * lost: the backend accepts each refresh token only once.
    */
   const unstored = new Map<string, { text: string; instead?: string | null }>();
@@ -117,7 +117,7 @@ export function buildRegionalClient(
   return createClient<Database>(url, anonKey, {
     ...sharedOptions,
     auth: {
-      // A stored session would also be announced to the live client, as if the user had signed in there.
+      // If this client stored its session, the live client would report a sign-in too.
       persistSession: false,
       autoRefreshToken: false,
       detectSessionInUrl: false,
@@ -126,10 +126,7 @@ export function buildRegionalClient(
   });
 }
 
-/**
- * After a refresh that failed, the client refuses every request for a minute without asking again. Call this when the
- * signal may be back.
- */
+/** After a failed refresh, the client refuses every request for a minute. Call this when the signal may be back. */
 export function forgetFailedRefresh(): void {
   const auth = findBackendClient()?.auth;
   if (auth) Object.assign(auth, { lastRefreshFailure: null });
@@ -185,8 +182,8 @@ export function reinitClient(): void {
 }
 
 /**
- * Ends the session on this phone without a network. The old client may go on trying for half a minute. It is replaced,
- * or it would then end the session of somebody who has signed in since.
+ * Ends the session on this phone, even without a network. Replaces the client, as the old one may try to sign out for
+ * half a minute, and could end the next user's session.
  */
 export async function forgetSession(): Promise<void> {
   const old = findBackendClient();

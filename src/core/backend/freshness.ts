@@ -6,9 +6,9 @@ import { pause } from '../net';
 const FRESH_MS = 30_000;
 
 /**
- * Requests by POST or PATCH that change nothing on home or in the bell. Only those are listed that run at a start or
- * soon after, or for minutes. `profiles` is among them, as each start writes the phone's language there; screens that
- * change more of a profile reload by themselves.
+ * POST and PATCH requests that change nothing on the home screen or in the bell. List only requests that are sent soon
+ * after the app's start, or can take minutes. `profiles` is listed, as each start writes the phone's language there.
+ * Screens that change more of a profile reload by themselves.
  */
 const HARMLESS = new RegExp(
   '^(rpc/get_\\w+|rpc/\\w+_count|rpc/hours_accepted_breaks|rpc/jobs_to_invoice|rpc/overdue_invoices' +
@@ -33,7 +33,7 @@ let writesUnderWay = 0;
 const LOOK_EVERY_MS = 200;
 const LONGEST_WAIT_MS = 10_000;
 
-/** For ten seconds at most. */
+/** Waits at most ten seconds. */
 async function waitWhile(isBusy: () => boolean): Promise<void> {
   for (let waited = 0; isBusy() && waited < LONGEST_WAIT_MS; waited += LOOK_EVERY_MS) {
     await pause(LOOK_EVERY_MS);
@@ -46,15 +46,15 @@ export async function whenNoRequestRuns(): Promise<void> {
   await waitWhile(() => underWay > 0);
 }
 
-/** Resolves when all writes of this phone are answered: until then, a load can miss the last tap. */
+/** Resolves when all writes of this phone are answered: a load before that can miss the user's last change. */
 export const whenWritesAnswered = (): Promise<void> => waitWhile(() => writesUnderWay > 0);
 
-/** For `road.ts`. Call the returned function when the request has ended. */
+/** For `requests.ts`. Call the returned function when the request has ended. */
 export function noteRequest(method: string, target: string, url: string): (isOk: boolean) => void {
   const isTable = url.includes('/rest/v1/');
   const isData = isTable || url.includes('/functions/v1/');
   const isWrite = isData && method !== 'GET' && method !== 'HEAD' && !HARMLESS.test(target);
-  // Counted at the write's start and end, as a load that begins in between may not see it.
+  // Counted at the write's start and end, as a load that begins in between may miss the write.
   if (isWrite) doubts += 1;
   underWay += 1;
   writesUnderWay += Number(isWrite);

@@ -22,10 +22,9 @@ interface Business {
 }
 
 /**
- * Lets the app's own code read a business for a guest. `onRefused` is called each time that the backend refuses them, as
- * when their access has ended.
+ * Lets the app's own code read a business for a guest. `onRefused` is called whenever the backend refuses the guest.
  */
-export function readAsGuest(
+export function enterAsGuest(
   config: RegionConfig,
   { id, country, tzid }: Business,
   session: Record<string, string>,

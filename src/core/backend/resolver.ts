@@ -35,7 +35,7 @@ export const lookupRegion = (email: string): Promise<Lookup> =>
 /** Null if the address is unknown, or if the resolver can't tell now. */
 export const resolveRegion = async (email: string) => configOf(await lookupRegion(email));
 
-/** Records the region of a new account; an address that has one keeps it. Null when that failed. */
+/** Records the region of a new account, unless the address already has one. Null if that failed. */
 export async function registerRegion(email: string, country: string): Promise<RegionConfig | null> {
   const answer = await ask('/register', {
     method: 'POST',
@@ -45,7 +45,7 @@ export async function registerRegion(email: string, country: string): Promise<Re
   return configOf(answer);
 }
 
-/** The region's project, from the resolver if it names the same one as this build. Null if the build has none. */
+/** The region's project in this build, with the resolver's key if available. Null if the build has none. */
 export async function resolveRegionByCode(code: string): Promise<RegionConfig | null> {
   const bundled = getBundledRegionConfig(code.toUpperCase());
   if (!bundled) return null;
@@ -59,8 +59,8 @@ export function signupRegionForDevice(country: string, registered?: RegionConfig
 }
 
 /**
- * The regions to try at a sign-in, in order. `resolved`: whether the address is known to have its account there. Throws
- * `RegionUnavailableError` if it isn't, and the build has no project in the US.
+ * The regions to try at a sign-in, in order. `resolved`: whether the resolver has found the account. Throws
+ * `RegionUnavailableError` if it hasn't, and the build has no US project.
  */
 export async function getAuthRegionCandidates(
   email: string,
@@ -77,7 +77,7 @@ export async function getAuthRegionCandidates(
     return { configs: home ? [config, home] : [config], resolved: true };
   }
 
-  // A region that is down ends the sign-in. Australia comes last: if it is down, so is the resolver.
+  // The sign-in stops at a region that is down. So Australia comes last: the resolver runs there, and may be down.
   const everywhere = await Promise.all(['US', 'UK', 'AU'].map((code) => resolveRegionByCode(code)));
   const configs = everywhere.filter((found) => found !== null);
   if (configs[0]?.region !== 'US') throw new RegionUnavailableError();

@@ -4,13 +4,13 @@ import { settings } from '@/core/settings';
 import { REGIONS, type Region } from '../../../supabase/functions/_shared/regions';
 import { listenersOf } from '../store';
 
-// What the whole app knows of its backend. This file must import nothing that sends requests: `road.ts` and the
-// diagnostics, which the client itself needs, import it.
+// What the whole app knows of its backend. `requests.ts` and the diagnostics import this file, so it must not import
+// anything that sends requests.
 
 export { REGIONS, type Region };
 
 type Tables = Database['public']['Tables'];
-/** Updates of jobs compile only in `jobs/writes/`. Elsewhere they would overtake the job's waiting offline changes. */
+/** Updates of jobs compile only through `updateJobsWith`. Others would overtake the job's waiting offline changes. */
 type AppDatabase = {
   public: Omit<Database['public'], 'Tables'> & {
     Tables: Omit<Tables, 'jobs'> & { jobs: Omit<Tables['jobs'], 'Update'> & { Update: never } };
@@ -25,7 +25,7 @@ export interface RegionConfig {
   anonKey: string;
 }
 
-/** No region could be reached or offered. */
+/** The region's backend can't be reached, or this build has none. */
 export class RegionUnavailableError extends Error {
   constructor() {
     super('region_unavailable');

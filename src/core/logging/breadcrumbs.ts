@@ -41,7 +41,7 @@ export const getBreadcrumbs = (): Breadcrumb[] => [...trail];
 
 type Mirrored = Pick<NewRemoteEvent, 'event_type' | 'payload'>;
 
-/** Null for a request that went well, and for a screen that is shown again at once. */
+/** Null for a request that went well, and for a screen that is shown again within seconds. */
 function asRemoteEvent({ ts, cat, msg, meta }: Breadcrumb): Mirrored | null {
   const payload = meta ?? null;
   if (cat === 'network') {

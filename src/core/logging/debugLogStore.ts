@@ -1,7 +1,7 @@
 import { files } from '@/platform/files';
 
-// The debug log: a folder of files, each with the records of a moment, one JSON object a line. A written
-// file never changes; the oldest go when the folder grows too large.
+// The debug log: a folder of files with one JSON object a line. Written files never change. The oldest are deleted when
+// the folder grows too large.
 
 const FOLDER = 'documents/logs';
 const WRITE_AFTER_MS = 2000;
@@ -16,7 +16,7 @@ let pending: string[] = [];
 let timer: ReturnType<typeof setTimeout> | undefined;
 let writing = Promise.resolve();
 
-/** How many bytes can be written before the folder is measured again: it holds thousands of files. */
+/** How many bytes can be written before the folder is measured again, which takes long. */
 let room = 0;
 
 export const DebugLogStore = {

@@ -15,7 +15,7 @@ import { logger } from './logger';
 
 export type ReportResult = { success: true } | { success: false; error: unknown };
 
-/** Gets the phone's diagnostics out: as a file that the user passes on, or as a report to the backend. */
+/** Exports the phone's diagnostics: as a file that the user shares, or as a report to the backend. */
 export const LogExporter = {
   async exportLogs(): Promise<void> {
     logger.logEvent('user_action', { action: 'export_logs_started' });

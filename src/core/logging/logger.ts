@@ -118,7 +118,7 @@ class Logger {
     this.append({ type: 'status_updated', ...change });
   }
 
-  /** Call when a screen or wizard step is shown. `name` is one of `VIEW`, or another. */
+  /** Call when a screen or wizard step is shown. `name` is usually one of `VIEW`. */
   view(name: string, extra?: Data): void {
     this.viewEnd(name);
     this.viewStarts.set(name, Date.now());

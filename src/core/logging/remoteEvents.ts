@@ -34,7 +34,7 @@ export interface NewRemoteEvent {
 interface RemoteEvent extends NewRemoteEvent {
   id: string;
   client_ts: string;
-  /** The region and the user at the time of the event, which is sent to that backend, as that user. */
+  /** The event's region and user. It is sent to that region's backend, as that user. */
   region: string;
   actor_id: string | null;
 }
@@ -92,8 +92,8 @@ export function pushRemote(event: NewRemoteEvent): void {
     lost += 1;
   }
   void save().then(() => {
-    // A running send plans the next one itself. After a failure, the growing pauses count: new events don't shorten
-    // them.
+    // A running send plans the next one itself. After a failure, new events don't shorten the pause before the next
+    // try.
     if (isSending || failedSends) return;
     if (isFailure || events.length >= BATCH) return flush();
     flushIn(ORDINARY_MS);
@@ -118,7 +118,7 @@ const cleaned = (event: NewRemoteEvent): NewRemoteEvent => ({
   route: safeFailureText(event.route, 64) || null,
 });
 
-/** Keeps failures for as long as there are other events. */
+/** Drops a failure only if there are no other events. */
 function dropOne(): void {
   const ordinary = events.findIndex((event) => !isFailureEvent(event.event_type, event.event_name));
   events.splice(Math.max(ordinary, 0), 1);
@@ -164,7 +164,7 @@ export async function flush(): Promise<void> {
   }
 }
 
-/** Adds an event about the loss, which is sent with the first one. */
+/** Adds an event about the lost events, to be sent with `first`. */
 function reportLoss(first: RemoteEvent): void {
   events.unshift({
     ...first,
@@ -217,7 +217,7 @@ async function accessTokenOf(userId: string | null, { region }: RegionConfig): P
   return isTheirs ? data.session?.access_token : undefined;
 }
 
-/** Sends all that it can now, such as before the app goes to the background. */
+/** Sends all events that it can, for example before the app goes to the background. */
 export async function flushRemoteEvents(): Promise<void> {
   await restored;
   cancelScheduledFlush();
@@ -228,10 +228,7 @@ export async function flushRemoteEvents(): Promise<void> {
   }
 }
 
-/**
- * Call before an account is deleted, as its events are deleted too. Events that were sent later would be kept, without
- * a user.
- */
+/** Call before an account is deleted. The backend would keep events that are sent later, without a user. */
 export async function forgetOwnEvents(): Promise<void> {
   await restored;
   events = events.filter(({ actor_id }) => actor_id !== getCachedUserId());

@@ -1,4 +1,4 @@
-// What a failure may tell the backend: a few fields, and texts without names, numbers and secrets.
+// What may be sent to the backend about a failure: a few fields, and texts without names, numbers and secrets.
 
 const FIELDS = (
   'status ms error code message context method target region request_id trace_id install_id session_id ' +

@@ -1,6 +1,6 @@
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import type { Database } from '@/core/database';
-import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { currentBusinessId, getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import type { ShownStatus } from '@/core/states';
 import { storage } from '@/platform/storage';
@@ -15,7 +15,7 @@ import { RESTAMP_JOBS_FLAG } from './shapes';
 type Tables = Database['public']['Tables'];
 
 interface LocalMarks {
-  /** A change of it still waits to be sent. */
+  /** A change of this row waits to be sent. */
   _dirty?: boolean;
   /** Versions of the row that this phone's own changes have replaced. */
   _earlier?: string[];
@@ -28,8 +28,8 @@ export type CachedClient = Partial<Tables['clients']['Row']> & LocalMarks & { id
 const KEYS = { JOB: 'tavrel_jobs_cache', CLIENT: 'tavrel_clients_cache' };
 type Kind = keyof typeof KEYS;
 
-/** Only within `withOfflineDataLock`. Returns the rows as the backend last sent them. */
-export async function readRows<Row extends CachedJob | CachedClient>(kind: Kind): Promise<Row[]> {
+/** Call within `withOfflineDataLock`. Returns the rows as the backend last sent them. */
+export async function readStoredRows<Row extends CachedJob | CachedClient>(kind: Kind): Promise<Row[]> {
   try {
     const rows: unknown = JSON.parse((await storage.get(KEYS[kind])) ?? '[]');
     return Array.isArray(rows) ? (rows.map(asRow) as Row[]) : [];
@@ -53,8 +53,8 @@ function asRow(stored: Record<string, unknown>): object {
   return { ...job, client_id: id, location_address: address_text, clients: id && client };
 }
 
-/** Only within `withOfflineDataLock`. */
-export async function writeRows(kind: Kind, rows: (CachedJob | CachedClient)[]): Promise<void> {
+/** Call within `withOfflineDataLock`. */
+export async function keepRows(kind: Kind, rows: (CachedJob | CachedClient)[]): Promise<void> {
   try {
     await storage.set(KEYS[kind], JSON.stringify(rows));
   } catch (failure) {
@@ -96,9 +96,9 @@ function withChanges<Row extends { id: string }>(rows: Row[], changes: QueuedAct
 }
 
 async function getCached<Row extends CachedJob | CachedClient>(kind: Kind): Promise<Row[]> {
-  // The queue first: a change that is sent meanwhile is written to the rows before it leaves the queue.
+  // Read the queue first: a sent change reaches the rows before it leaves the queue.
   const queue = await getQueue();
-  return withChanges(await readRows<Row>(kind), waitingChanges(queue, kind));
+  return withChanges(await readStoredRows<Row>(kind), waitingChanges(queue, kind));
 }
 
 /** With the member's own changes, sent or not. */
@@ -109,8 +109,8 @@ export const getCachedClients = (): Promise<CachedClient[]> => getCached('CLIENT
 const replaceCached = (kind: Kind, next: (CachedJob | CachedClient)[]): Promise<void> =>
   withOfflineDataLock(async () => {
     const changed = new Set(waitingChanges(await getQueue(), kind).map(({ entityId }) => entityId));
-    const rows = new Map((await readRows(kind)).map((row) => [row.id, row]));
-    await writeRows(
+    const rows = new Map((await readStoredRows(kind)).map((row) => [row.id, row]));
+    await keepRows(
       kind,
       next.flatMap((row) => (changed.has(row.id) ? (rows.get(row.id) ?? []) : row)),
     );
@@ -125,9 +125,9 @@ export const cacheClients = (clients: CachedClient[]): Promise<void> => replaceC
  */
 export const changeCachedJobs = (change: (jobs: CachedJob[]) => CachedJob[]): Promise<void> =>
   withOfflineDataLock(async () => {
-    const before = await readRows<CachedJob>('JOB');
+    const before = await readStoredRows<CachedJob>('JOB');
     const known = new Map(before.map((job) => [job.id, job]));
-    await writeRows(
+    await keepRows(
       'JOB',
       change(before).map((job) => withEarlier(known.get(job.id), job)),
     );
@@ -140,8 +140,8 @@ export function withEarlier<Row extends CachedJob | CachedClient>(old: Row | und
 }
 
 /**
- * The version of the job that a change builds on. A screen may still know an older one, which this phone itself has
- * replaced. Sent with that, the change would look like a conflict with somebody else.
+ * The job's version to send with a change. `known` is the version on the screen. It would cause a conflict if this
+ * phone has changed the job since.
  */
 export function versionFor(job: CachedJob | undefined, known?: string | null): string | null {
   // The backend writes "+00:00": what ends in "Z" is a time by the phone's clock.
@@ -157,8 +157,8 @@ export interface FetchedWindow {
 }
 
 /**
- * Caches the fetched jobs and answers them with the member's waiting changes. `epoch` is `getDataCacheEpoch`
- * from before the fetch.
+ * Caches the fetched jobs and returns them with the member's waiting changes. `epoch` is `getDataCacheEpoch` from
+ * before the fetch.
  */
 export const mergeServerJobs = <Job extends CachedJob>(
   fetched: Job[],
@@ -168,12 +168,12 @@ export const mergeServerJobs = <Job extends CachedJob>(
   withOfflineDataLock(async () => {
     if (epoch !== cacheEpoch) return fetched;
     const changes = waitingChanges(await getQueue(), 'JOB');
-    const cached = await readRows<Job>('JOB');
+    const cached = await readStoredRows<Job>('JOB');
     const known = new Map(cached.map((job) => [job.id, job]));
     const newest = fetched.map((job) => newer(known.get(job.id), job));
 
-    // Drop a changed job that the fetch should have returned but didn't: it is gone. Keep one that the member has moved
-    // to another day, or has done, even if it was given to somebody else.
+    // A changed job is gone if the fetch should have returned it but didn't. Keep jobs that the member has moved or
+    // done: they may only have another day or worker now.
     const changed = new Set(changes.map(({ entityId }) => entityId));
     const staying = new Set(
       changes.flatMap((change) =>
@@ -190,10 +190,10 @@ export const mergeServerJobs = <Job extends CachedJob>(
     );
 
     const jobs = [...newest, ...others];
-    // A fetch of one member's jobs, or of a far month, must not remove the run of these days from the phone.
+    // A fetch of one member's jobs, or of a far month, must not remove other jobs around today from the phone.
     const listed = new Set(jobs.map(({ id }) => id));
     const spared = cached.filter((job) => window && !listed.has(job.id) && !isCovered(job, window));
-    await writeRows('JOB', nearestDays([...jobs, ...spared.filter(isNearToday())], changed, window));
+    await keepRows('JOB', nearestDays([...jobs, ...spared.filter(isNearToday())], changed, window));
     return withChanges(jobs, changes);
   });
 
@@ -206,12 +206,12 @@ function isNearToday(): (job: CachedJob) => boolean {
   return (job) => isCovered(job, { start, end });
 }
 
-/** Each tap writes the copy anew, which takes a phone about a second for 10,000 jobs. */
+/** Each tap writes all cached jobs again, which takes a phone about a second for 10,000. */
 const MOST_KEPT = 3000;
 
 /**
- * Limits the jobs of a large business to whole days: those nearest to today, or to the middle of the window, which is
- * the day on screen. Jobs with waiting changes or a running timer always stay.
+ * For a large business, keeps only the days nearest to today and to the day on screen, which is the middle of `window`.
+ * Jobs with waiting changes or a running timer always stay.
  */
 function nearestDays(jobs: CachedJob[], changed: ReadonlySet<string>, window?: FetchedWindow): CachedJob[] {
   if (jobs.length <= MOST_KEPT) return jobs;
@@ -237,18 +237,20 @@ function newer<Job extends CachedJob>(cached: Job | undefined, fetched: Job): Jo
 const isCovered = (job: CachedJob, { start, end, covers }: FetchedWindow): boolean =>
   !!job.scheduled_date && job.scheduled_date >= start && job.scheduled_date <= end && covers?.(job) !== false;
 
-/** Caches the fetched clients and answers them with the member's waiting changes. */
+/** Caches the fetched clients and returns them with the member's waiting changes. */
 export const mergeServerClients = <Client extends CachedClient>(fetched: Client[]): Promise<Client[]> =>
   withOfflineDataLock(async () => {
-    const businessId = getCachedBusinessId() ?? getCachedUserId();
+    const businessId = currentBusinessId();
     // Fetched for the member who was signed in before.
     if (fetched.some(({ user_id }) => user_id && user_id !== businessId)) return fetched;
     const changes = waitingChanges(await getQueue(), 'CLIENT');
     const changed = new Set(changes.map(({ entityId }) => entityId));
     const found = new Set(fetched.map(({ id }) => id));
-    const others = (await readRows<Client>('CLIENT')).filter(({ id }) => changed.has(id) && !found.has(id));
+    const others = (await readStoredRows<Client>('CLIENT')).filter(
+      ({ id }) => changed.has(id) && !found.has(id),
+    );
     const clients = [...fetched, ...others];
-    await writeRows('CLIENT', clients);
+    await keepRows('CLIENT', clients);
     return withChanges(clients, changes);
   });
 
@@ -258,9 +260,9 @@ export const mergeServerClients = <Client extends CachedClient>(fetched: Client[
  */
 export const changeCachedClient = (id: string, fields: Partial<CachedClient>): Promise<void> =>
   withOfflineDataLock(async () => {
-    const clients = await readRows<CachedClient>('CLIENT');
+    const clients = await readStoredRows<CachedClient>('CLIENT');
     if (!clients.some((client) => client.id === id)) return;
-    await writeRows(
+    await keepRows(
       'CLIENT',
       clients.map((client) => (client.id === id ? { ...client, ...fields } : client)),
     );
@@ -273,13 +275,13 @@ export const HOME_KEYS = {
   schedules: 'tavrel_cached_schedules',
   cardFacts: 'tavrel_cached_card_facts',
 };
-/** With a business's id behind it: its skipped visits, as the home screen last read them. */
+/** Followed by a business's id: its skipped visits, as the home screen last read them. */
 export const SKIPPED_KEY_START = 'tavrel.rollingSkipped.v1.';
-/** With a day behind it: the time from which the rest of the member's run is worked out. */
+/** Followed by a day: the time from which the rest of the member's run is worked out. */
 export const ANCHOR_KEY_START = 'anchorTime_';
-/** With a member and a day behind it: their hours in the seven days from then on. */
+/** Followed by a member and a day: the member's hours in the seven days from that day. */
 export const HOURS_WEEK_KEY_START = 'HOURS_WEEK_V1:';
-/** With a run's name behind it: the roads between its stops. */
+/** Followed by a run's name: the roads between its stops. */
 export const ROADS_KEY_START = 'tavrel.routeGeometry.v1.';
 
 const KEY_STARTS = [SKIPPED_KEY_START, ANCHOR_KEY_START, HOURS_WEEK_KEY_START, ROADS_KEY_START];
@@ -314,7 +316,7 @@ async function dropCopies(): Promise<void> {
   await storage.remove(...Object.values(KEYS), ...Object.values(HOME_KEYS), ...others);
 }
 
-/** For a sign-out by hand: whoever uses the device next may be anybody. */
+/** For a sign-out by hand, after which anybody may use the device. */
 export const forgetBusiness = (): Promise<void> => withOfflineDataLock(dropCopies);
 
 /** Forgets jobs and clients. What waits to be sent stays. */

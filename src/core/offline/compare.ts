@@ -4,12 +4,12 @@ type Fields = Record<string, unknown>;
 
 const STAMPS = ['started_at', 'completed_at', 'edited_at', 'paid_at'];
 
-/** Whether the row has all that the patch sets. */
 export const hasPatchValues = (row: object, patch: object): boolean =>
   Object.entries(patch).every(([column, value]) => isSameColumnValue(column, (row as Fields)[column], value));
 
 /**
- * Whether the backend and the phone have the same value in a job's column. The database formats some in its own way.
+ * Whether the backend and the phone have the same value in a job's column. The database formats some values in its own
+ * way.
  */
 export function isSameColumnValue(column: string, stored: unknown, local: unknown): boolean {
   if (JSON.stringify(stored) === JSON.stringify(local)) return true;

@@ -2,7 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import type { BackendClient } from '@/core/backend/state';
 import type { Database, Update } from '@/core/database';
 
-/** The only update of jobs that compiles. It is for the replay and for `jobs/writes/` alone. */
+/** The only update of jobs that compiles. Only the replay and `jobs/writes/` may use it. */
 export const updateJobsWith = (client: BackendClient, patch: Update<'jobs'>) =>
   (client as unknown as SupabaseClient<Database>).from('jobs').update(patch);
 

@@ -4,8 +4,8 @@ import { HOME_KEYS } from './caches';
 import { readCopy } from './readCopy';
 
 /**
- * Columns of the business, as the phone last cached them. Null if it has another business, or if the values don't match
- * `columns`.
+ * Columns of the business, as the phone last cached them. Null if another business is cached, or if the values don't
+ * match `columns`.
  */
 export async function readKeptProfile<Columns>(
   businessId: string | null,

@@ -9,10 +9,7 @@ const OPTIONAL_TERMS = ['notes', 'frequency', 'fixed_start_time', 'assigned_to']
 
 type Terms = Partial<Record<(typeof TERMS | typeof OPTIONAL_TERMS)[number], unknown>>;
 
-/**
- * Tells the member if an earlier attempt of their booking has arrived, and they have confirmed other terms since: the
- * job stays as that attempt booked it.
- */
+/** Tells the member if the backend has saved their booking without their last changes to it. */
 export function tellIfSavedDifferently(
   landed: Terms & { scheduled_date: string | null },
   wanted: Terms,

@@ -186,7 +186,7 @@ test.each(['', '[{"actionId":', 'null', '{}'])(
     await vi.waitFor(async () => expect(await storage.get(BACKUP_KEY)).toContain('mowing'));
     await storage.set(KEY, broken);
     expect(await getQueue()).toHaveLength(1);
-    // A reader may be late: it must not put an old backup over a newer queue.
+    // Reading doesn't restore the backup: it could overwrite a newer queue.
     expect(await storage.get(KEY)).toBe(broken);
 
     await updateJobOffline('edging', { notes: 'new' });

@@ -4,8 +4,8 @@ import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 import { mergeSeriesChanges, type ReanchorIntent } from './steps';
 
-// The changes that still have to reach the backend, of every member who signs in on this phone. They go in
-// this order, each under its own member's sign-in.
+// The changes that still have to be sent, of all members who use this phone. They are sent in this order, each while
+// its own member is signed in.
 
 const KEY = 'tavrel_pending_actions';
 const BACKUP_KEY = 'tavrel_pending_actions_backup';
@@ -25,7 +25,7 @@ export interface TimerGuard {
   startedAt: string | null;
   /** The step ends a running timer. */
   running: boolean;
-  /** Not looked at when missing. */
+  /** Not checked if missing. */
   scheduledDate?: string | null;
   lead?: string | null;
 }
@@ -37,7 +37,7 @@ export interface QueuedAction {
   op: 'CREATE' | 'UPDATE' | 'DELETE' | 'SEASONAL_COMPLETE';
   payload: Record<string, unknown>;
   createdAt: string;
-  /** After an "error" it is kept, and sent again when the app is next opened or the network is back. */
+  /** A change with "error" is sent again when the app is next opened or the network is back. */
   status: 'queued' | 'error' | 'conflict';
   /** How often the backend has refused it. */
   attempts: number;
@@ -46,8 +46,8 @@ export interface QueuedAction {
   /** The version of the row that the change was made on. */
   baseUpdatedAt?: string | null;
   /**
-   * What the backend's row had in the fields that the change sets, as far as the phone knew. Of a deletion: what the job
-   * must still be like.
+   * The backend's values of the changed fields, as the phone knew them. For a deletion: the values that the job must
+   * still have.
    */
   seen?: Record<string, unknown>;
   /** For a Done: when the work began, if the change with the start was dropped. */
@@ -79,7 +79,7 @@ export const changesWork = (action: QueuedAction): boolean => Object.keys(workCo
 export const hasOnlyWork = (action: QueuedAction): boolean =>
   Object.keys(workColumnsIn(action)).length === Object.keys(action.payload).length;
 
-/** Runs what reads, changes and writes the queue or the caches, one task after another. */
+/** Runs all tasks that change the queue or the caches, one after another. */
 export const withOfflineDataLock = <T>(task: () => Promise<T>): Promise<T> =>
   exclusively('tavrel offline data', task);
 
@@ -90,8 +90,8 @@ function parseQueue(text: string): QueuedAction[] {
 }
 
 /**
- * Only within `withOfflineDataLock`. Throws if the phone's storage can't be read for the moment: an empty list would be saved over
- * the queue.
+ * Call within `withOfflineDataLock`. Throws if the storage can't be read. With an empty list, the caller would
+ * overwrite the queue.
  */
 export async function readQueue(canRestore = true): Promise<QueuedAction[]> {
   try {
@@ -116,7 +116,7 @@ export async function readQueue(canRestore = true): Promise<QueuedAction[]> {
 /** The queue as it stands; empty when it can't be read. */
 export const getQueue = (): Promise<QueuedAction[]> => readQueue(false).catch(() => []);
 
-/** Only within `withOfflineDataLock`. Returns whether the queue was stored. */
+/** Call within `withOfflineDataLock`. Returns whether the queue was stored. */
 export async function saveQueue(queue: QueuedAction[]): Promise<boolean> {
   try {
     const text = JSON.stringify(queue);
@@ -133,7 +133,7 @@ export async function saveQueue(queue: QueuedAction[]): Promise<boolean> {
 export const queueAction = (action: QueuedAction): Promise<boolean> =>
   withOfflineDataLock(() => addAction(action));
 
-/** Like `queueAction`, but only within `withOfflineDataLock`. */
+/** `queueAction` for callers that already run in `withOfflineDataLock`. */
 export async function addAction(action: QueuedAction): Promise<boolean> {
   const owned: QueuedAction = {
     ...action,
@@ -178,8 +178,7 @@ function joinQueue(queue: QueuedAction[], action: QueuedAction): QueuedAction[] 
   if (refusedCreate && action.op === 'DELETE') return queue.filter((other) => !earlier.includes(other));
   // The new change may correct what the backend has refused.
   if (refusedCreate) Object.assign(refusedCreate, { status: 'queued', attempts: 0 });
-  // A client's last change wins. Requeue the failed ones now, so that they go first: sent later, they would undo this
-  // one.
+  // A client's last change wins. Requeue its failed changes first: sent later, they would undo this one.
   for (const failed of earlier.filter(
     ({ entityType, status }) => entityType === 'CLIENT' && status === 'error',
   )) {
@@ -216,11 +215,12 @@ function canMerge(last: QueuedAction, update: QueuedAction): boolean {
 }
 
 /**
- * Whether the series must take over the last change first, as this update closes the visit or is for this visit alone.
+ * Whether the last change must reach the series before this update is made: the update closes the visit, or is only for
+ * this visit.
  */
 function leavesSeriesBehind(last: QueuedAction, { payload, reanchor: own }: QueuedAction): boolean {
   if (!last.reanchor) return false;
-  // Between the two changes, the visit got lines for itself alone. They aren't for its series.
+  // Between the two changes, the visit got lines that its series must not get.
   if (last.reanchor.lines && own?.lines && !isSameJson(last.reanchor.lines.after, own.lines.before))
     return true;
   if ((payload.status ?? 'pending') !== 'pending') return true;
@@ -237,8 +237,8 @@ function leavesSeriesBehind(last: QueuedAction, { payload, reanchor: own }: Queu
 }
 
 /**
- * A stop and the next start must be sent one by one, and so must that start and its stop: then the backend keeps the
- * hours before the first stop. Merged, they would look like typed times, which replace all hours.
+ * A stop, the next start and its stop must be sent one by one. Merged, they would look like typed times, which replace
+ * all hours.
  */
 const startsAfterStop = ({ payload: last }: QueuedAction, { payload }: QueuedAction): boolean =>
   (!!last.completed_at && !!payload.started_at && !payload.completed_at) ||
@@ -252,7 +252,7 @@ function merge(earlier: QueuedAction, update: QueuedAction): QueuedAction {
     payload: { ...earlier.payload, ...update.payload },
     seen: { ...update.seen, ...earlier.seen },
     moveGuard: earlier.op === 'CREATE' ? undefined : (earlier.moveGuard ?? update.moveGuard),
-    // The series still stands where it was before the first move.
+    // The series hasn't followed the first move yet, so keep its `originalDate`.
     reanchor: update.reanchor
       ? {
           ...update.reanchor,
@@ -271,9 +271,9 @@ const isOfCachedUser = ({ userId }: QueuedAction): boolean => {
 };
 
 export interface QueueStats {
-  /** Of every member of this phone. */
+  /** The changes of all members who use this phone. */
   total: number;
-  /** Those that wait, and those that failed, of the signed-in member. */
+  /** `queued` and `errors` count only the signed-in member's changes. */
   queued: number;
   errors: number;
   conflicts: number;
@@ -292,7 +292,7 @@ export async function getQueueStats(): Promise<QueueStats> {
   };
 }
 
-/** The notes of the signed-in member whose booking still waits. */
+/** The signed-in member's notes that have a waiting booking. */
 export async function getQueuedNoteBookingIds(): Promise<Set<string>> {
   const bookings = (await getQueue()).filter(
     ({ entityType, op, status, userId, businessId }) =>
@@ -314,8 +314,8 @@ export async function getPendingJobDeleteIds(): Promise<Set<string>> {
 }
 
 /**
- * Gives changes that were set aside another chance: what stood in their way may be gone. At the first refusal they are
- * set aside again, so that they hold up no others.
+ * Lets changes that were set aside be sent once more, as the cause may be gone. At the first refusal they are set aside
+ * again, so that they hold up no others.
  */
 export const requeueErroredActions = (): Promise<void> =>
   withOfflineDataLock(async () => {

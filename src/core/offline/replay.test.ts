@@ -259,7 +259,7 @@ test('a change that the database refuses is set aside at the third time, and tho
   expect(await phoneOfClient(next)).toBe('0500');
   expect(await getQueue()).toMatchObject([{ entityId: refused, status: 'error', attempts: 3 }]);
 
-  // When the app is opened again, it may go.
+  // The change is sent again when the app is opened.
   await sendWaitingChanges();
   expect(await phoneOfClient(refused)).toBe('0400');
 });

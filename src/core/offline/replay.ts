@@ -8,7 +8,7 @@ import { t, tPlural } from '@/i18n/messages';
 import { exclusively } from '@/platform/lock';
 import { network } from '@/platform/network';
 import { listenersOf } from '../store';
-import { type CachedJob, getDataCacheEpoch, readRows } from './caches';
+import { type CachedJob, getDataCacheEpoch, readStoredRows } from './caches';
 import { canWait } from './canWait';
 import {
   changesWork,
@@ -27,14 +27,14 @@ import { replaySteps } from './steps';
 
 const LEAST_LIFE_SECONDS = 60;
 const MOST_ATTEMPTS = 3;
-/** How long a stuck change holds up the later ones, if it may be the only one that can't be sent. */
+/** How long a stuck change holds up the later ones although the network works. */
 const LONGEST_HOLD_MS = 10 * 60 * 1000;
 /**
  * How long outcomes may stay unstored. If the app is killed before, the changes are sent again, and can undo what
  * others did meanwhile.
  */
 const SETTLE_AFTER_MS = 1000;
-/** Until then changes were queued without their member. */
+/** Until this date, changes were queued without their member. */
 const OWNERLESS_UNTIL = '2026-06-01T00:00:00.000Z';
 
 const REPLAY_LOCK = 'tavrel offline replay';
@@ -45,15 +45,15 @@ const listeners = listenersOf();
 /** Tells screens when waiting changes were sent or dropped. Returns the function that unsubscribes. */
 export const onReplayed = listeners.subscribe;
 
-/** Also for changes that waited elsewhere, such as the owner's settings. */
+/** Call this when other waiting changes are saved, such as the owner's settings. */
 export const tellReplayed = listeners.notify;
 
 /** Resolves when no replay is running any more, in any tab. */
 export const whenReplayIdle = (): Promise<void> => exclusively(REPLAY_LOCK, async () => {});
 
 /**
- * Sends the signed-in member's waiting changes in their order, and answers how many the backend has taken.
- * It never raises; while a run is under way, a further call does nothing.
+ * Sends the signed-in member's waiting changes in order, and returns how many the backend has accepted. Never throws.
+ * Does nothing while another call runs.
  */
 export async function syncOfflineActions(): Promise<number> {
   if (isRunning) return 0;
@@ -103,13 +103,13 @@ async function run(): Promise<number> {
   const unsettled: Outcome[] = [];
   /** The job of each conflicting change, by the change's `actionId`. */
   const conflicts = new Map<string, string>();
-  const jobsBefore = await readRows<CachedJob>('JOB');
+  const jobsBefore = await readStoredRows<CachedJob>('JOB');
   /** Stuck changes, which some later ones may overtake. */
   const stuck: QueuedAction[] = [];
-  /** A stuck edit of a job holds up its other edits, but no start, stop or Done. A stuck start holds up everything. */
+  /** A stuck start, stop or Done holds up all later changes of the job. A stuck edit holds up only other edits. */
   const isBehind = (action: QueuedAction) =>
     stuck.some((other) => other.entityId === action.entityId && (changesWork(other) || !changesWork(action)));
-  /** Changes that no run has sent yet. */
+  /** Changes that no replay has sent yet. */
   const unsent = new Set(newIds);
   let applied = 0;
   let settledAt = Date.now();
@@ -126,13 +126,13 @@ async function run(): Promise<number> {
     return isStored;
   }
 
-  /** Otherwise, if the app is killed, an earlier change of the same row is sent again after this one. */
+  /** If the app is killed, changes without a stored outcome are sent again. They would undo this one. */
   const mustSettleBefore = ({ entityId }: QueuedAction) =>
     unsettled.some(({ action, row }) => action.entityId === entityId || row?.id === entityId) ||
     (unsettled.length > 0 && Date.now() - settledAt >= SETTLE_AFTER_MS);
 
   async function sendAll(): Promise<void> {
-    if (await isSwitchedOff(sender)) return;
+    if (await checkSwitchedOff(sender)) return;
     for (const action of actions) {
       if (!isCurrent()) return;
       const { businessId: itsBusiness = businessId, entityId, payload } = action;
@@ -164,7 +164,7 @@ async function run(): Promise<number> {
     data.subscription.unsubscribe();
   }
   if (!isCurrent()) {
-    // The member with the conflicts has signed out. Their next run finds the conflicts again, and tells them.
+    // The member with the conflicts has signed out. Their next replay finds the conflicts again, and tells them.
     conflicts.clear();
     await store(true);
     StatusTracker.setStatus('sync', 'idle', { extra: { reason: 'account_changed' } });
@@ -173,9 +173,9 @@ async function run(): Promise<number> {
   if (conflicts.size) {
     console.warn(`⚠️ ${conflicts.size} offline action(s) conflicted — changes were made on another device`);
     // `jobsBefore` still has the jobs that were given to somebody else: they have left the cache.
-    const jobs = [...jobsBefore, ...(await readRows<CachedJob>('JOB'))];
+    const jobs = [...jobsBefore, ...(await readStoredRows<CachedJob>('JOB'))];
     const ids = [...conflicts.values()];
-    const clients = await replaySteps().clientsOfCached(jobs.filter(({ id }) => ids.includes(id)));
+    const clients = await replaySteps().clientNamesOfCached(jobs.filter(({ id }) => ids.includes(id)));
     const names = clients.join(', ') || t('dayClosure.unknown');
     longToast(tPlural('alerts.syncConflict', conflicts.size, { clients: names }), 'error');
   }
@@ -199,15 +199,15 @@ async function findUser(client: BackendClient): Promise<string | undefined> {
 }
 
 /**
- * Whether the member is switched off. Their changes then wait until they are switched on again, as the backend would
- * refuse them. The phone's own record of their role may be an hour old.
+ * Whether the member is deactivated. Their changes wait then, as the backend would refuse them. The role on the phone
+ * may be an hour old.
  */
-async function isSwitchedOff({ client, userId, businessId, checkSignIn, ask }: Sender): Promise<boolean> {
+async function checkSwitchedOff({ client, userId, businessId, checkSignIn, ask }: Sender): Promise<boolean> {
   if (userId === businessId || !(await checkSignIn())) return false;
   return (await ask(client.rpc('get_business_id')).catch(() => businessId)) !== businessId;
 }
 
-/** The member's waiting changes, marked as on their way, and the new rows that the backend has refused. */
+/** The member's waiting changes, now with `sentAt`, and the new rows that the backend has refused. */
 const takeActions = (userId: string, businessId: string, isCached: () => boolean) =>
   withOfflineDataLock(async () => {
     const queue = await readQueue();
@@ -229,7 +229,7 @@ const takeActions = (userId: string, businessId: string, isCached: () => boolean
     const held = waiting.length - actions.length;
     if (held) console.log(`⏸️ Holding ${held} queued action(s) belonging to another user of this device`);
 
-    // The others were sent before, and the app was killed or the answer got lost.
+    // Changes that already have `sentAt` were sent before, but the app was killed or the answer got lost.
     const fresh = actions.filter((action) => !action.sentAt);
     for (const action of fresh) action.sentAt = new Date().toISOString();
     if (!(await saveQueue(queue))) throw new Error('The offline queue could not be saved');
@@ -253,7 +253,7 @@ async function send(action: QueuedAction, sender: Sender): Promise<Outcome> {
     const sent = await senders[entityType](action, sender);
     if (sent.result === 'conflict') {
       logger.logEvent('sync_action_conflict', { actionId });
-      const { row = await readConflicting(action, sender) } = sent;
+      const { row = await fetchConflicting(action, sender) } = sent;
       if (row === null) console.warn(`[sync] Entity ${entityId} deleted on server — removing from cache`);
       return { action, result: 'conflict', row };
     }
@@ -274,7 +274,7 @@ const senders: Record<QueuedAction['entityType'], (action: QueuedAction, sender:
 };
 
 /** The job as others have left it; null when it is gone. */
-async function readConflicting({ entityId }: QueuedAction, { client, ask }: Sender) {
+async function fetchConflicting({ entityId }: QueuedAction, { client, ask }: Sender) {
   try {
     return await ask(client.from('jobs').select('*').eq('id', entityId).maybeSingle());
   } catch (failure) {
@@ -287,7 +287,7 @@ function toFailed(action: QueuedAction, raised: unknown): Outcome {
   const followUp = raised instanceof FollowUpFailed ? raised : undefined;
   const failure = followUp ? followUp.cause : raised;
   const { message, code, status } = (failure ?? {}) as Partial<DataError>;
-  // Not the database's details: they show the refused row.
+  // Leaves out the database's details, which show the refused row.
   const error = JSON.stringify({ message, code, status });
   const { actionId, entityType, entityId, op, createdAt, attempts, payload } = action;
   // Without the fields' values, which may be names, notes or places.
@@ -301,7 +301,7 @@ function toFailed(action: QueuedAction, raised: unknown): Outcome {
   if (followUp?.isOnPhone || canWait(failure)) {
     console.warn(`Action ${actionId} hit a transient failure — will retry (no strike).`);
     // Without a network, all changes wait alike. But if there is an answer, perhaps only this change is stuck: a
-    // firewall may dislike its words.
+    // firewall may block its text.
     const isAnswer = followUp?.isOnPhone || !!code || !message;
     const canBeOvertaken = isAnswer && Date.now() - Date.parse(action.sentAt ?? '') > LONGEST_HOLD_MS;
     return { ...outcome, canBeOvertaken, kept: { lastError } };

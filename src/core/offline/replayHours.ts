@@ -31,13 +31,13 @@ export async function replayTimeEntryAction(action: QueuedAction, sender: Sender
     const day = isDay(payload.scheduled_date)
       ? payload.scheduled_date
       : ((await getLocalTimeEntryDay(sender.userId, entityId)) ??
-        (await readDay(sender, entityId)) ??
+        (await fetchDay(sender, entityId)) ??
         (await findOpenShift(sender, clockOut)));
     if (day) await applyCrewClockOutForDay(sender, entityId, day, clockOut, isGuess);
   }
 }
 
-/** Answers whether the member had a shift on that day already. */
+/** Returns whether the member already had a shift on that day. */
 async function insertEntry(sender: Sender, entry: Record<string, unknown>): Promise<boolean> {
   const { isMissingClockColumn, withoutClockColumns } = replaySteps();
   const insert = (row: object) => sender.ask(sender.client.from('time_entries').insert(row as never));
@@ -55,8 +55,8 @@ async function insertEntry(sender: Sender, entry: Record<string, unknown>): Prom
 }
 
 /**
- * Lets the shift begin at the clock-in. While that waited, the automatic clock may have begun the shift later, at the
- * first job. Times that a person set stay.
+ * Moves the shift's start back to the clock-in. The automatic clock may have begun the shift at the first job. Times
+ * that a person set stay.
  */
 async function beginNoLater(
   sender: Sender,
@@ -75,12 +75,12 @@ async function beginNoLater(
 const ownEntries = ({ client, userId }: Sender) =>
   client.from('time_entries').select('scheduled_date').eq('user_id', userId);
 
-async function readDay(sender: Sender, entryId: string): Promise<string | undefined> {
+async function fetchDay(sender: Sender, entryId: string): Promise<string | undefined> {
   const [entry] = await sender.ask(ownEntries(sender).eq('id', entryId));
   return entry?.scheduled_date;
 }
 
-/** The day of the shift that was open at that time. */
+/** The day of the shift that was open at `clockOut`. */
 async function findOpenShift(sender: Sender, clockOut: string): Promise<string | undefined> {
   const end = Date.parse(clockOut);
   if (Number.isNaN(end)) return;
@@ -120,7 +120,7 @@ async function applyCrewClockOutForDay(
   }
 }
 
-/** For a region whose database can't end shifts itself yet. */
+/** For a region whose database lacks `crew_clock_out`. */
 async function endShiftDirectly(
   sender: Sender,
   entryId: string,

@@ -28,7 +28,7 @@ type JobPatch = ReturnType<typeof toServerJobUpdate>;
 
 /** A change of a job, from the queue or straight from a tap. */
 export interface SentChange extends QueuedAction {
-  /** Set for a tap, which is sent at once: the conditions that the job must meet. */
+  /** The conditions that the job must meet. Set only for taps, which are sent at once. */
   onlyIf?: AddConditions;
   /** Sends the tap again if others have changed the job meanwhile. It overwrites only its own columns. */
   wins?: boolean;
@@ -36,15 +36,15 @@ export interface SentChange extends QueuedAction {
 
 const HORIZON_DAYS = 56;
 
-/** What became of a change that the backend didn't refuse, and the row as far as it is known. */
+/** What became of a sent change, with the row as far as it is known. Errors are thrown instead. */
 export type Sent =
-  /** It stands in the row, so later changes of the job build on it. */
+  /** The row has the change, so later changes of the job build on it. */
   | {
       result: 'saved';
       row: Partial<JobRow>;
       /** Nobody else had changed the row since the member saw it. */
       wasAsKnown?: boolean;
-      /** Others had changed the row. A later change can build on it only if its `seen` is known. */
+      /** Others had changed the row. A later change without `seen` can't build on it. */
       wasChanged?: boolean;
       movedFrom?: string | null;
     }
@@ -58,10 +58,10 @@ export type Sent =
       row?: Partial<JobRow> | null;
     };
 
-/** The change is saved, but not all that belongs to it is done. */
+/** The change is saved, but a follow-up step has failed. */
 export class FollowUpFailed extends Error {
   readonly row: Partial<JobRow>;
-  /** The failed step runs on this phone alone: the backend has refused nothing. */
+  /** The failed step runs only on this phone: the backend has refused nothing. */
   readonly isOnPhone: boolean;
 
   constructor(cause: unknown, row: Partial<JobRow>, isOnPhone = false) {
@@ -71,7 +71,7 @@ export class FollowUpFailed extends Error {
   }
 }
 
-/** Only the server may make the change, or the crew member no longer has the job. */
+/** The errors if only the server may make the change, or if the crew member no longer has the job. */
 const NOT_ALLOWED =
   /(job|invoice)_stripe_columns_server_only|job_payment_status_server_only|crew_job_change_not_allowed/;
 
@@ -99,7 +99,7 @@ async function finish(action: QueuedAction, sent: Sent, row: Partial<JobRow>): P
         ...reanchor,
         jobId: row.id ?? reanchor.jobId,
         originalDate: (sent.result === 'saved' && sent.movedFrom) || reanchor.originalDate,
-        // The series follows only to the new day: the visit's other values may be somebody else's.
+        // Copy only the new day to the series: the visit's other values may be somebody else's.
         ...(isConflict && { changed: ['scheduled_date'] }),
       });
     }
@@ -125,7 +125,7 @@ const readJob = (sender: Sender, column: 'id' | 'recurrence_source_id', value: s
     sender.client.from('jobs').select('*').eq(column, value).eq('user_id', sender.businessId).maybeSingle(),
   );
 
-/** Returns the row that was just saved. If it can't be read, the change is sent again, and found to be saved. */
+/** Returns the row that was just saved. If reading it fails, the change is sent again, which does no harm. */
 async function readSaved(id: string, sender: Sender): Promise<Sent> {
   const row = await readJob(sender, 'id', id);
   return row ? { result: 'saved', row } : { result: 'over', row };
@@ -180,14 +180,14 @@ const BOOKED = [
 ] as const;
 
 /**
- * If the booking has these, they must be equal too: the other visit would lack the running timer, or the member who was
- * told to go.
+ * If the booking has these values, the other visit must have them too. Otherwise, a running timer or the assigned
+ * member would be lost.
  */
 const BEGUN = ['started_at', 'assigned_to', 'helper_id'] as const;
 
 /**
- * The same visit, if another phone has booked it while this booking waited: two people noted the client's wish, or
- * somebody noted it again on a new phone. Booked twice, the visit would be billed twice.
+ * The same visit, if another phone has booked it while this booking waited: perhaps two people noted the client's wish.
+ * Booked twice, it would be billed twice.
  */
 async function findTwin(
   job: ReturnType<typeof toServerJobInsert>,
@@ -225,7 +225,7 @@ async function insertJob(
   const insert = () => sender.ask(sender.client.from('jobs').insert(job).select().single());
   const isMissingColumn = ({ code, message }: DataError, column: string) =>
     (code === 'PGRST204' || code === '42703') && message.includes(column);
-  /** Drops the link to the quote when it is what the backend refuses. The work counts, not the link. */
+  /** Drops the link to the quote if the backend refuses it. The work matters more than the link. */
   const without =
     (link: 'origin_quote_id' | 'quote_visit_id', isToBlame: (failure: DataError) => boolean) =>
     (failure: unknown) => {
@@ -275,8 +275,8 @@ async function insertJob(
 const REOPENING: PaymentStatus[] = [...NO_MONEY_STATES, 'processing'];
 
 /**
- * Call this before the visit changes again in these columns. Its series can't follow a visit that is closed, deleted or
- * moved once more, and would take over a price that is only for that visit.
+ * Applies the visit's earlier changes to its series, before these columns change again. Afterwards, the series couldn't
+ * follow a closed, deleted or moved visit, and would copy a price that is only for this visit.
  */
 async function letSeriesFollow(jobId: string, columns: string[]): Promise<void> {
   const unreached = await replaySteps().finishPendingReanchors([jobId], columns);
@@ -289,7 +289,7 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
     return await sendUpdate(action, sender);
   } catch (failure) {
     if (!marksDone(action) || hasOnlyWork(action) || isOfflineFailure(failure)) throw failure;
-    // Perhaps only the edit was refused, over its price, or by a firewall over its words. Send the Done without it.
+    // Perhaps only the edit was refused, because of its price or its text. Send the Done without it.
     const sent = await sendUpdate({ ...action, payload: workColumnsIn(action) }, sender);
     if (sent.result === 'saved') throw new FollowUpFailed(failure, sent.row);
     return sent;
@@ -304,7 +304,10 @@ export async function sendUpdate(change: SentChange, sender: Sender): Promise<Se
   return sent;
 }
 
-/** If others have changed the job, work is still recorded, and a queued edit is saved if only the series has changed. */
+/**
+ * Work is recorded even if others have changed the job. A queued edit is saved if only the member's own change of the
+ * series came in between.
+ */
 async function sendWithFallbacks(action: SentChange, sender: Sender): Promise<Sent> {
   const { payload, baseUpdatedAt = null, timerGuard, onlyIf } = action;
   const send = onlyIf ? sendTap : sendEdit;
@@ -319,8 +322,8 @@ async function sendWithFallbacks(action: SentChange, sender: Sender): Promise<Se
 }
 
 /**
- * Records work that was done, even if others have changed the job. Without a version, it counts on the job as it is
- * now.
+ * Records work that was done, even if others have changed the job. Without a version, the work counts for the job as it
+ * is now.
  */
 async function recordWork(
   action: SentChange,
@@ -330,7 +333,7 @@ async function recordWork(
 ): Promise<Sent> {
   const times = { started_at: action.startedAt, ...toServerJobUpdate(action.payload) };
   const row = await completeChangedJob(sender, action.entityId, version, times);
-  if (!row) return keepHours(action, sent, sender);
+  if (!row) return saveHours(action, sent, sender);
   // Then the edits that came with the work
   return hasOnlyWork(action) ? { result: 'saved', row, wasChanged: true } : sendEdit(action, sender);
 }
@@ -357,7 +360,9 @@ async function completeChangedJob(
   return job;
 }
 
-/** If the visit has only followed this member's own change of its series, sends the change again on the new version. */
+/**
+ * Sends the change again on the visit's new version, if only this member's own change of the series came in between.
+ */
 async function followSeries(
   action: QueuedAction,
   version: string,
@@ -367,11 +372,11 @@ async function followSeries(
   const baseUpdatedAt = await sender.ask(
     sender.client.rpc('version_with_series', { p_job_id: action.entityId, p_version: version }),
   );
-  return baseUpdatedAt ? sendEdit({ ...action, baseUpdatedAt }, sender) : keepHours(action, sent, sender);
+  return baseUpdatedAt ? sendEdit({ ...action, baseUpdatedAt }, sender) : saveHours(action, sent, sender);
 }
 
 /** Drops the change, but records its times, so that the member is paid for the work. */
-async function keepHours(action: QueuedAction, sent: Sent, sender: Sender): Promise<Sent> {
+async function saveHours(action: QueuedAction, sent: Sent, sender: Sender): Promise<Sent> {
   const { entityId, payload, baseUpdatedAt = null, startedAt } = action;
   const patch = toServerJobUpdate(payload);
   const isTimed = !!(patch.started_at || patch.completed_at);
@@ -406,8 +411,8 @@ const columnsOfTimer = ({ startedAt, running, scheduledDate, lead }: TimerGuard)
 });
 
 /**
- * Needs no version: the update checks the columns that the step builds on. If another step was faster, `writeJob` queues
- * a tap. A queued step is dropped, and nobody is told.
+ * Checks the columns that the step builds on, instead of the version. If they have changed, `writeJob` queues a new
+ * step, but a queued step is dropped without a message.
  */
 async function sendTimerStep(action: SentChange, guard: TimerGuard, sender: Sender): Promise<Sent> {
   const { actionId, entityId, onlyIf = always } = action;
@@ -427,7 +432,7 @@ async function sendTap(change: SentChange, sender: Sender): Promise<Sent> {
   const patch = columnsToSet(change);
   let version = baseUpdatedAt;
   for (;;) {
-    // If the update arrives late, after the app has given up on it, it must not undo the member's next change.
+    // The version keeps an update that arrives late from undoing the member's next change.
     const changed = version && (await writeOn(version, change, patch, sender));
     if (changed) return { result: 'saved', row: changed };
     if (!wins) return { result: 'conflict' };
@@ -439,7 +444,7 @@ async function sendTap(change: SentChange, sender: Sender): Promise<Sent> {
   }
 }
 
-/** Saves the change if the row has the version that the member knew, or what an earlier attempt has made of it. */
+/** Saves the change unless others have changed the job since the member saw it. */
 async function sendEdit(action: QueuedAction, sender: Sender): Promise<Sent> {
   const { entityId, baseUpdatedAt, seen, moveGuard, reanchor } = action;
   const patch = columnsToSet(action);
@@ -466,12 +471,12 @@ async function sendEdit(action: QueuedAction, sender: Sender): Promise<Sent> {
       ? { result: 'conflict', row: present }
       : sendEdit(action, sender);
   }
-  // If an earlier attempt has moved the visit, the row doesn't tell where its series is.
+  // If an earlier attempt has moved the visit, its row no longer has the old day.
   const movedFrom = isFirstAttempt || hasMoved(action, row) ? undefined : row.scheduled_date;
   return { result: 'saved', row: changed, wasAsKnown, movedFrom };
 }
 
-/** Returns nothing when the job has another version, or money that forbids the change. */
+/** Returns undefined if the job has another version, or a payment that forbids the change. */
 async function writeOn(
   version: string,
   action: SentChange,
@@ -492,7 +497,7 @@ async function writeOn(
   return row;
 }
 
-/** The change's lines, merged with the visit's present ones: these may have a new price that the phone didn't know. */
+/** The change's lines, merged with the visit's present lines. The phone may not know their latest prices. */
 async function presentLines(
   version: string,
   { entityId, seen = {} }: QueuedAction,
@@ -546,7 +551,7 @@ const SET_BY_SEASON = [
   'status',
 ];
 
-/** The backend moves a season's later visits along, and sets what else has changed. */
+/** The backend also moves the season's later visits, and sets the other changed columns. */
 async function moveSeasonVisit(
   { entityId, reanchor }: QueuedAction,
   patch: JobPatch,
@@ -584,7 +589,7 @@ async function deleteJob({ entityId, payload, seen }: QueuedAction, sender: Send
   if (archived === true) {
     tellOfVoidedInvoices(Number(invoices.invoices_voided) || 0);
     if (invoices.invoice_kept === true) longToast(t('jobCard.invoiceKept'), 'error');
-    // A series can't end with a visit that somebody has finished meanwhile: its later visits are still there.
+    // The later visits stayed, as somebody has done or skipped this visit meanwhile.
     if (sweep_refused === true) return { result: 'conflict', row: null };
     return { result: 'over', row: { id: entityId, archived: true } };
   }

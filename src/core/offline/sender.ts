@@ -10,7 +10,7 @@ export interface Sender {
   client: BackendClient;
   userId: string;
   businessId: string;
-  /** Answers whether the member is still the one who is signed in. */
+  /** Returns whether the member is still signed in. */
   checkSignIn: () => Promise<boolean>;
   /** Makes a call of `client` with the session that `checkSignIn` found. Returns its data, or throws a `DataError`. */
   ask: <T>(query: PromiseLike<PostgrestSingleResponse<T>>) => Promise<T>;

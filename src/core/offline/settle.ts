@@ -1,4 +1,4 @@
-import { type CachedJob, readRows, withEarlier, writeRows } from './caches';
+import { type CachedJob, readStoredRows, withEarlier, keepRows } from './caches';
 import { isSameColumnValue } from './compare';
 import {
   withOfflineDataLock,
@@ -13,7 +13,7 @@ import type { Sent } from './replayJobs';
 /** What became of a change that was sent. */
 export type Outcome = {
   action: QueuedAction;
-  /** The queued action's new values. Set if it stays in the queue, as it or a follow-up step has failed. */
+  /** New values for an action that stays in the queue, because it or a follow-up step has failed. */
   kept?: Partial<QueuedAction>;
   /** The change is stuck, and has held up the later ones for long enough. */
   canBeOvertaken?: boolean;
@@ -32,23 +32,20 @@ function changesBeside(actions: QueuedAction[], { actionId, userId }: QueuedActi
 
 const TIMER_COLUMNS = ['started_at', 'completed_at'];
 
-/**
- * Whether the change only sets a start or a stop, and a Done waits behind it. If it is refused, the Done still brings
- * the time.
- */
+/** Whether the change is only a start or a stop whose time a later Done will record anyway. */
 export const isRepeatedByDone = (actions: QueuedAction[], action: QueuedAction): boolean =>
   Object.keys(action.payload).every((column) => TIMER_COLUMNS.includes(column)) &&
   changesBeside(actions, action, action.entityId).after.some(marksDone);
 
-/** What a Done refers to: the backend records it for the day and the member that the job had in the Done's version. */
+/** The backend records a Done for the day and the workers that the job had on the phone. */
 export const DONE_REFERS_TO = ['status', 'scheduled_date', 'assigned_to', 'helper_id'] as const;
 
-/** The backend merges these with the visit's own: see `lines_with_change`. */
+/** The backend merges changed lines with the visit's own: see `lines_with_change`. */
 export const LINES = ['price', 'extra_items', 'unit_line_items'] as const;
 
 /**
- * Lets the job's waiting changes build on the row that this one has saved: they get its version and its id. A change of
- * columns that others have changed too keeps its version, and so becomes a conflict.
+ * Gives the job's waiting changes the version and the id of the saved row. A change of columns that others have changed
+ * too keeps its old version, and so becomes a conflict.
  */
 export function rebaseWaiting(actions: QueuedAction[], outcome: Outcome): void {
   const { action, result, row } = outcome;
@@ -69,7 +66,7 @@ export function rebaseWaiting(actions: QueuedAction[], outcome: Outcome): void {
   if (result !== 'saved') return;
 
   const { before, after } = changesBeside(actions, action, row.id);
-  // Skip an overtaken change whose columns this one has set.
+  // Skip an overtaken change if `action` has set its columns.
   const isReplaced = (overtaken: QueuedAction) =>
     Object.keys(overtaken.payload).some((column) => column in payload);
   for (const other of [...before.filter((overtaken) => !isReplaced(overtaken)), ...after]) {
@@ -81,8 +78,8 @@ export function rebaseWaiting(actions: QueuedAction[], outcome: Outcome): void {
       // Skip a change that was made on another version: its screen didn't show what others had changed.
       if (other.baseUpdatedAt !== (op === 'CREATE' ? payload.updated_at : action.baseUpdatedAt)) continue;
     } else {
-      // A Done keeps its version, and so its day and its member: others may have changed these before the answer got
-      // lost.
+      // A Done keeps its version, which stands for the day and the workers that the member saw. Others may have changed
+      // them since.
       if (marksDone(other) && hasOnlyWork(other) && !DONE_REFERS_TO.some((column) => column in payload))
         continue;
       if (outcome.wasChanged && !other.seen) continue;
@@ -91,7 +88,7 @@ export function rebaseWaiting(actions: QueuedAction[], outcome: Outcome): void {
         continue;
     }
     other.baseUpdatedAt = row.updated_at;
-    // Of lines, note what the phone has sent: the visit may have got others from its series, which the phone doesn't
+    // For lines, note what the phone has sent. The saved row may also have lines from the series that the phone doesn't
     // know.
     const isLine = (column: string) => column in payload && LINES.some((line) => line === column);
     other.seen = Object.fromEntries(
@@ -112,13 +109,13 @@ export interface Settlement {
   outcomes: Outcome[];
   /** The `actionId` of each conflict that the member was told of. These leave the queue. */
   announced: Set<string>;
-  /** The `actionId` of each change that no run has sent yet. */
+  /** The `actionId` of each change that no replay has sent yet. */
   unsent: Set<string>;
-  /** The caches belong to the member whose changes these are. */
+  /** Whether the caches still belong to the changes' member. */
   ownsCaches: () => boolean;
 }
 
-/** Stores the outcomes, and answers whether that was possible. Else the changes are sent again. */
+/** Stores the outcomes, and returns whether that worked. If not, the changes are sent again. */
 export const settle = ({ outcomes, announced, unsent, ownsCaches }: Settlement): Promise<boolean> =>
   withOfflineDataLock(async () => {
     // The rows first: if the app is killed in between, it still shows what was sent.
@@ -146,7 +143,7 @@ async function settleRows(kind: 'JOB' | 'CLIENT', outcomes: Outcome[]): Promise<
     ({ action, result, row }) => action.entityType === kind && (result === 'over' || row !== undefined),
   );
   if (!changed.length) return;
-  const rows = new Map((await readRows<CachedJob>(kind)).map((row) => [row.id, row]));
+  const rows = new Map((await readStoredRows<CachedJob>(kind)).map((row) => [row.id, row]));
   for (const outcome of changed) {
     const { action, result, row } = outcome;
     const { entityId, op, payload } = action;
@@ -167,5 +164,5 @@ async function settleRows(kind: 'JOB' | 'CLIENT', outcomes: Outcome[]): Promise<
     const isOwn = result === 'saved' && (outcome.wasAsKnown || !isMoved);
     rows.set(id, isOwn ? withEarlier(old, next) : next);
   }
-  await writeRows(kind, [...rows.values()]);
+  await keepRows(kind, [...rows.values()]);
 }

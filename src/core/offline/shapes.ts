@@ -7,7 +7,7 @@ import { isOneOf, PAID_STATES, type JobStatus, type PaymentStatus } from '@/core
 type Tables = Database['public']['Tables'];
 type Fields = Record<string, unknown>;
 
-/** In a client's change: the new address goes to the client's open jobs too. Not a column. */
+/** Marks a client's change whose new address is also for the client's open jobs. Not a column. */
 export const RESTAMP_JOBS_FLAG = '_restampJobs';
 
 /**
@@ -112,7 +112,7 @@ interface Payment {
   paid_at?: string | null;
 }
 
-/** Only the server may say that a job is paid; the phone may take it back. */
+/** Only the server may mark a job as paid. The phone may undo that. */
 export function stripServerOwnedPayment<Patch extends Payment>(patch: Patch): Patch {
   const stripped = { ...patch };
   if (isOneOf(PAID_STATES, stripped.payment_status)) delete stripped.payment_status;
@@ -120,8 +120,7 @@ export function stripServerOwnedPayment<Patch extends Payment>(patch: Patch): Pa
   return stripped;
 }
 
-/** `ownerId` is the business. */
-export function toServerJobInsert(job: Fields, ownerId: string): Tables['jobs']['Insert'] {
+export function toServerJobInsert(job: Fields, businessId: string): Tables['jobs']['Insert'] {
   const source: Fields = stripServerOwnedPayment(job);
   // A column that a form has left empty gets its default.
   const given = Object.entries(pick(source, JOB, 'new')).filter(
@@ -129,7 +128,7 @@ export function toServerJobInsert(job: Fields, ownerId: string): Tables['jobs'][
   );
   return {
     ...Object.fromEntries(given),
-    user_id: ownerId,
+    user_id: businessId,
     client_id: (source.clientId || source.client_id) as string | undefined,
     status: source.status === 'pending_sync' ? 'pending' : (source.status as JobStatus | undefined),
   };
@@ -139,11 +138,10 @@ export function toServerJobUpdate({ clientId, ...patch }: Fields): Tables['jobs'
   return pick(clientId === undefined ? patch : { ...patch, client_id: clientId }, JOB, 'changed');
 }
 
-/** `ownerId` is the business. */
-export const toServerClientInsert = (client: Fields, ownerId: string): Tables['clients']['Insert'] =>
+export const toServerClientInsert = (client: Fields, businessId: string): Tables['clients']['Insert'] =>
   ({
     ...pick({ ...client, archived: client.archived ?? undefined }, CLIENT, 'new'),
-    user_id: ownerId,
+    user_id: businessId,
   }) as Tables['clients']['Insert'];
 
 export const toServerClientUpdate = (patch: Fields): Tables['clients']['Update'] =>

@@ -1,7 +1,7 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
 import { t } from '@/i18n/messages';
-import { type CachedClient, type CachedJob, readRows, versionFor, writeRows } from './caches';
+import { type CachedClient, type CachedJob, readStoredRows, versionFor, keepRows } from './caches';
 import {
   addAction,
   getQueue,
@@ -31,7 +31,7 @@ export const toAction = (change: Change): QueuedAction => ({
 
 const notSaved = () => new Error(t('common.offlineSaveFailed'));
 
-/** Only within `withOfflineDataLock`. */
+/** Call within `withOfflineDataLock`. */
 async function add(change: Change): Promise<void> {
   if (!(await addAction(toAction(change)))) throw notSaved();
 }
@@ -66,7 +66,7 @@ async function keepNewJob(job: Partial<CachedJob>, rest: Partial<QueuedAction>):
   return local;
 }
 
-/** What a job gets in the backend if its booking leaves the column out. All other columns are null then. */
+/** The backend's defaults for columns that a booking leaves out. Other columns become null. */
 const DEFAULTS: Fields = { payment_status: 'unpaid', price: 0 };
 
 /** The job as the backend has it, or will have it once its booking arrives. */
@@ -80,8 +80,8 @@ async function findJob(jobs: CachedJob[], id: string, columns: string[]): Promis
 }
 
 /**
- * The backend's values in the fields that the patch sets and, for a Done, in those that it refers to. Undefined if a
- * screen has changed the cached job, and so replaced these values.
+ * The backend's values of the patch's columns and, for a Done, of `DONE_REFERS_TO`. Undefined if the cached job has
+ * unsent values in their place.
  */
 export const valuesBeforePatch = (job: CachedJob | undefined, patch: Fields): Fields | undefined =>
   job && !job._dirty
@@ -105,9 +105,9 @@ export const updateJobOffline = (
 ): Promise<void> => keepJobUpdate(id, patch, known, { reanchor, moveGuard, timerGuard });
 
 /**
- * A change with `sentAt` got no answer. The backend may have it, so later changes aren't merged into it: a second note
- * would find the first one in the row, and take it for somebody else's. `asTapped` is the job as it was cached when the
- * member made the change. It is used if the cache has lost the job, or belongs to another member by now.
+ * A change with `sentAt` got no answer. Later changes aren't merged into it: if it has arrived, the replay would take
+ * its values for somebody else's. `asTapped` is the cached job from when the member made the change. It is used if the
+ * cache no longer has the job.
  */
 export const keepJobUpdate = (
   id: string,
@@ -118,7 +118,7 @@ export const keepJobUpdate = (
 ): Promise<void> =>
   withOfflineDataLock(async () => {
     const ownsCache = !rest.userId || rest.userId === getCachedUserId();
-    const jobs = ownsCache ? await readRows<CachedJob>('JOB') : [];
+    const jobs = ownsCache ? await readStoredRows<CachedJob>('JOB') : [];
     const job = await findJob(asTapped ? [...jobs, asTapped] : jobs, id, Object.keys(patch));
     const change = {
       baseUpdatedAt: versionFor(job, known),
@@ -129,8 +129,8 @@ export const keepJobUpdate = (
       await add({ entityType: 'JOB', entityId: id, op: 'UPDATE', payload: patch, ...change });
     } catch (failure) {
       if (!ownsCache) throw failure;
-      // It stays on screen until the job is fetched again, so that the member can try once more.
-      await writeRows(
+      // The change stays on screen until the job is fetched again, so that the member can try once more.
+      await keepRows(
         'JOB',
         jobs.map((job) => (job.id === id ? { ...job, ...patch, _dirty: true } : job)),
       );
@@ -151,7 +151,7 @@ export const deleteJobOffline = (
   });
 
 const storedVersion = async (id: string) =>
-  (await readRows<CachedJob>('JOB')).find((job) => job.id === id)?.updated_at;
+  (await readStoredRows<CachedJob>('JOB')).find((job) => job.id === id)?.updated_at;
 
 export async function queueSeasonalCompletion(
   id: string,
@@ -188,7 +188,7 @@ export const updateClientOffline = (
   author: Author = {},
 ): Promise<void> =>
   withOfflineDataLock(async () => {
-    const clients = await readRows<CachedClient>('CLIENT');
+    const clients = await readStoredRows<CachedClient>('CLIENT');
     const baseUpdatedAt = known ?? clients.find((client) => client.id === id)?.updated_at ?? null;
     await add({ entityType: 'CLIENT', entityId: id, op: 'UPDATE', payload: patch, baseUpdatedAt, ...author });
   });

@@ -7,11 +7,11 @@ import { t } from '@/i18n/messages';
 import { ownPending } from '../run/crewJob';
 import type { CrewActions } from './useCrewActions';
 
-/** Above the list: reordering and skipping what is left of the run. */
+/** Buttons to reorder or skip the remaining jobs. */
 export function RunTools({ actions }: { actions: CrewActions }) {
   const { day, openSheet, isTypingReason } = actions;
   const { jobs } = useSyncExternalStore(day.store.subscribe, day.store.get);
-  // The typed reason stays for the next time.
+  // Kept after use, so that the same reason needn't be typed again.
   const [reason, setReason] = useState('');
   const count = ownPending(jobs).length;
 

@@ -3,7 +3,7 @@ import { InlineError } from '@/app/ui/InlineError';
 import { t } from '@/i18n/messages';
 import type { CrewActions } from './useCrewActions';
 
-/** Says at the first Start what the times are for. A tap hides it. */
+/** At the first Start, explains when to tap Start and Done. A tap hides the tip. */
 export function StartTip({ actions: { isTipShown, hideTip } }: { actions: CrewActions }) {
   if (!isTipShown) return null;
   const tip = t('crew.onSiteTrackingTip');

@@ -39,7 +39,7 @@ afterEach(cleanup);
 
 const book = (fields?: Partial<Job>) => phone.book('Ada', fields);
 
-/** The member's run, once its first load is in. */
+/** Opens the member's run, and waits for its first load. */
 async function open() {
   const { store, fetchData: reload } = await phone.open();
   const requestClockIn = vi.fn();
@@ -60,7 +60,7 @@ async function open() {
   };
 }
 
-/** The signal is back: all that has waited arrives, and nobody is blamed for anything. */
+/** Brings the signal back. All waiting changes must arrive, without an error message. */
 async function reconnect() {
   setOnline(true);
   await syncOfflineActions();
@@ -94,7 +94,7 @@ test('a job that is started online and finished without signal keeps both times'
 
 test('a start completes the job that the member runs, not one that they help with or that moved to today', async () => {
   const [moved, helped, own, next] = [
-    await book({ started_at: '2025-04-03T23:00:00+00:00', sort_order: 0 }), // on Friday, and given up
+    await book({ started_at: '2025-04-03T23:00:00+00:00', sort_order: 0 }), // started last Friday, then moved to today
     await book({ started_at: NINE, assigned_to: office.id, helper_id: crew.id, sort_order: 1 }),
     await book({ started_at: NINE, sort_order: 2 }),
     await book({ started_at: NINE, completed_at: NINE_TWENTY, sort_order: 3 }),
@@ -307,7 +307,7 @@ test('a season’s visit that gets no answer until its member has left is theirs
   run.tap(id, 'onCompleteDone');
   await until(() => expect(backend.faults.requests(COMPLETE)).toHaveLength(1));
   clearAllAuthCaches();
-  backend.faults.reset(); // which cuts the held requests
+  backend.faults.reset(); // cuts off the request that it holds
   await until(async () =>
     expect(await getQueue()).toMatchObject([{ entityId: id, status: 'queued', userId: crew.id }]),
   );

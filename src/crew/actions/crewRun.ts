@@ -11,7 +11,7 @@ import type { Run } from '@/run/home/actions/types';
 import { ownedOrHelping } from '@/jobs/ownedOrHelping';
 import type { CrewDay, CrewStore } from '../run/crewStore';
 
-/** A crew member's run. A job that was given to somebody else since it was loaded is not changed here. */
+/** A crew member's run. It changes no job that now belongs to somebody else. */
 export interface CrewRun extends Run {
   store: CrewStore;
 }
@@ -24,8 +24,8 @@ export const crewRunOf = ({ store, reload }: Pick<CrewDay, 'store' | 'reload'>):
 });
 
 /**
- * Returns whether the visit is done now. Without a network its completion waits on the phone, and the visit stays open
- * on the screen until its season counts it.
+ * Returns whether the visit is done now. Without a network, the completion is queued, and the visit stays open on the
+ * screen until it is sent.
  */
 export async function completeSeasonal(
   store: CrewStore,

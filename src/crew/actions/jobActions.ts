@@ -13,7 +13,7 @@ import type { CrewDay } from '../run/crewStore';
 import { tellOwner } from '../tellOwner';
 import { completeSeasonal, type CrewRun } from './crewRun';
 
-// The taps on one job. Each shows at once, and fails only if it can be neither sent nor stored for later.
+// Changes of one job. They fail only if they can be neither sent nor stored for later.
 
 export function createMarkDone(run: CrewRun, { store, getToday }: CrewDay) {
   const completing = new Set<string>();
@@ -47,7 +47,7 @@ export function createMarkDone(run: CrewRun, { store, getToday }: CrewDay) {
 
 const BILLED = ['paid', 'prepaid', 'invoiced', 'processing'] as const satisfies PaymentStatus[];
 
-/** Sets a job back to pending. A started job keeps its start, and a skipped one what was paid before. */
+/** Sets a job back to pending. A started job keeps its start, and a skipped job its payment. */
 export async function restoreJob(run: CrewRun, id: string): Promise<void> {
   const job = run.store.findJob(id);
   const wasSkipped = job?.status === 'skipped';
@@ -56,7 +56,7 @@ export async function restoreJob(run: CrewRun, id: string): Promise<void> {
   const patch: JobPatch = { status: 'pending', skip_reason: null };
   if (!job?.started_at) Object.assign(patch, { started_at: null, completed_at: null });
   else if (!wasSkipped && runsOnAfterUndo(job, run.store.get().jobs)) patch.completed_at = null;
-  // A job on a draft invoice still counts as unpaid.
+  // Checks the invoice too, as a job on a draft invoice is still "unpaid".
   const isUnbilled: AddConditions = (update) => update.is('invoice_id', null).notIn('payment_status', BILLED);
   const isStillSkipped: AddConditions = (update) => update.eq('status', 'skipped');
   await changeJob(run, { id, patch }, { onlyIf: wasSkipped ? isStillSkipped : isUnbilled });

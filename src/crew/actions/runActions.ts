@@ -21,13 +21,13 @@ const SAVE_MS = 10_000;
 /** Returns the changed rows. */
 type SendAll = (changes: JobChange[], sender: Sender) => Promise<CachedJob[]>;
 
-/** Shows the changes, then sends or queues them. Returns how many the backend has taken, or "queued". */
+/** Shows the changes, then sends or queues them. Returns how many jobs have changed, or "queued". */
 async function changeJobs(run: CrewRun, changes: RunChange[], sendAll: SendAll): Promise<number | 'queued'> {
   const shown = showChanges(run.store, changes);
   let changed: CachedJob[] = [];
   const send = async (sendable: JobChange[], sender: Sender) => {
     changed = await sendAll(sendable, sender);
-    // On a weak signal the reload may fail, and the member's next change builds on these rows.
+    // The member's next change needs these new versions, and the reload below may fail.
     await cacheRows(changed, { member: sender, isOwn: true });
   };
   const queued = await writeJobsAtOnce(changes, send, SAVE_MS).finally(shown.settle);
@@ -49,7 +49,7 @@ export async function skipRemaining(run: CrewRun, typed: string): Promise<void> 
   tellOwner({ titleKey: 'crew.skippedBulkNotifTitle', bodyKey: 'crew.skippedBulkNotifBody', params });
 }
 
-/** A skip also stops a running timer, so jobs with different stops need different updates. */
+/** A skip also stops a running timer: jobs that end at different times need different updates. */
 async function sendSkips(changes: JobChange[], { client, ask, userId, businessId }: Sender) {
   const stops = [...new Set(changes.map(({ patch }) => patch.completed_at))];
   const skipped = stops.map((stop) => {
@@ -60,7 +60,7 @@ async function sendSkips(changes: JobChange[], { client, ask, userId, businessId
           'id',
           alike.map(({ id }) => id),
         )
-        // All these jobs are on the shown day.
+        // All these jobs have the same `seen`: the shown day.
         .match({ ...alike[0]!.seen, user_id: businessId, assigned_to: userId, status: 'pending' })
         .select(),
     );
@@ -76,15 +76,15 @@ export async function saveRunOrder(run: CrewRun, jobs: readonly CrewJobRow[]): P
 }
 
 /**
- * The jobs' places in the run, in ascending order, for their new order. Visits of different series may share a place:
- * each gets its own, or a swap would change nothing.
+ * Returns the `sort_order` values to hand out in the new order, without duplicates. Visits of different series may
+ * share a value, and swapping those would change nothing.
  */
 export function distinctSortOrders(places: readonly number[]): number[] {
   let last = 0;
   return [...places].sort((a, b) => a - b).map((place) => (last = Math.max(place, last + 1)));
 }
 
-/** Updates job by job, as only the office may set the order of a whole day. */
+/** Updates job by job, as the crew may not set the order of a whole day. */
 async function sendOrder(changes: JobChange[], { client, ask, userId, businessId }: Sender) {
   const stamp = { edited_by: userId, edit_reason: 'Route reordered by crew' };
   const moved = changes.map(({ id, patch }) =>

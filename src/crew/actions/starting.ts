@@ -4,11 +4,8 @@ import { t } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
 import type { CrewDay } from '../run/crewStore';
 
-/**
- * The first Start on a phone explains what the times are for. Later ones ask members who haven't clocked in whether
- * they forgot: once a day.
- */
-export async function guideStart(day: CrewDay, showTip: () => void): Promise<void> {
+/** Explains the timer at the first Start on a phone. Later, asks once a day whether the member forgot to clock in. */
+export async function adviseAtStart(day: CrewDay, showTip: () => void): Promise<void> {
   const userId = getCachedUserId();
   if (!userId) return;
   if (await isNewOn(`@job_time_tip_shown_${userId}`, '1')) return showTip();
@@ -26,7 +23,7 @@ export async function guideStart(day: CrewDay, showTip: () => void): Promise<voi
   if (clocksIn) day.requestClockIn();
 }
 
-/** Stores the mark. Returns whether the phone didn't have it yet. */
+/** Stores `mark`. Returns false if the phone had it already. */
 async function isNewOn(key: string, mark: string): Promise<boolean> {
   if ((await storage.get(key)) === mark) return false;
   await storage.set(key, mark);

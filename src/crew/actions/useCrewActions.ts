@@ -19,7 +19,7 @@ import type { CrewDay } from '../run/crewStore';
 import { crewRunOf } from './crewRun';
 import { createMarkDone, restoreJob, skipJob } from './jobActions';
 import { saveRunOrder, skipRemaining } from './runActions';
-import { guideStart } from './starting';
+import { adviseAtStart } from './starting';
 
 /** The open sheet. Its job stays set while the sheet closes. */
 export type RunSheet =
@@ -27,7 +27,7 @@ export type RunSheet =
   | { name: 'map' | 'times'; job: CrewJobRow }
   | { name: 'edit'; row: JobRow };
 
-/** What a crew member can do with the jobs of their run. `RunTools` and `RunSheets` render the rest of it. */
+/** What a crew member can do with the jobs of their run. */
 export type CrewActions = ReturnType<typeof useCrewActions>;
 
 /** `day` must be the same object at each render. */
@@ -68,7 +68,7 @@ function createTaps(day: CrewDay, openSheet: (sheet: RunSheet) => void, showTip:
       void action(...args).catch(toastFailure);
 
   const start = (id: string): Promise<void> => {
-    guideStart(day, showTip).catch(() => {});
+    adviseAtStart(day, showTip).catch(() => {});
     return startJob(run, id);
   };
 
@@ -96,7 +96,7 @@ function createTaps(day: CrewDay, openSheet: (sheet: RunSheet) => void, showTip:
       const row = store.findRow(id);
       if (row) openSheet({ name: 'edit', row });
     },
-    // Setting off for one job ends the one that is running. The way is shown without waiting for that.
+    // Driving to another job completes the running one. The map opens without waiting for that.
     onMap: tap(() => Promise.all([autoCloseOnNavigate(run, id), showWay(id)])),
   });
 
@@ -110,12 +110,12 @@ function createTaps(day: CrewDay, openSheet: (sheet: RunSheet) => void, showTip:
     },
     skipRemaining: tap((reason: string) => skipRemaining(run, reason)),
     saveRunOrder: tap((jobs: readonly CrewJobRow[]) => saveRunOrder(run, jobs)),
-    /** Fails if the times can be neither sent nor stored. */
+    /** Fails if the change is refused, or can be neither sent nor stored. */
     saveTimes: (id: string, started_at: string | null, completed_at: string | null): Promise<void> => {
       const edit = { started_at, completed_at, edit_reason: 'Time adjusted by user' };
       return overrideJobTime(run, id, edit, 'crew');
     },
-    /** Throws when the job isn't listed, so that the step is planned again later. */
+    /** Writes an automatic start or stop. Throws if the job isn't listed, so that the step is planned again. */
     writeTimerStep: (step: TimerStep): Promise<void> => applyTimerStep(run, step),
     /** Only shows the steps: `writeTimerStep` writes them. */
     applyStepsLocally: (steps: TimerStep[]): void => publishTimerSteps(run, steps),

@@ -9,7 +9,7 @@ import { type Attempts, PIN_LENGTH, type PinRequest, usePinEntry } from './usePi
 
 export interface PinPadProps extends PinRequest {
   title: string;
-  /** Of a pad that checks a PIN. */
+  /** Shown only when a PIN is checked. */
   subtitle?: string;
   /** Why the chosen PIN could not be saved. Each new error starts the choice again. */
   externalError?: string | null;

@@ -8,20 +8,19 @@ const LOCK_MS = 60_000;
 /** Long enough to see the last dot fill. */
 const SUBMIT_AFTER_MS = 120;
 
-/** Wrong PINs in a row, and until when no further one is checked. */
 export interface Attempts {
   misses: number;
   lockedUntil: number;
 }
 
 export interface PinRequest {
-  /** "verify" compares the typed PIN with `pinHash`; "set" has one chosen and typed twice. */
+  /** "verify" compares the typed PIN with `pinHash`. "set" asks for a new PIN, twice. */
   mode: 'verify' | 'set';
   /** The user id of the member whose PIN it is. */
   salt: string;
   pinHash?: string | null;
   onSuccess?: () => void;
-  /** Both PINs were the same. */
+  /** Called when the same PIN was typed twice. */
   onSet?: (pin: string, hash: string) => void;
 }
 

@@ -23,7 +23,7 @@ import { JobNotesFields } from '@/jobs/fields/JobNotesFields';
 import type { JobRow } from '@/jobs/job';
 import { JobTimeVisits } from '@/timer/editor/JobTimeVisits';
 import { getClientAverageOnSiteMinutes } from '@/timer/onSiteAverage';
-import { type CrewEdit, openEdit, saveCrewEdit } from './crewEdit';
+import { type CrewEdit, crewEditOf, saveCrewEdit } from './crewEdit';
 
 interface Props {
   job: JobRow;
@@ -35,7 +35,7 @@ const LONG_DAY = { weekday: 'long', day: 'numeric', month: 'long' } as const;
 
 export function CrewEditForm({ job, onClose, onUpdate }: Props) {
   const texts = useTextStyles();
-  const [edit, setEdit] = useState(() => openEdit(job));
+  const [edit, setEdit] = useState(() => crewEditOf(job));
   const [failure, setFailure] = useState('');
   const [isSaving, whileSaving] = useBusy();
   const isOpen = useIsOpen();
@@ -110,7 +110,7 @@ interface UsualTimeProps {
   onUse: (minutes: string) => void;
 }
 
-/** How long such visits to the client take, to be used with a tap. */
+/** Shows how long such visits to the client usually take. A tap fills in that time. */
 function UsualTime({ job, serviceType, onUse }: UsualTimeProps) {
   const { client_id, property_id: propertyId = null } = job;
   const hasHelper = !!job.helper_id;

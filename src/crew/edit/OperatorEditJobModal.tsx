@@ -6,7 +6,7 @@ import { CrewEditForm } from './CrewEditForm';
 
 interface Props {
   visible: boolean;
-  /** With its client. */
+  /** Includes the `clients` row. */
   job: JobRow | null;
   onClose: () => void;
   onUpdate: () => void;

@@ -15,18 +15,18 @@ export interface CrewEdit {
   note: string;
 }
 
-export const openEdit = ({ service_type, duration_minutes, notes }: JobRow): CrewEdit => ({
+export const crewEditOf = ({ service_type, duration_minutes, notes }: JobRow): CrewEdit => ({
   service: service_type ?? '',
   minutes: String(jobMinutes(duration_minutes)),
   note: notes ?? '',
 });
 
-/** Four digits at most: the backend refuses more, and a Done that is queued offline with them would fail too. */
+/** Reads at most four digits: a huge number would be refused, together with a "Done" that is queued with it. */
 export const minutesOf = (typed: string): number => jobMinutes(/^\d{1,4}/.exec(typed.trim())?.[0]);
 
 /** Only what the member has changed: the office may have changed the rest since. */
 function changedColumns(job: JobRow, { service, minutes, note }: CrewEdit) {
-  const opened = openEdit(job);
+  const opened = crewEditOf(job);
   return {
     ...(service !== opened.service && { service_type: service }),
     ...(minutesOf(minutes) !== minutesOf(opened.minutes) && { duration_minutes: minutesOf(minutes) }),
@@ -34,7 +34,7 @@ function changedColumns(job: JobRow, { service, minutes, note }: CrewEdit) {
   };
 }
 
-/** "left": somebody else has changed the note since, and the member goes back to their own. */
+/** "left": somebody else has changed the note too, and the member went back to the form. */
 export async function saveCrewEdit(job: JobRow, edit: CrewEdit): Promise<WriteOutcome | 'left'> {
   const userId = getCachedUserId();
   if (!userId || !getCachedBusinessId()) throw new Error('No user found');

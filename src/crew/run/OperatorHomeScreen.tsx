@@ -55,7 +55,7 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
     reload: fetchData,
   });
 
-  // The spinner pushes the list down: the loads that nobody asked for must not move a card under the thumb.
+  // The spinner pushes the list down. Background loads don't show it, or cards would move under the thumb.
   const isFirstLoad = state.isLoading && !state.jobs.length;
   const [isPulled, setIsPulled] = useState(false);
   async function pull(): Promise<void> {
@@ -120,7 +120,7 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
           </>
         }
         ListEmptyComponent={
-          // "No jobs" would send the member home.
+          // "No jobs" could send the member home although there is work.
           state.isOffline && !state.isLoading ? (
             <LoadFailed message={t('calendar.loadDayFailed')} onRetry={fetchData} />
           ) : (
@@ -159,6 +159,6 @@ const cardStyle = { paddingHorizontal: Spacing.md };
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     screen: { flex: 1, backgroundColor: colors.bgCanvas },
-    // The last card can be scrolled up to where the thumb and the keyboard leave it in sight.
+    // Lets the last card scroll clear of the thumb and the keyboard.
     list: { paddingBottom: 300 },
   });

@@ -8,7 +8,7 @@ import { isToDo } from '@/jobs/status';
 export interface CrewJobRow extends ShownJob {
   /** Somebody else leads it. */
   isHelperOnly: boolean;
-  /** What is to do beside the service */
+  /** Work on this visit besides the main service. */
   furtherWork?: string;
 }
 
@@ -25,7 +25,7 @@ export function toCrewJob(row: JobRow, memberId: string | null): CrewJobRow {
     status: row.status ?? job.status,
     sort_order: Number(row.sort_order ?? 0),
     isHelperOnly: row.helper_id === memberId && row.assigned_to !== memberId,
-    // Once it is done, the lines of other visits may be billed with it.
+    // A finished job's lines may bill other visits too.
     furtherWork: isToDo(row) ? furtherWorkOf(row) : undefined,
   };
 }
@@ -50,7 +50,7 @@ const rankOf = ({ status }: CrewJobRow): number =>
 export const ownPending = (jobs: readonly CrewJobRow[]): CrewJobRow[] =>
   jobs.filter(({ status, isHelperOnly }) => status === 'pending' && !isHelperOnly);
 
-/** How far the day has come. Washed-out visits count for nothing. */
+/** Washed-out visits aren't counted. */
 export function progressOf(jobs: readonly CrewJobRow[]) {
   const countOf = (status: CrewJobRow['status']) => jobs.filter((job) => job.status === status).length;
   return {

@@ -17,18 +17,18 @@ import { noteBusinessProfileTz } from '@/timer/sync/clockDay';
 import { queueInterruptedClockWrites, shiftToShow, waitingClockChangesOf } from './clock/clockQueue';
 import type { ShiftClock } from './clock/shiftClock';
 import { isWorkedBy } from './crewJob';
-import { keepPinHash, lastDayToRead, readCrewDay, readKeptPinHash, type CrewRunKey } from './crewRunData';
+import { keepPinHash, lastDayToRead, fetchMemberDay, readKeptPinHash, type CrewRunKey } from './crewRunData';
 import type { CrewStore } from './crewStore';
 
-/** Decides when a day is loaded: one load at a time, and the phone's copy before it. */
+/** Loads the shown day, one load at a time. Until the backend answers, the phone's copy is shown. */
 export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
   let isOpen = false;
   let isRunning = false;
   let isAskedAgain = false;
   let isFresh = () => false;
-  /** The day whose jobs the backend has answered. */
+  /** The day whose jobs the backend has sent. */
   let loadedDay: string | null = null;
-  /** Resolves once the phone's copy has what an app that was killed had still to send. */
+  /** Resolves once the phone's copy has the changes that a killed app had begun. */
   let prepared: Promise<unknown> = Promise.resolve();
 
   const isShown = (day: string) => isOpen && store.get().day === day;
@@ -42,7 +42,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     isFresh = trackFreshness();
     const { day } = store.get();
     await load(day);
-    // Calls during the load need no further one, unless something was written since it began.
+    // If called during a load, loads again only if something was written meanwhile.
     const goesOn = isOpen && (!isShown(day) || (isAskedAgain && !isFresh()));
     isRunning = false;
     store.set({ isLoading: goesOn });
@@ -62,7 +62,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     if (isShown(day)) store.set({ isOffline: true });
   }
 
-  /** Shows the phone's copy until the load ends, or because the backend can't be reached. */
+  /** Shows the phone's copy until the load ends, or if the backend can't be reached. */
   async function showPhonesCopy({ memberId, day }: CrewRunKey, isLoadComing: boolean): Promise<void> {
     const isShiftTouched = clock.watch();
     const [jobs, entry, pinHash] = await Promise.all([
@@ -84,7 +84,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     const isShiftTouched = clock.watch();
     // A clock-out that is sent during the load may be missing in its answer.
     const waitingBefore = await waitingClockChangesOf(day);
-    const answer = await readCrewDay(which);
+    const answer = await fetchMemberDay(which);
     const covers = (job: CachedJob) => isWorkedBy(job, memberId);
     const jobs = await mergeServerJobs<CachedJob>(
       answer.rows,
@@ -93,12 +93,12 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     );
     const copy = await getLocalTimeEntry(memberId, day);
     const entry = shiftToShow(answer.entry, copy, [...waitingBefore, ...(await waitingClockChangesOf(day))]);
-    // A PIN that can't be read must not turn into a plain question: whoever holds the phone could answer it.
+    // If the PIN couldn't be read, the stored one counts: without a PIN, anybody could clock in.
     const { pinHash = await readKeptPinHash(memberId) } = answer;
     if (getDataCacheEpoch() !== epoch) return;
 
     noteBusinessProfileTz(answer.place?.tzid);
-    // Clients' numbers are dialled and dates written as in the business's country.
+    // Phone numbers are dialled, and dates written, as in the business's country.
     if (answer.place?.country) setCachedCountry(answer.place.country);
     void refreshAutoTimer('schedule-change');
     if (answer.pinHash !== undefined) void keepPinHash(memberId, answer.pinHash);

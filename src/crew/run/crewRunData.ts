@@ -1,11 +1,11 @@
 import { getClient } from '@/core/backend/state';
 import { getBusinessDateOffset } from '@/core/businessDay';
 import { isStaff } from '@/core/identity';
-import { countedOf, dataOf, withTimeout } from '@/core/net';
+import { dataAndCountOf, dataOf, withTimeout } from '@/core/net';
 import { storage } from '@/platform/storage';
 import { ownedOrHelping } from '@/jobs/ownedOrHelping';
 import { loadTeamDirectory } from '@/core/teamDirectory';
-import { readShift } from './clock/shiftData';
+import { fetchShift } from './clock/shiftData';
 import { withoutPrices } from './withoutPrices';
 
 const PLACE_MS = 15_000;
@@ -20,32 +20,29 @@ export interface CrewRunKey {
   day: string;
 }
 
-/**
- * Reads all in parallel. What can't be read is undefined. But it throws without the jobs or the team, and when time
- * runs out.
- */
-export async function readCrewDay(which: CrewRunKey) {
+/** Throws if the jobs or the team can't be read, or when time runs out. Other failed reads give null or undefined. */
+export async function fetchMemberDay(which: CrewRunKey) {
   const { businessId, memberId, day } = which;
-  const shift = readShift({ user_id: memberId, business_id: businessId, scheduled_date: day });
+  const shift = fetchShift({ user_id: memberId, business_id: businessId, scheduled_date: day });
   const reads = Promise.all([
-    readJobs(which),
+    fetchJobs(which),
     loadTeamDirectory(businessId, { activeOnly: true, timeoutMs: READS_MS }),
     shift.catch(() => undefined),
     countDoneByOthers(which).catch(() => null),
-    readPinHash(which).catch(() => undefined),
+    fetchPinHash(which).catch(() => undefined),
   ]);
   const [place, [rows, team, entry, othersDoneCount, pinHash]] = await Promise.all([
-    withTimeout(readPlace(businessId), PLACE_MS),
+    withTimeout(fetchPlace(businessId), PLACE_MS),
     withTimeout(reads, READS_MS),
   ]);
   return { place, rows, team, entry, othersDoneCount, pinHash };
 }
 
-const readPlace = async (businessId: string) =>
+const fetchPlace = async (businessId: string) =>
   (await getClient().from('businesses').select('tzid, country').eq('id', businessId).maybeSingle()).data;
 
-/** The phone stores the jobs as they are returned here: for the crew, without the prices in the clients' notes. */
-async function readJobs({ businessId, memberId, day }: CrewRunKey) {
+/** Removes the prices from the clients' notes for the crew, as the phone stores these jobs. */
+async function fetchJobs({ businessId, memberId, day }: CrewRunKey) {
   const rows = await dataOf(
     getClient()
       .from('jobs')
@@ -75,10 +72,10 @@ const countDoneByOthers = async ({ businessId, memberId, day }: CrewRunKey): Pro
     .or(`assigned_to.is.null,assigned_to.neq.${memberId}`)
     .or(`helper_id.is.null,helper_id.neq.${memberId}`)
     .not('archived', 'is', true);
-  return (await countedOf(done, READS_MS)).count;
+  return (await dataAndCountOf(done, READS_MS)).count;
 };
 
-async function readPinHash({ businessId, memberId }: CrewRunKey): Promise<string | null> {
+async function fetchPinHash({ businessId, memberId }: CrewRunKey): Promise<string | null> {
   const membership = getClient()
     .from('business_members')
     .select('clock_pin_hash')
@@ -88,14 +85,14 @@ async function readPinHash({ businessId, memberId }: CrewRunKey): Promise<string
   return (await dataOf(membership, READS_MS))?.clock_pin_hash ?? null;
 }
 
-// The PIN has to be asked for without a network too. An empty text stands for a member without one.
+// The PIN's hash is stored, to check the PIN offline. An empty text means that there is no PIN.
 
 const pinKey = (memberId: string) => `@clock_pin_hash_${memberId}`;
 
 export const keepPinHash = (memberId: string, pinHash: string | null): Promise<void> =>
   storage.set(pinKey(memberId), pinHash ?? '').catch(() => {});
 
-/** Undefined when the phone doesn't know. */
+/** Undefined if the phone has stored nothing. */
 export async function readKeptPinHash(memberId: string): Promise<string | null | undefined> {
   const kept = await storage.get(pinKey(memberId)).catch(() => null);
   return kept === null ? undefined : kept || null;

@@ -30,14 +30,14 @@ export interface CrewState {
   hasTeam: boolean;
 }
 
-/** What one crew run shows. Loads and taps read and change it between their waits, so it lives outside React. */
+/** The state of one crew run. It lives outside React: after each wait, loads and taps need its latest value. */
 export type CrewStore = ReturnType<typeof createCrewStore>;
 
-/** What the actions of the run share with its loads and its clock. */
+/** What the actions of the run need from its screen. */
 export interface CrewDay {
   store: CrewStore;
   reload: () => Promise<void>;
-  /** The business's day. */
+  /** Today or, on a night shift, the day it began. */
   getToday: () => string;
   /** Asks the member to confirm, and clocks them in. */
   requestClockIn: () => void;
@@ -88,7 +88,7 @@ export function createCrewStore(day: string, memberId: string | null) {
     /** Shows another day, of which nothing is known yet. */
     showDay: (next: string): void =>
       setRows([], { day: next, entry: null, isDayKnown: false, othersDoneCount: null }),
-    /** Shows what was read of the shown day. */
+    /** Shows what a load has read. */
     showRead: (read: JobRow[], others: Partial<CrewState>): void =>
       setRows(changes.layOver(read), { ...others, isDayKnown: true }),
 

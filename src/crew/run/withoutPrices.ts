@@ -13,30 +13,30 @@ const COST_WORDS = new Set(wordsOf(COST));
 /** Words that are removed with a price. Any other word may be a warning: then the whole piece stays. */
 const USUAL_WORDS = new Set(wordsOf(`${PRICE} ${COST} ${REST}`));
 
-/** One number, shorter than those of phones, and no signs such as "⚠️" */
+/** One number, shorter than a phone number, and no signs such as "⚠️" */
 const ONE_AMOUNT =
   /^(?!.*[^\p{L}\d\s\p{Sc}.,:;()/+&'’-])\D*\d{1,3}(?:,?\d{3})?(?:[.,]\d{1,2})?(?![.,]?\d)\D*$/su;
-/** In "Lost key, $80", "Broke a window, cost $300" and "Cash at the door; $45" the amount belongs to what stands before it. */
+/** In "Lost key, $80", "Broke a window, cost $300" and "Cash at the door; $45", the amount is no price. */
 const BELONGS =
   /[:,.] $|(?:^|[;\n])[^:;\n]*\b(?:collect|cash|at (?:the )?door|ow(?:es|ing)|deposit|cobrar|efectivo)\b[^:;\n]*:?(?:; |\n)$/i;
 
 function isPrice(piece: string, before: string): boolean {
   const words = wordsOf(piece);
   if (!ONE_AMOUNT.test(piece) || !words.every((word) => USUAL_WORDS.has(word))) return false;
-  // "4417 - Price: " goes on behind the colon.
+  // The number in "4417 - Price: " isn't the price, which comes after the colon.
   if (words.some((word) => PRICE_WORDS.has(word))) return !piece.endsWith(': ');
   // "Charge: 45", but not "Charge 2 hours"
   const isCost = /: *\d/.test(piece) && words.some((word) => COST_WORDS.has(word));
   return (isCost || /\p{Sc}/u.test(piece)) && !BELONGS.test(before);
 }
 
-/** A client's notes as the crew read them. What only mentions money stays, such as "Collect $45 from the tin". */
+/** Removes prices from a client's notes. Other amounts stay, such as "Collect $45 from the tin". */
 export function withoutPrices(notes: string): string {
   // The import writes "9 Elm St: Tuesday, Price: $55; 3 Oak Rd: Price: $50".
   const pieces = notes.match(/(?:\b(?:inc|exc?)l?\. |[^])+?(?:[;,.] |: (?=[^:;,.\n]+: )|\n|$)/gi) ?? [];
   const read = pieces.reduce((before, piece) => {
     if (!isPrice(piece, before)) return before + piece;
-    // "gate 22, " then ends as the price did, so that the next house stays apart.
+    // "gate 22, Price: $55; 3 Oak Rd" becomes "gate 22; 3 Oak Rd".
     return before.replace(/[:,] $/, /(?:[;,.] |\n|)$/.exec(piece)![0]);
   }, '');
   return read === notes ? notes : read.replace(/[;,\s]+$/, '');

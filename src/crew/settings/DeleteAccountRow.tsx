@@ -83,7 +83,7 @@ function Steps({ isDeleting, setIsDeleting, onClose }: StepsProps) {
     try {
       await withSecondTry(() => deleteOwnAccount(answer));
       forgetOpenedPage();
-      // It stays busy until the sign-in takes the screen's place.
+      // `isDeleting` stays set until the sign-in screen appears.
       await signOutByHand('operator_delete_account');
     } catch (error) {
       setIsDeleting(false);

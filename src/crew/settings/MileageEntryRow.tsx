@@ -8,7 +8,7 @@ import { SettingRow } from '@/app/ui/SettingRow';
 import { isMileageCountry, resolveMileageCountry } from '@/utils/mileage/country';
 import { crewHasTrips } from '@/utils/mileage/tripData';
 
-/** A crew member's way to the trips that they have driven, once there are any. */
+/** Links to the trips that the crew member has driven, if there are any. */
 export function MileageEntryRow() {
   const isOffered = MILEAGE_ENABLED && isOperator();
   const { data: hasTrips } = useLoad(

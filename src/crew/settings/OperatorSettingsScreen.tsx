@@ -21,8 +21,8 @@ const LIST = { titleKey: 'settings.title', Section: undefined } as const;
 const isSection = (name?: string): name is SectionName => !!name && Object.hasOwn(SECTIONS, name);
 
 /**
- * What crew and office members set for themselves. Each section is a screen of its own, so that the phone's way back
- * leads from it to the list.
+ * The settings of crew and office members. Each section is its own screen, so that the phone's Back returns to the
+ * list.
  */
 export function OperatorSettingsScreen({ navigation, route }: ScreenProps<'Settings'>) {
   const styles = useThemedStyles(makeStyles);
@@ -31,7 +31,7 @@ export function OperatorSettingsScreen({ navigation, route }: ScreenProps<'Setti
   const name = route.params?.section;
   const { titleKey, Section } = isSection(name) ? SECTIONS[name] : LIST;
 
-  // Links to the business's settings open this screen for members, and it doesn't have those.
+  // Links to business settings also open this screen, which doesn't have them.
   const isForOwner = !!name && !isSection(name);
   useEffect(() => {
     if (!isForOwner) return;

@@ -4,7 +4,7 @@ import { getCachedDisplayName } from '@/core/identity';
 import { useRefetchOnAppWake } from '@/app/appWake';
 import { fetchOwnProfile, type OwnProfile } from './memberData';
 
-/** The name that the phone knows, until the profile has been read. A load that fails leaves what was known. */
+/** Until the profile is read, returns the name that the phone knows. A failed load changes nothing. */
 export function useOwnProfile(): OwnProfile {
   const [profile, setProfile] = useState<OwnProfile>({ name: getCachedDisplayName() ?? '', email: '' });
   const load = useOneAtATime(async () => {

@@ -214,7 +214,7 @@ test('a refused password is told, and stays to be corrected', async () => {
   );
   await findAndPress('Update Password');
   await screen.findByText('That password is too easy to guess. Please choose a different one.');
-  // On a weak signal, it may be set although no answer comes.
+  // On a weak signal, the password may be set although no answer comes.
   backend.faults.next({ path: '/functions/v1/reset-crew-password' }, 'lost-answer');
   await findAndPress('Update Password');
   await screen.findByText('Password updated successfully.');

@@ -9,7 +9,7 @@ import {
   MIN_CREW_PASSWORD_LENGTH,
 } from '../../../supabase/functions/_shared/crew/accountRules';
 
-/** What is wrong with a new member's details, and below which field it is told. "form" means all of them. */
+/** What is wrong with a new member's details, and the field that shows it. "form" stands for the whole form. */
 export interface FormIssue {
   field: 'name' | 'password' | 'teamLabel' | 'form';
   key: TextKey;
@@ -35,7 +35,7 @@ export function passwordIssue(password: string): FormIssue | null {
   return problem && PASSWORD_PROBLEMS[problem];
 }
 
-/** The first thing that is wrong. The name and the password are as typed, the label without blanks around it. */
+/** The first thing that is wrong. Pass `teamLabel` trimmed, and the others as typed. */
 export function validateCreateOperatorForm(
   name: string,
   password: string,
@@ -60,7 +60,7 @@ const REFUSALS = new Map<unknown, FormIssue>([
   [CREW_REFUSALS.passwordTooLong, PASSWORD_PROBLEMS.too_long],
   [CREW_REFUSALS.passwordWeak, { field: 'password', key: 'auth.passwordWeak' }],
   [CREW_REFUSALS.labelLength, LABEL_TOO_LONG],
-  // Said by the gateway before the function.
+  // The gateway answers this, before the function runs.
   ['Missing authorization', SESSION_EXPIRED],
   [CREW_REFUSALS.notSignedIn, SESSION_EXPIRED],
   [CREW_REFUSALS.notOwner, OWNER_ONLY],
@@ -75,11 +75,11 @@ const BY_STATUS = new Map<number | undefined, FormIssue>([
   [409, NAME_TAKEN],
 ]);
 
-/** Why no member was added, from the answer and its status, or from the error that kept the answer away. */
+/** Why no member was added. `failure` is the backend's answer, or the error that came instead. */
 export function mapCreateOperatorError(failure: unknown, status?: number): FormIssue {
   return (
     REFUSALS.get(reasonIn(failure)) ??
-    // Without an answer that we know, the member may have been added.
+    // For any other answer, the text says that the member may have been added.
     BY_STATUS.get(status) ?? { field: 'form', key: 'team.addMemberFailedRetry' }
   );
 }

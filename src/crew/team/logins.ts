@@ -18,22 +18,22 @@ export interface Reply {
   body: unknown;
 }
 
-/** Makes the member's sign-in and membership. Throws when no answer came: then they may have been made. */
+/** Creates the member's sign-in and membership. Throws if no answer came, though both may exist by then. */
 export async function createLogin(member: NewMember): Promise<Reply> {
   const session = await readSession(getClient());
   if (!session) throw new Error('Not authenticated');
   return call('create-operator', session.access_token, member);
 }
 
-/** Without a session, the backend's refusal tells the owner what to do. */
+/** Asks even without a session, as the backend's refusal tells the owner what to do. */
 export async function resetPassword(crewMemberId: string, newPassword: string): Promise<Reply> {
   const session = await readSession(getClient());
   return call('reset-crew-password', session?.access_token ?? '', { crewMemberId, newPassword });
 }
 
-/** Calls the function without the backend client, which would give up early: the password may be set by then. */
+/** Doesn't use the backend client, which would give up while the function is still at work. */
 async function call(name: string, token: string, body: object): Promise<Reply> {
   const response = await callFunctionDirectly(name, token, body);
-  // A page that isn't JSON comes from something in between, and throws here, whatever its status.
+  // An answer that isn't JSON comes from a proxy, not from the function, and throws here.
   return { isDone: response.ok, status: response.status, body: await response.json() };
 }

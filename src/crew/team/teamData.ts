@@ -6,7 +6,7 @@ import { fetchSignedInUser } from '@/core/session';
 import { isRelayAddress } from '../../../supabase/functions/_shared/emailAddress';
 import { changeJobsOnline, NotSentError, writeJobsOnline } from '@/jobs/writes/writeOnline';
 
-/** A membership with all that its owner alone may read. Everybody reads the team from `teamDirectory`. */
+/** Other members' rows can only be read with the right to see pay. Everybody can read `teamDirectory`. */
 export type BusinessMember = Row<'business_members'>;
 
 const ASSIGN_MS = 10_000;
@@ -22,7 +22,7 @@ export const fetchMembers = (businessId: string): Promise<BusinessMember[]> =>
       .order('display_name'),
   );
 
-/** What members type as the business's address: the one that its owner signs in with, unless Apple made that up. */
+/** Members sign in with the owner's e-mail address. If that is an Apple relay, the profile's address is used. */
 export async function fetchLoginEmail(businessId: string): Promise<string> {
   const { email = '' } = await fetchSignedInUser();
   if (!isRelayAddress(email)) return email;
@@ -44,7 +44,7 @@ export const setFirstRate = (businessId: string, userId: string, hourly_rate: nu
     .eq('user_id', userId)
     .eq('business_id', businessId);
 
-/** How many visits from today on are assigned to nobody. A refused read counts as none. */
+/** How many visits from today on are assigned to nobody. Returns 0 if the read is refused. */
 export async function countUnassigned(businessId: string, today: string): Promise<number> {
   const visits = getClient()
     .from('jobs')
@@ -58,7 +58,7 @@ export async function countUnassigned(businessId: string, today: string): Promis
 const isPending = ({ status }: CachedJob) => status === 'pending';
 
 /**
- * Assigns all these visits to the member, and returns how many there were. `expected` is how many the owner was told.
+ * Assigns all unassigned visits to the member, and returns how many. `expected` is the number that the owner was shown.
  */
 export async function assignUnassigned(
   businessId: string,
@@ -77,12 +77,12 @@ export async function assignUnassigned(
     return await assign();
   } catch (failure) {
     if (!isOfflineFailure(failure) || failure instanceof NotSentError) throw failure;
-    // When the first try has arrived and only its answer was lost, nothing is left for the second.
+    // If only the first try's answer was lost, the second finds no unassigned visits.
     return (await assign()) || expected;
   }
 }
 
-/** Switches the member off. With that, the backend takes them off all visits from today on. */
+/** The backend then removes the member from all visits from today on. */
 export const deactivateMember = ({ id, user_id }: BusinessMember) =>
   writeJobsOnline(
     (job) => isPending(job) && [job.assigned_to, job.helper_id].includes(user_id),

@@ -60,7 +60,7 @@ export function useAddMember(sheets: Sheets, { businessId, members, reload }: Te
       isCreated = true;
       const { operator_id } = Created.parse(reply.body);
       const hourlyRate = readRate(rate);
-      // Should that fail, the list shows a member without a rate.
+      // If this fails, the list shows the member without a rate.
       if (hourlyRate !== null && operator_id && businessId) {
         await setFirstRate(businessId, operator_id, hourlyRate);
       }

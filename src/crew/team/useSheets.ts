@@ -5,7 +5,7 @@ export type SheetName = 'add' | 'assign' | 'member' | 'rate' | 'colour' | 'pin' 
 
 export interface LoginDetails {
   name: string;
-  /** Only right after it was set. */
+  /** Known only right after it was set. */
   password?: string;
 }
 
@@ -16,7 +16,7 @@ interface Subject {
 
 interface Shown extends Subject {
   sheet: SheetName | null;
-  /** Counts up, so that a form can begin anew. */
+  /** Counts the openings: as a `key`, it resets the sheet's form. */
   opening: number;
 }
 
@@ -28,7 +28,7 @@ export function useSheets() {
     ...shown,
     open: (sheet: SheetName, subject: Subject = {}) =>
       setShown((before) => ({ ...before, ...subject, sheet, opening: before.opening + 1 })),
-    /** Closes the sheet that is open now: work that ends late leaves the next one alone. */
+    /** Closes the sheet of this render, but not one that was opened since. */
     close: () => setShown((now) => (now.opening === opening ? { ...now, sheet: null } : now)),
   };
 }

@@ -20,7 +20,7 @@ export function useTeam() {
       console.error('[TeamMgmt] Failed to fetch unassigned count:', error),
     );
     if (ownerEmail) return;
-    // The login details say what is missing.
+    // Without the address, the login details show a hint.
     fetchLoginEmail(business).then(setOwnerEmail, () => {});
   });
   const { data, failure, reload } = useLoad(async () => {

@@ -69,7 +69,7 @@ test('fills the form from a photo, and saves once although the first answer gets
     amount: 110,
     date: '2025-02-30',
     tax_included: true,
-    tax_amount: 10, // of the amount that the user then corrects
+    tax_amount: 10, // the tax in 110, which the user corrects below
     category: 'equipment',
   });
   open();

@@ -23,7 +23,7 @@ import { useTaxProfile } from './useTaxProfile';
 
 interface Props {
   visible: boolean;
-  /** Null for a new one. */
+  /** Null for a new expense. */
   expenseToEdit: Expense | null;
   onClose: () => void;
   /** Expenses may have changed. Called once the user leaves. */
@@ -33,7 +33,7 @@ interface Props {
 /** Records an expense in a few steps, or changes one. */
 export function AddExpenseModal({ visible, expenseToEdit, ...props }: Props) {
   const editedId = expenseToEdit?.id;
-  // A new form for each opening: late results of a closed one can't reach the next.
+  // Each opening starts a new form, which late results of the last one can't reach.
   const [opening, setOpening] = useState({ visible, editedId, number: 0 });
   if (visible !== opening.visible || (visible && editedId !== opening.editedId)) {
     setOpening({ visible, editedId, number: opening.number + Number(visible) });
@@ -76,7 +76,7 @@ function Editor({ expense, ...props }: EditorProps) {
 }
 
 interface FormProps extends EditorProps {
-  /** Null: not known. */
+  /** Null if the business's tax settings aren't known. */
   profile: TaxProfile | null;
   onAddAnother: () => void;
 }

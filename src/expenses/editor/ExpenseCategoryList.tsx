@@ -6,7 +6,7 @@ import { textStyles } from '@/app/ui/textStyles';
 import {
   boldText,
   lightText,
-  pickBox,
+  pickRowStyle,
   Radius,
   Spacing,
   type ThemePalette,
@@ -20,7 +20,7 @@ interface Props {
   country: string | null;
   /** The key of the chosen category. */
   selected: string | null;
-  /** Stands first, with a badge. */
+  /** Listed first, with a badge. */
   suggested?: string | null;
   onSelect: (key: string) => void;
   /** Adds a row for no category. */
@@ -28,7 +28,7 @@ interface Props {
   uncategorisedSelected?: boolean;
 }
 
-/** The categories that the country offers, as a list that scrolls by itself. */
+/** A scrolling list of the country's categories. */
 export function ExpenseCategoryList(props: Props) {
   const { country, selected, suggested, onSelect, onSelectUncategorised, uncategorisedSelected } = props;
   useLanguage();
@@ -110,7 +110,7 @@ function Row({ icon, label, hint, isSelected, isSuggested, onPress }: RowProps) 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     list: { gap: Spacing.sm, padding: Spacing.md },
-    row: { ...pickBox, borderColor: colors.border },
+    row: { ...pickRowStyle, borderColor: colors.border },
     suggested: { borderColor: colors.successText },
     selected: { borderColor: colors.textPrimary, backgroundColor: colors.textPrimary },
     pressed: { opacity: 0.5 },

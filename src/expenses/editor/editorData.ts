@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { callFunctionDirectly, readAccessToken } from '@/core/backend/directCall';
 import { getClient } from '@/core/backend/state';
 import { isIsoDay } from '@/core/businessDay';
-import { mayUseModel } from '@/core/modelConsent';
+import { ensureModelConsent } from '@/core/modelConsent';
 import { abortAfter, dataOf } from '@/core/net';
 import { readKeptProfile } from '@/core/offline/keptProfile';
 import { type ExpenseCategoryKey, isExpenseCategoryKey } from '@/tax/expenseCategories';
@@ -20,7 +20,7 @@ const KeptTaxProfile = z.object({
   business_name: z.string().nullable().catch(null),
 });
 
-/** The tax settings that the phone has stored. Null when it has none of that business. */
+/** The business's tax settings as stored on the phone, or null. */
 export const readKeptTaxProfile = (businessId: string): Promise<TaxProfile | null> =>
   readKeptProfile(businessId, KeptTaxProfile);
 
@@ -67,12 +67,12 @@ const Reply = z.object({ success: z.literal(true), extraction: ReceiptFields });
 
 export type ReceiptFields = z.infer<typeof ReceiptFields>;
 
-/** What a receipt's picture says. Null when it can't be read, or the member doesn't want that. */
+/** What a receipt's picture says. Null if the file can't be used, or if the member doesn't agree. */
 export async function readReceiptFields(uri: string, country: string | null): Promise<ReceiptFields | null> {
   const image = await readReceiptAsBase64(uri);
   const type = image && sniffReceiptImageType(image);
   if (!type || !EXTRACTABLE_RECEIPT_TYPES.includes(type)) return null;
-  if (!(await mayUseModel('reading'))) return null;
+  if (!(await ensureModelConsent('reading'))) return null;
   const token = await readAccessToken();
   const { signal, clear } = abortAfter(READING_MS);
   try {

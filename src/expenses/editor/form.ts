@@ -12,7 +12,7 @@ import {
 } from '@/tax/expenseCategories';
 import type { Expense } from '../types';
 
-/** What the user has answered so far. Null: not answered. */
+/** The user's answers so far. A field is null until it is answered. */
 export interface ExpenseForm {
   description: string;
   vendor: string;
@@ -20,20 +20,19 @@ export interface ExpenseForm {
   amount: string;
   /** "2025-04-10" */
   date: string;
-  /** As stored, until the user picks one. */
+  /** The stored category, until the user picks another. */
   category: string | null;
   isCategoryPicked: boolean;
-  /** As chosen, stored, or read from the receipt. */
   isTaxIncluded: boolean | null;
   taxCode: GstCode | null;
-  /** Null: worked out from the amount when it is needed. */
+  /** If null, the tax is calculated from the amount. */
   taxAmount: number | null;
   isCapital: boolean | null;
 }
 
 export const MOST_VENDOR_CHARACTERS = 200;
 
-export const openForm = (expense: Expense | null): ExpenseForm => ({
+export const startingForm = (expense: Expense | null): ExpenseForm => ({
   description: expense?.description ?? '',
   vendor: expense?.vendor ?? '',
   amount: expense?.amount ? moneyText(expense.amount) : '',
@@ -62,7 +61,7 @@ export function firstTaxCode(
   return isTaxIncluded === false && usual === 'gst' ? 'gst_free' : usual;
 }
 
-/** An amount as typed; NaN when it can't be read. A comma stands for the point, or parts the thousands. */
+/** A typed amount, or NaN. A comma can be the decimal point, or separate the thousands. */
 export function typedAmount(typed: string): number {
   const amount = Number.parseFloat(withDecimalPoint(typed.trim()).replaceAll(',', ''));
   return Number.isFinite(amount) ? amount : Number.NaN;
@@ -70,7 +69,7 @@ export function typedAmount(typed: string): number {
 
 export const vendorOf = (typed: string): string => typed.trim().slice(0, MOST_VENDOR_CHARACTERS);
 
-/** The columns to store. The category only once the user has picked one. */
+/** The columns to store. Includes the category only if the user has picked one. */
 export const columnsOf = (form: ExpenseForm, hasTax: boolean) => ({
   description: form.description.trim(),
   vendor: vendorOf(form.vendor) || null,

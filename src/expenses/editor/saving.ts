@@ -4,12 +4,12 @@ import { addExpense, changeExpense } from '../expenseData';
 import { uploadReceiptPhoto } from '@/core/receipts';
 import { discardExpenseReviewAction } from '../reviewQueue';
 import type { Expense } from '../types';
-import { columnsOf, type ExpenseForm, openForm } from './form';
+import { columnsOf, type ExpenseForm, startingForm } from './form';
 
 interface Saving {
-  /** The id of a new expense. Another try with it makes no second one. */
+  /** The id for a new expense. Saving again with the same id adds no second expense. */
   newId: string;
-  /** Null for a new one. */
+  /** Null for a new expense. */
   expense: Expense | null;
   form: ExpenseForm;
   /** The user was asked for the tax. */
@@ -18,8 +18,8 @@ interface Saving {
   photo: string | null;
 }
 
-/** Stores the expense, without its new receipt if that can't be uploaded. Null when the user goes back to the form. */
-export async function storeExpense({ newId, expense, form, hasTax, photo }: Saving) {
+/** Saves the expense, even if its new receipt can't be uploaded. Returns null if the user goes back to the form. */
+export async function saveExpense({ newId, expense, form, hasTax, photo }: Saving) {
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error('Not authenticated');
   const uploaded = photo && (await uploadReceiptPhoto(photo));
@@ -27,7 +27,7 @@ export async function storeExpense({ newId, expense, form, hasTax, photo }: Savi
   const columns = columnsOf(form, hasTax);
   if (expense) {
     // If an older or mailed expense has no tax code, the form assumes one. It must be stored once the user confirms it.
-    const filled = { ...columnsOf(openForm(expense), hasTax), gst_code: expense.gst_code };
+    const filled = { ...columnsOf(startingForm(expense), hasTax), gst_code: expense.gst_code };
     const changes = {
       ...changesOf(columns, filled),
       ...(uploaded && { receipt_url: uploaded }),
@@ -50,6 +50,6 @@ async function dropEarlierCategory(expenseId: string, businessId: string): Promi
   try {
     await discardExpenseReviewAction(userId, businessId, expenseId, 'category');
   } catch {
-    // What waits can't be read, and so won't be sent either. The expense itself is saved.
+    // If the queue can't be read, nothing from it is sent either.
   }
 }

@@ -11,8 +11,8 @@ import { isExpenseCategoryKey } from '@/tax/expenseCategories';
 import { isEmailAlreadyCounted } from '../expenseData';
 import type { Expense } from '../types';
 import { type ReceiptFields, suggestCategory } from './editorData';
-import { type ExpenseForm, openForm, vendorOf } from './form';
-import { storeExpense } from './saving';
+import { type ExpenseForm, startingForm, vendorOf } from './form';
+import { saveExpense } from './saving';
 import type { TaxChoice } from './steps/StepTax';
 import { useReceiptPhoto } from './useReceiptPhoto';
 
@@ -20,24 +20,24 @@ type Step = 'receipt' | 'description' | 'amount' | 'category' | 'tax' | 'date';
 const STEPS: Step[] = ['receipt', 'description', 'amount', 'category', 'tax', 'date'];
 
 interface Options {
-  /** Null for a new one. */
+  /** Null for a new expense. */
   expense: Expense | null;
   country: string | null;
   /** The user is asked for the tax. */
   hasTax: boolean;
-  /** Also after a save that failed: perhaps only its answer got lost. */
+  /** Called after each save. A failed save may have reached the backend. */
   onTried: () => void;
 }
 
 /** The form and the steps of one expense. Results that arrive after the view has gone change nothing. */
 export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
   const [newId] = useState(generateLocalUuid);
-  const [form, setForm] = useState(() => openForm(expense));
+  const [form, setForm] = useState(() => startingForm(expense));
   const change = (fields: Partial<ExpenseForm>) => setForm((before) => ({ ...before, ...fields }));
 
   const steps = hasTax ? STEPS : STEPS.filter((name) => name !== 'tax');
   const [reached, goTo] = useState<Step>(expense ? 'description' : 'receipt');
-  // The business's tax settings may load only while the user is at the tax step.
+  // The tax settings may load while the user is at the tax step, and remove that step.
   const step = reached === 'tax' && !hasTax ? 'date' : reached;
   const place = steps.indexOf(step);
 
@@ -55,7 +55,7 @@ export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
     if (isExpenseCategoryKey(category, country)) setReadCategory(category);
   }
 
-  // A new object each time the user leaves the amount, so that a category is suggested again.
+  // A new object each time the user leaves the amount step, so that a category is suggested again.
   const [asked, setAsked] = useState({ vendor: '' });
   const { data: suggestion } = useLoad(
     async () => (asked.vendor ? suggestCategory(asked.vendor, country) : null),
@@ -73,7 +73,7 @@ export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
 
   async function store(): Promise<void> {
     try {
-      const stored = await storeExpense({
+      const stored = await saveExpense({
         newId,
         expense,
         form,

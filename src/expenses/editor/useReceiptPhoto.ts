@@ -8,7 +8,7 @@ import { readReceiptFields, type ReceiptFields } from './editorData';
 interface Options {
   country: string | null;
   onRead: (fields: ReceiptFields) => void;
-  /** The picture is there, whether it could be read or not. */
+  /** Called once the reading has ended, even if it failed. */
   onReady: () => void;
 }
 

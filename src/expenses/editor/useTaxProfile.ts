@@ -18,7 +18,7 @@ export function useTaxProfile(): TaxProfile | null {
       .then(() => fetchTaxProfile(businessId))
       .then(apply)
       .catch(() => {
-        // The editor goes on with the phone's copy, or asks for the tax in general words.
+        // The editor uses the phone's copy. Without one, it doesn't name the country's tax.
       });
     return () => void (isCurrent = false);
   }, []);

@@ -1,6 +1,6 @@
 import { settings } from '@/core/settings';
 
-/** The countries in which receipts can be mailed in. */
+/** Whether a country's businesses can send receipts by e-mail. */
 const RECEIPT_FORWARDING_ENABLED: Readonly<Record<string, boolean>> = { AU: true, US: false, GB: false };
 
 export const isReceiptForwardingLive = (country: string | null | undefined): boolean =>

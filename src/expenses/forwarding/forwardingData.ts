@@ -17,7 +17,7 @@ export async function fetchForwarding(businessId: string) {
   };
 }
 
-/** Replaces the whole list. Only the owner may: for others the backend changes nothing, without an error. */
+/** Replaces the whole list. Only the owner can change the row: for others, `single` throws. */
 export async function saveSenders(businessId: string, senders: string[]): Promise<void> {
   await dataOf(
     getClient()

@@ -4,7 +4,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { longToast } from '@/core/dialogs';
 import { getCachedBusinessId, isOwner } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { mayUseModel } from '@/core/modelConsent';
+import { ensureModelConsent } from '@/core/modelConsent';
 import { isOfflineFailure } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { copyText } from '@/platform/clipboard';
@@ -13,7 +13,7 @@ import { isEmailAddress } from '../../../supabase/functions/_shared/emailAddress
 import { isReceiptForwardingLive, receiptForwardAddress } from './addresses';
 import { fetchForwarding, saveSenders } from './forwardingData';
 
-/** "1" or "0", for all who use the phone. */
+/** "1" if the card is collapsed, for everybody who uses this phone. */
 const COLLAPSED_KEY = 'RECEIPT_FWD_CARD_COLLAPSED';
 
 export function useForwarding(country: string | null) {
@@ -38,7 +38,7 @@ export function useForwarding(country: string | null) {
       setRoutingKey(found.routingKey);
     }
     load().catch(() => {
-      // The card is an offer: it stays away until it can be loaded.
+      // The card isn't needed: it stays hidden if loading fails.
     });
     return () => void (isCurrent = false);
   }, [country]);
@@ -63,7 +63,7 @@ export function useForwarding(country: string | null) {
     logger.logEvent('receipt_forward_address_copied');
     longToast(t('expenses.receiptAddressCopied'));
     // A mailed photo is read only if the owner allows it, whoever mails it.
-    if (isOwner()) await mayUseModel('reading');
+    if (isOwner()) await ensureModelConsent('reading');
   }
 
   function type(text: string): void {

@@ -15,7 +15,7 @@ export interface ExpenseFilters {
   search: string;
 }
 
-/** The days of a period. The last 30 days end with the business's today, as the phone's may be another day. */
+/** The days of a period. The last 30 days end on the business's day, which may differ from the phone's. */
 export function daysOf(period: ListPeriod, fyStartMonth: number) {
   if (period === '30days') {
     const today = getBusinessToday();

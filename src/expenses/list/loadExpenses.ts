@@ -18,10 +18,10 @@ const SESSION_MS = 8000;
 
 export interface LoadedExpenses {
   businessId: string;
-  /** With the categories that the member has chosen and that wait to be sent. */
+  /** Includes the member's choices of categories that aren't sent yet. */
   expenses: Expense[];
   reviews: ExpenseReviewAction[];
-  /** Null while nobody knows how the business is taxed. */
+  /** Null until it is known how the business is taxed. */
   profile: TaxProfile | null;
 }
 
@@ -33,7 +33,7 @@ export async function loadExpenses(known: TaxProfile | null): Promise<LoadedExpe
   const businessId = getCachedBusinessId() ?? userId;
 
   const reviews = await sendReviews(userId, businessId);
-  const [expenses, profile] = await Promise.all([fetchExpenses(businessId), readProfile(businessId, known)]);
+  const [expenses, profile] = await Promise.all([fetchExpenses(businessId), loadProfile(businessId, known)]);
   await dropSettled(reviews, expenses);
   return { businessId, expenses: withChosenCategories(expenses, reviews), reviews, profile };
 }
@@ -57,8 +57,8 @@ async function sendReviews(userId: string, businessId: string): Promise<ExpenseR
 
 const isRefused = ({ status }: ExpenseReviewAction) => status === 'failed';
 
-/** An unknown registration would take the tax out of every figure, so the last known one stands in. */
-async function readProfile(businessId: string, known: TaxProfile | null): Promise<TaxProfile | null> {
+/** Falls back on the last known profile: without one, the totals can't be shown. */
+async function loadProfile(businessId: string, known: TaxProfile | null): Promise<TaxProfile | null> {
   try {
     return await fetchTaxProfile(businessId);
   } catch (failure) {
@@ -67,7 +67,7 @@ async function readProfile(businessId: string, known: TaxProfile | null): Promis
   }
 }
 
-/** Forgets refused reviews that nobody can act on any more: the user would be told of them for ever. */
+/** Forgets refused reviews that no longer matter, or each load would report them again. */
 async function dropSettled(
   reviews: readonly ExpenseReviewAction[],
   expenses: readonly Expense[],

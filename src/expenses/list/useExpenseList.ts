@@ -6,8 +6,8 @@ import { network } from '@/platform/network';
 import { type LoadedExpenses, loadExpenses } from './loadExpenses';
 
 /**
- * Loads at each focus of the screen, and when the network or the user is back, who may have mailed a receipt meanwhile.
- * After a failure the last list stays.
+ * Loads when the screen opens, when the network returns, and when the user comes back to the app: receipts may have
+ * come by e-mail. After a failure the last list stays.
  */
 export function useExpenseList() {
   const [loading, setLoading] = useState(true);

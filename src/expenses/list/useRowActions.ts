@@ -20,10 +20,7 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
       expenses: expenses.map((expense) => (expense.id === id ? { ...expense, ...fields } : expense)),
     }));
 
-  /**
-   * Acceptances that have left the queue were sent, so their expenses count now. Not `reviewed`: the caller shows its
-   * result.
-   */
+  /** Reads the queue again. Expenses whose acceptance was sent now count. The caller updates `reviewed` itself. */
   async function refreshReviews(businessId: string, reviewed?: string): Promise<void> {
     const userId = getCachedUserId();
     if (!userId) return;
@@ -43,7 +40,7 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
         };
       });
     } catch {
-      // The next load reads them again, and reports a failure.
+      // The next load reads the reviews again, and reports a failure.
     }
   }
 
@@ -57,7 +54,7 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
       if (outcome === 'kept') toast(t('expenses.offlineChangeQueued'));
       return outcome;
     } finally {
-      // Also after a refusal, as the waiting reviews were sent before this one.
+      // Even if this review was refused: the waiting ones were sent first.
       await refreshReviews(businessId, action.kind === 'accept' ? expense.id : undefined);
     }
   }
@@ -103,7 +100,7 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
   /** The last choice for each expense. The result of an earlier choice must not replace it on screen. */
   const choices = useRef(new Map<string, string | null>());
 
-  /** Null for none. */
+  /** A null `key` removes the category. */
   async function handleSetCategory(expense: Expense, key: string | null): Promise<void> {
     const { id, category, category_source } = expense;
     if ((category || null) === key) return;
@@ -113,7 +110,7 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
     show(chosen);
     try {
       const stored = await review(expense, { kind: 'category', category: key });
-      show(stored === 'kept' ? chosen : stored); // again, as a load that began before has brought the old one back
+      show(stored === 'kept' ? chosen : stored); // again, as an earlier load may have brought the old category back
       pulseSelection();
     } catch {
       show({ category, category_source });

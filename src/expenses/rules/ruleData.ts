@@ -5,7 +5,7 @@ import { NOT_BUSINESS_KEY } from '@/tax/expenseCategories';
 
 const CALL_MS = 8000;
 
-/** Where the receipts of a store are filed. */
+/** The category that a store's receipts get. */
 export type VendorRule = Pick<Row<'expense_rules'>, 'id' | 'vendor_key' | 'category'>;
 
 export const fetchVendorRules = (businessId: string): Promise<VendorRule[]> =>

@@ -7,7 +7,7 @@ import { t } from '@/i18n/messages';
 import { categoryLabel } from '@/tax/expenseCategories';
 import { deleteVendorRule, fetchVendorRules, prettyVendor, type VendorRule } from './ruleData';
 
-/** Loads the rules at each opening. After a failure the last ones stay. */
+/** Loads the rules each time the sheet opens. If that fails, the last ones stay. */
 export function useVendorRules(isOpen: boolean) {
   const [rules, setRules] = useState<VendorRule[]>([]);
   const { data, failure, reload } = useLoad(

@@ -15,11 +15,10 @@ import { TagButton } from './TagButton';
 
 interface Props {
   expense: Expense;
-  /** Of the business. */
   country: string | null;
   /** Such as "GST". */
   taxLabel: string;
-  /** Its acceptance waits on the phone. */
+  /** The expense's acceptance still waits to be sent. */
   isAcceptWaiting: boolean;
   registry: SwipeRegistry;
   onOpen: (expense: Expense) => void;
@@ -154,7 +153,7 @@ const makeStyles = (colors: ThemePalette) =>
       ...boldText(12),
       paddingHorizontal: 6,
       paddingVertical: 2,
-      marginVertical: Spacing.sm, // it can stand alone on the card's last line
+      marginVertical: Spacing.sm, // for when the tag is alone on the card's last line
       borderRadius: Radius.sm,
       color: colors.warningText,
       backgroundColor: colors.warningBg,

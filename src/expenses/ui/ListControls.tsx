@@ -13,12 +13,11 @@ import { categoryLabel } from '@/tax/expenseCategories';
 import type { ExpensesData } from '../useExpensesData';
 import { TagButton } from './TagButton';
 
-/** Narrow enough for the icons to stand beside the button on the narrowest phones, unless the text is large. */
+/** With this width, the icons fit beside the button even on the narrowest phones, unless the text is large. */
 const LEAST_ADD_WIDTH = 112;
 
 interface Props {
   data: ExpensesData;
-  /** Of the business. */
   country: string | null;
   tax: TaxConfig;
   onAdd: () => void;

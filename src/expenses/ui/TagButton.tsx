@@ -8,10 +8,10 @@ interface Props {
   /** What a tap does, where the label doesn't say it. */
   action?: string;
   icon?: IconName;
-  /** Behind the label. */
+  /** After the label. */
   endIcon?: IconName;
   tone?: Tone;
-  /** The card behind it has its tone's own colour. */
+  /** The card behind the tag is tinted. */
   isOnTone?: boolean;
   disabled?: boolean;
   onPress: () => void;

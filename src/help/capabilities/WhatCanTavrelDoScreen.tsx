@@ -12,7 +12,7 @@ import { CAPABILITIES, type Capability } from './capabilities';
 import { CapabilityCard } from './CapabilityCard';
 import { useFeatureStatus } from './useFeatureStatus';
 
-/** What the app can do, what of it the business uses already, and the way to each feature. */
+/** Lists the app's features, and shows which ones the business uses already. */
 export function WhatCanTavrelDoScreen() {
   const styles = useThemedStyles(makeStyles);
   const { statuses, loading, refetch } = useFeatureStatus();

@@ -12,11 +12,11 @@ export interface Capability {
   bullets: readonly TextKey[];
   /** One more bullet, in English in every language. */
   englishBullet?: string;
-  /** Until the business's records say otherwise. */
+  /** Replaced by the business's own status, if `fetchFeatureStatuses` looks it up. */
   status: FeatureStatus;
   /** Where a tap leads: to a screen, the help chat or the card processor's form for a new account. */
   opens?: (() => void) | 'assistant' | 'cardAccount';
-  /** What a tap does, while the feature is still to be set up. */
+  /** Says what a tap does. Shown only until the feature is set up. */
   action?: TextKey;
   isHidden?: () => boolean;
 }

@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
-import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
-import { countedOf, dataOf } from '@/core/net';
+import { currentBusinessId } from '@/core/identity';
+import { dataAndCountOf, dataOf } from '@/core/net';
 import { CAPABILITIES, type FeatureStatus } from './capabilities';
 
 type FeatureStatuses = Record<string, FeatureStatus>;
@@ -12,18 +12,18 @@ export const STARTING_STATUSES: FeatureStatuses = Object.fromEntries(
 const EXACT = { count: 'exact', head: true } as const;
 const MANY_CLIENTS = 5;
 
-type Counting = Parameters<typeof countedOf>[0];
+type Counting = Parameters<typeof dataAndCountOf>[0];
 
 /** 0 when the backend refuses or can't be reached. */
 const countOf = (call: Counting): Promise<number> =>
-  countedOf(call).then(
+  dataAndCountOf(call).then(
     ({ count }) => count,
     () => 0,
   );
 
-/** Which features the business uses already, by a few counts. Never fails. */
+/** Which features the business uses already. Never fails. */
 export async function fetchFeatureStatuses(): Promise<FeatureStatuses> {
-  const businessId = getCachedBusinessId() ?? getCachedUserId();
+  const businessId = currentBusinessId();
   if (!businessId) return STARTING_STATUSES;
   const backend = getClient();
   const [profile, authorities, partners, accountants, clients, crew] = await Promise.all([

@@ -14,7 +14,7 @@ import { SupportRow } from './ui/SupportRow';
 
 interface Props {
   thread: ReturnType<typeof useSupportThread>;
-  /** The chat with the assistant goes along with the next message. */
+  /** The next message includes the chat with the assistant. */
   isChatAttached: boolean;
   onDetach: () => void;
   typed: string;

@@ -1,11 +1,11 @@
 import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
-import { mayUseModel } from '@/core/modelConsent';
+import { ensureModelConsent } from '@/core/modelConsent';
 import { withTimeout } from '@/core/net';
 import type { ChatTurn } from '../../../supabase/functions/_shared/chatTurn';
 
-/** The request itself times out earlier. */
+/** A last resort: the request itself times out earlier. */
 const ANSWER_MS = 80_000;
 
 const UNREACHED = "Sorry, I couldn't connect right now. Try again in a moment.";
@@ -22,14 +22,14 @@ const NOTHING = { response: '', error: '' };
 
 interface Answer {
   content: string;
-  /** The assistant sends the member to a person. */
+  /** The assistant suggests to ask a person. */
   offerHuman?: true;
 }
 
 /** Never throws: a failure becomes the assistant's answer. */
 export async function askAssistant(message: string, history: ChatTurn[]): Promise<Answer> {
   try {
-    await mayUseModel('help'); // if the member declines, the answer comes from the written guides
+    await ensureModelConsent('help'); // if the member declines, the answer comes from the written guides
     const body = { message, history, support_inbox: true };
     const call = getClient().functions.invoke('help-assistant', { body });
     const { data, error } = await withTimeout(call, ANSWER_MS);

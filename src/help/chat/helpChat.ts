@@ -19,7 +19,7 @@ export const WELCOME: HelpMessage = { id: 'welcome', role: 'assistant', content:
 export const NO_MESSAGES: HelpMessage[] = [WELCOME];
 
 const MOST_SAVED = 60;
-/** With the question itself */
+/** Includes the question itself. */
 const MOST_SENT = 20;
 
 /** The storage key of the signed-in member's chat. Null while nobody is signed in. */
@@ -56,7 +56,7 @@ export function createHelpChat(key: string | null | undefined) {
   function change(next: Partial<typeof state>): void {
     state = { ...state, ...next };
     notify();
-    // Not before the stored chat is restored, which this would overwrite, and not after a sign-out.
+    // Save only after the stored chat was restored, or it would be lost. Don't save after a sign-out.
     if (key && isRestored && key === chatKey()) {
       storage.set(key, JSON.stringify(turnsOf(state.messages).slice(-MOST_SAVED))).catch(() => {});
     }
@@ -67,7 +67,7 @@ export function createHelpChat(key: string | null | undefined) {
     { ...message, id: `msg-${++made}` },
   ];
 
-  /** Brings back what the phone has kept. Where that fails, the next opening tries again. */
+  /** Loads the chat that the phone has stored. If that fails, it tries again when the chat is next opened. */
   async function restore(): Promise<void> {
     if (!key || isRestored) return;
     try {

@@ -1,7 +1,7 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { chatKey, createHelpChat, NO_MESSAGES } from './helpChat';
 
-/** The signed-in member's chat with the assistant. Another member's is loaded once the chat is `active` again. */
+/** The signed-in member's chat with the assistant. It loads once `active` is true. */
 export function useHelpChat(active = true) {
   const key = chatKey();
   const [chat, setChat] = useState(() => createHelpChat(undefined));

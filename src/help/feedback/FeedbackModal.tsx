@@ -41,13 +41,13 @@ const LOOKS: Record<FeedbackType, Look> = {
   },
 };
 
-/** The toast waits until the form has faded out, which would hide it. */
+/** The form fades out in this time. Until then, it would hide the toast. */
 const FADE_MS = 300;
 
 interface Props {
   visible: boolean;
   type: FeedbackType;
-  /** Hides the form: asked for by the member, and after the feedback was sent. */
+  /** Called when the member closes the form, and after sending. */
   onClose: () => void;
 }
 
@@ -68,7 +68,7 @@ export function FeedbackModal({ visible, type, onClose }: Props) {
       title={t(title)}
       onClose={onClose}
     >
-      {/* Empty at each opening, as a hidden sheet unmounts its content. */}
+      {/* A hidden sheet unmounts its content, so the form is empty each time it opens. */}
       <Form type={shown} onSent={onClose} />
     </Sheet>
   );

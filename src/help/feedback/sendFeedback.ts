@@ -5,12 +5,12 @@ import { insertTicket, reportingApp } from './ticketData';
 
 export type FeedbackType = 'bug' | 'feature' | 'support';
 
-/** Of each of the two steps */
+/** The limit for each of the two steps. */
 const STEP_MS = 10_000;
 
 /**
- * Stores a ticket, and tells our team in its chat. Either is enough. Throws when both were refused, or when one
- * didn't answer in time.
+ * Stores a ticket, and tells our team in its chat. One of the two is enough. Throws if both are refused, or if one
+ * doesn't answer in time.
  */
 export async function sendFeedback(type: FeedbackType, title: string, message: string): Promise<void> {
   const user_id = getCachedUserId();

@@ -11,7 +11,7 @@ const markOf = (kind: 'has' | 'checked', userId: string) =>
 
 async function write(kind: 'has' | 'checked', value: string): Promise<void> {
   const userId = getCachedUserId();
-  // Without the mark, the phone only asks again.
+  // A failed write only changes when the phone next asks the server.
   if (userId) await storage.set(markOf(kind, userId), value).catch(() => {});
 }
 
@@ -20,7 +20,7 @@ export const rememberHasThread = (): Promise<void> => write('has', '1');
 
 export const rememberCheck = (): Promise<void> => write('checked', String(Date.now()));
 
-/** Whether to ask the server for unread replies. For a member who never wrote to support, every 6 hours. */
+/** Whether to ask the server for unread replies. Every 6 hours for members who never wrote to support. */
 export async function shouldCheckSupport(): Promise<boolean> {
   const userId = getCachedUserId();
   if (!userId) return false;

@@ -1,6 +1,6 @@
 import type { OutboxItem, ThreadMessage, ThreadRow } from './types';
 
-/** The messages in the server's order, then those of the outbox that aren't among them yet. */
+/** The server's messages, then the outbox messages that haven't reached the server. */
 export function mergeSupportRows(messages: ThreadMessage[], outbox: OutboxItem[]): ThreadRow[] {
   const arrived = arrivedIds(messages);
   return [

@@ -58,7 +58,7 @@ export async function loadOutbox(): Promise<OutboxItem[]> {
   }
 }
 
-/** Returns whether the phone has stored them. */
+/** Returns whether the phone has stored the items. */
 export async function saveOutbox(items: OutboxItem[]): Promise<boolean> {
   const own = place();
   if (!own) return false;

@@ -20,7 +20,7 @@ const Answer = z.object({
 
 const Refusal = z.object({ error: z.string().min(1) });
 
-/** Throws for a refusal too. Members never read its message: it is for us. */
+/** Throws for a refusal too. The error's message is for us, and never shown to members. */
 async function askSupport(request: { action: 'get' | 'status' | 'read' | 'send' } & Record<string, unknown>) {
   const call = getClient().functions.invoke('support-chat', { body: request });
   const reply = await replyOf(call, CALL_MS).catch((error: unknown) => {
@@ -34,7 +34,7 @@ async function askSupport(request: { action: 'get' | 'status' | 'read' | 'send' 
 const failureFrom = (reply: unknown) =>
   new Error(Refusal.safeParse(reply).data?.error ?? 'support_unavailable');
 
-/** The member's conversation with our support people; null before the first message. */
+/** The member's messages with our support people. `conversation` is null before the first one. */
 export async function fetchSupportThread(markRead: boolean) {
   const { conversation = null, messages } = await askSupport({
     action: 'get',
@@ -57,7 +57,7 @@ export async function fetchSupportUnread(): Promise<number> {
 /** Marks the replies as read, as opening the conversation does. */
 export const markSupportRead = (): Promise<unknown> => askSupport({ action: 'read' }).catch(() => {});
 
-/** Returns the message as the server stored it: once, however often it is sent. */
+/** The server stores the message only once, even if it is sent again. */
 export async function sendSupportMessage(item: OutboxItem): Promise<ThreadMessage> {
   const { message } = await askSupport({
     action: 'send',

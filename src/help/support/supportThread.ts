@@ -2,7 +2,7 @@ import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { listenersOf } from '@/core/store';
 import type { ChatTurn } from '../../../supabase/functions/_shared/chatTurn';
-import { identityText } from '../identityText';
+import { identityKey } from '../identityKey';
 import { arrivedIds } from './mergeSupportRows';
 import { loadOutbox, newClientMsgId, saveOutbox } from './outbox';
 import { fetchSupportThread, sendSupportMessage } from './supportData';
@@ -12,7 +12,7 @@ interface ThreadState {
   messages: ThreadMessage[];
   /** "waiting" when the member wrote last, "sorted" when support is done; null before the first message. */
   status: string | null;
-  /** Whether the first load has ended, well or badly. */
+  /** The first load has ended, even if it failed. */
   loaded: boolean;
   /** The last load failed. */
   loadError: boolean;
@@ -26,8 +26,8 @@ export type SupportThread = ReturnType<typeof createSupportThread>;
  * neither changes nor sends anything any more.
  */
 export function createSupportThread(onRead: () => void) {
-  const identity = identityText();
-  const isCurrent = () => identityText() === identity;
+  const identity = identityKey();
+  const isCurrent = () => identityKey() === identity;
   const isReady = () => isCurrent() && !!getCachedUserId() && !!getCachedBusinessId();
   const { subscribe, notify } = listenersOf();
   const underWay = new Set<string>();
@@ -48,7 +48,7 @@ export function createSupportThread(onRead: () => void) {
       outbox.map((item) => (item.client_msg_id === id ? { ...item, state: itemState } : item)),
     );
 
-  /** Brings back what the phone has kept of an earlier opening. */
+  /** Loads the unsent messages that the phone has stored. */
   async function restore(): Promise<void> {
     const stored = await loadOutbox();
     const known = new Set(state.outbox.map(({ client_msg_id }) => client_msg_id));

@@ -16,7 +16,7 @@ export interface OutboxItem {
   client_msg_id: string;
   business_id: string;
   body: string;
-  /** The chat with the assistant, if it goes along. */
+  /** The chat with the assistant, if the member includes it. */
   ai_context: ChatTurn[] | null;
   created_at: string;
   state: 'sending' | 'failed';

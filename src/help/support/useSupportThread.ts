@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getAppState, onAppStateChange } from '@/platform/appState';
-import { identityText } from '../identityText';
+import { identityKey } from '../identityKey';
 import { mergeSupportRows } from './mergeSupportRows';
 import { createSupportThread } from './supportThread';
 
@@ -14,7 +14,7 @@ const POLL_MS = 15_000;
 export function useSupportThread(active: boolean, onRead: () => void) {
   const tellRead = useStableCallback(onRead);
   const [thread, setThread] = useState(() => createSupportThread(tellRead));
-  if (thread.identity !== identityText()) setThread(createSupportThread(tellRead));
+  if (thread.identity !== identityKey()) setThread(createSupportThread(tellRead));
 
   useEffect(() => {
     if (!active) return;

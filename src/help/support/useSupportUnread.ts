@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getCachedUserId } from '@/core/identity';
 import { onAppStateChange } from '@/platform/appState';
-import { identityText } from '../identityText';
+import { identityKey } from '../identityKey';
 import { shouldCheckSupport } from './marks';
 import { fetchSupportUnread } from './supportData';
 
@@ -13,11 +13,11 @@ export function useSupportUnread(isAtWork: boolean) {
   const [unread, setUnread] = useState(NOBODY);
   const isChecking = useRef(false);
   const timesRead = useRef(0);
-  const identity = identityText();
+  const identity = identityKey();
 
   const refreshSupportUnread = useStableCallback(async (): Promise<void> => {
     if (isChecking.current) return;
-    const owner = identityText();
+    const owner = identityKey();
     if (!isAtWork || !getCachedUserId()) return setUnread(NOBODY);
     isChecking.current = true;
     try {
@@ -25,14 +25,14 @@ export function useSupportUnread(isAtWork: boolean) {
         const readBefore = timesRead.current;
         const count = await fetchSupportUnread();
         // If the member has opened the conversation meanwhile, the counted replies are read.
-        if (identityText() === owner && timesRead.current === readBefore) setUnread({ owner, count });
+        if (identityKey() === owner && timesRead.current === readBefore) setUnread({ owner, count });
       }
     } catch {
-      // The count stays, and the next occasion tries again.
+      // The count stays until the next check.
     }
     isChecking.current = false;
     // Another member has signed in, whose own call was dropped while this one ran.
-    if (identityText() !== owner) setTimeout(() => void refreshSupportUnread(), 0);
+    if (identityKey() !== owner) setTimeout(() => void refreshSupportUnread(), 0);
   });
 
   useEffect(() => void refreshSupportUnread(), [identity, isAtWork, refreshSupportUnread]);

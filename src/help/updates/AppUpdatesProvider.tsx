@@ -10,7 +10,7 @@ const remember = (lastSeen: string) => void storage.set(LAST_SEEN_KEY, lastSeen)
 
 interface Notes {
   updates: AppUpdateNotice[];
-  /** When the newest note was published that the member has seen. Empty while there are no notes. */
+  /** The publication time of the newest note that the member has seen. Empty while there are no notes. */
   lastSeen: string;
 }
 
@@ -32,7 +32,7 @@ export function AppUpdatesProvider({ children }: { children: ReactNode }) {
 
   useEffect(() => {
     let isShown = true;
-    // After a failure the notes stay as they are: at the start, none.
+    // After a failure, the notes stay as they are.
     const load = () =>
       loadNotes().then(
         (notes) => isShown && setNotes(notes),
@@ -41,7 +41,7 @@ export function AppUpdatesProvider({ children }: { children: ReactNode }) {
     void load();
     registerOpenWhatsNew(() => {
       open();
-      // The notice is about a note that was published after the start.
+      // The tapped notice may be about a note that was published since the start.
       void load();
     });
     return () => void (isShown = false);

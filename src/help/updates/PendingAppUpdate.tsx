@@ -14,7 +14,7 @@ interface Props {
   /** Finishes the screen's open work. Returns false if the app must not restart; the screen has then said why. */
   prepareToRestart: () => boolean | Promise<boolean>;
   disabled: boolean;
-  /** While it is busy, the screen takes no touches. */
+  /** The screen must ignore touches while this is busy. */
   onBusyChange: (isBusy: boolean) => void;
 }
 

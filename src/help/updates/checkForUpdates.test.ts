@@ -5,7 +5,7 @@ import type { UpdateService } from '@/platform/updates/types';
 import { maybeCheckForUpdates } from './checkForUpdates';
 
 const MINUTE = 60_000;
-/** The checks of a former test are long past. */
+/** Each test starts a day later, so that earlier checks don't count. */
 let start = Date.parse('2025-04-10');
 
 const check = vi.fn<UpdateService['check']>();

@@ -5,7 +5,7 @@ import type { UpdateService } from '@/platform/updates/types';
 const OTA_RECHECK_MIN_MS = 15 * 60_000;
 
 let running: Promise<void> | null = null;
-/** In milliseconds; 0 before the first check. */
+/** When the last check began, in milliseconds. 0 before the first check. */
 let startedAt = 0;
 
 /** Looks for newer code of the app and downloads it. Returns null when no check is due; a check never fails. */

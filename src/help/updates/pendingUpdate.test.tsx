@@ -41,7 +41,7 @@ function openSettings(prepareToRestart: () => boolean | Promise<boolean> = () =>
   );
 }
 
-/** All that the phone was asked has been answered. */
+/** Waits until the storage has answered all earlier calls. */
 const settle = () => act(() => storage.keys());
 
 test('the app restarts into the update, and its screen stays busy until then', async () => {

@@ -21,7 +21,7 @@ interface Props {
   reload: () => Promise<void>;
 }
 
-/** The sheet for a member's clock entry. It starts open: each opening needs its own `key`. */
+/** The sheet for a member's clock entry. It starts open: give it a new `key` each time. */
 export function EntrySheet({ opened, zone, isHidden, reload }: Props) {
   const editor = useEntryEditor(opened, zone, reload);
   return (

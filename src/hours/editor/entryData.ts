@@ -15,7 +15,7 @@ interface EntryEdit {
   together: ColumnGroup<'time_entries'>;
 }
 
-/** Saves the user's changes to a member's day. Returns false if they go back to the form. */
+/** Saves the user's changes to a member's day. Returns false if the user goes back to the form. */
 export async function saveEntry(day: EntryDay, { loaded, changes, together }: EntryEdit): Promise<boolean> {
   async function save(columns: Update<'time_entries'>): Promise<boolean> {
     if (!loaded) {

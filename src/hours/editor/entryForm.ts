@@ -31,7 +31,7 @@ export interface EntryForm {
   errors: FormErrors;
 }
 
-/** What is wrong, below the field that it is about. */
+/** What is wrong, shown below the field. */
 export interface FormErrors {
   clockIn?: TextKey;
   clockOut?: TextKey;
@@ -81,7 +81,7 @@ export function timeAsTyped(text: string): string {
   return digits.length > 2 ? `${digits.slice(0, 2)}:${digits.slice(2)}` : digits;
 }
 
-/** When the clocks go back, a time of day comes twice. An unchanged time keeps its recorded instant. */
+/** When the clocks go back, a time of day comes twice. An unchanged time stays the recorded one, without seconds. */
 function instantOnForm(
   hhmm: string,
   day: string,
@@ -95,7 +95,7 @@ function instantOnForm(
   return { ok: true, iso: new Date(wholeMinute).toISOString() };
 }
 
-/** The shift's times, its end null for an empty field; or what is wrong with the form. */
+/** Returns the shift's times, or what is wrong with the form. An empty end is null. */
 export function readShift(
   { day, clockIn, clockOut, endsNextDay, recorded }: EntryForm,
   zone: string,

@@ -3,7 +3,7 @@ import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
 import { humanizeDbError } from '@/core/dbErrors';
 import { confirmDialog, toastError } from '@/core/dialogs';
 import { changesOf, type ColumnGroup } from '@/core/edits';
-import { getCachedBusinessId } from '@/core/identity';
+import { requireBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { localDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
@@ -12,8 +12,8 @@ import { deleteEntry, saveEntry } from './entryData';
 import { type EntryForm, readShift } from './entryForm';
 
 /**
- * Adds, corrects or deletes one clock entry. `reload` is called after the change, and also when that seems to have
- * failed: perhaps only its answer was lost.
+ * Adds, corrects or deletes one clock entry. Calls `reload` after each change and each failure, as the change may have
+ * arrived.
  */
 export function useEntryEditor(opened: EntryForm, zone: string, reload: () => Promise<void>) {
   const [isOpen, setIsOpen] = useState(true);
@@ -31,14 +31,14 @@ export function useEntryEditor(opened: EntryForm, zone: string, reload: () => Pr
     const changes = {
       ...times,
       ...(isEndChanged && { auto_clock_out: false }),
-      // Also drops the seconds of an unchanged start: a shift shown as 07:00 to 13:30 would be paid a minute less.
+      // Also drops the seconds of an unchanged start: from 07:00:40 to 13:30, a minute less would be paid.
       ...(Object.keys(times).length && { clock_in: shift.clock_in, source: 'manual' as const }),
     };
     const together: ColumnGroup<'time_entries'> = {
       columns: [
         'clock_in',
         'source',
-        // A new start doesn't conflict with a member who has clocked off since.
+        // If only the start changes, it doesn't matter that the member has clocked off since.
         ...(isEndChanged || !form.hadOpenEnd ? (['clock_out', 'auto_clock_out'] as const) : []),
       ],
       show: ({ clock_in, clock_out }) => hoursSpan({ start: clock_in, end: clock_out }, zone),
@@ -96,7 +96,6 @@ export function useEntryEditor(opened: EntryForm, zone: string, reload: () => Pr
 export type EntryEditor = ReturnType<typeof useEntryEditor>;
 
 function dayOf({ userId, day }: EntryForm) {
-  const businessId = getCachedBusinessId();
-  if (!businessId) throw new Error('Not signed in');
+  const businessId = requireBusinessId();
   return { business_id: businessId, user_id: userId, scheduled_date: day };
 }

@@ -31,7 +31,7 @@ beforeEach(async () => {
   await saveHoursDraft(shift!, earlier, 'Loaded the truck');
   await submitHoursDay(MONDAY);
   await phone.signIn('owner');
-  // A load of the test before may have kept its request just after the phone was emptied.
+  // The previous test may have stored its request after the phone was emptied.
   const copies = (await storage.keys()).filter((key) => key.startsWith('HOURS_REQUESTS'));
   await storage.remove(...copies);
 });
@@ -55,7 +55,7 @@ test.each<PersonName>(['office', 'crew'])('the requests are not for the %s', asy
   await phone.signIn(who);
   backend.faults.reset();
   render(panel());
-  await act(() => pause(50)); // in which a request would leave
+  await act(() => pause(50)); // in which a request would be sent
   expect(screen.queryByText('Requests')).toBeNull();
   expect(backend.faults.requests(HOURS_CALLS)).toEqual([]);
 });

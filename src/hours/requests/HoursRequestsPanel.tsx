@@ -20,7 +20,7 @@ import { currentHoursIdentity, isOwner } from './scope';
 
 interface Props {
   active?: boolean;
-  /** After a request was decided. */
+  /** Called after a request was decided. */
   onResolved: () => Promise<void>;
 }
 

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { NewRow } from '../../../local/rows';
 import { storage } from '@/platform/storage';
-import { subscribeJobTimes } from '@/timer/notifier';
+import { subscribeJobTimes } from '@/timer/jobTimeChanges';
 import { freshBackend } from '../../../tests/support/backend';
 import { MONDAY } from '../../../tests/support/homeDay';
 import { hoursPhone } from '../../../tests/support/hoursPhone';
@@ -80,7 +80,7 @@ test('an approval whose answer was lost is confirmed after a restart, not made a
   expect(await startOfShift()).toBe('06:30');
   expect(await getHoursDecisionIntent(request.id)).toBeNull();
   expect([news.times.mock.calls.length, news.requests.mock.calls.length]).toEqual([1, 1]);
-  // Without another load.
+  // The copies have the decision without another load.
   expect(await getCachedHoursRequests()).toEqual([decided]);
   expect((await getCachedHoursHistory()).requests).toEqual([decided]);
 });
@@ -142,7 +142,7 @@ test('only the owner reviews, and a rejection needs a reason', async () => {
 });
 
 test('the history comes in pages, and its first one without a connection too', async () => {
-  // Together too long for the phone's storage.
+  // These rows are too long for the phone's storage.
   await backend.insert('hours_requests', decidedRows(51, 'x'.repeat(9000)));
   const first = await listHoursHistoryPage();
   expect(first.requests).toHaveLength(50);

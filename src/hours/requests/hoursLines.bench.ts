@@ -12,7 +12,7 @@ test("a member's week of hours", { timeout: 600_000 }, async ({ bench }) => {
   const weekIn = async (region: 'AU' | 'UK', otherJobs: number) => {
     const { db } = backend.regions[region];
     if (otherJobs) await growBusiness(db, owner.id, otherJobs);
-    // The week that is read has the same lines in both.
+    // In the week that is read, both regions have the same lines.
     await db.query('delete from job_time_logs where worker_id = $1', [crew.id]);
     await db.query(`insert into jobs (user_id, assigned_to, scheduled_date, status, started_at, completed_at)
       select '${owner.id}', '${crew.id}', day, 'completed', day + time '08:00', day + time '09:00'

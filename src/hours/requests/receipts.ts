@@ -1,4 +1,4 @@
-import { notifyJobTimes } from '@/timer/notifier';
+import { notifyJobTimes } from '@/timer/jobTimeChanges';
 import { instantOf } from '@/jobs/times/rules';
 import { notifyHoursRequests } from '../requestChanges';
 import { isRequest } from './records';
@@ -30,7 +30,7 @@ export async function retainReceipt(member: HoursScope, request: HoursRequest): 
   await writeList(RECEIPTS, member, receipts);
 }
 
-/** Each request once, in the order of the first rows: from its last row, or from its receipt if that is newer. */
+/** Returns each request once, in the order of the rows: its last row, or its receipt if that is newer. */
 export function mergeReceipts(
   rows: readonly HoursRequest[],
   receipts: readonly HoursRequest[],

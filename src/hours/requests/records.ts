@@ -35,13 +35,13 @@ const Request = z.object({
   createdAt: z.string(),
 });
 
-/** Whether a stored value is a line. What screens only show isn't tested. */
+/** Whether a stored value is a line. Fields that are only shown aren't tested. */
 export const isLine = (value: unknown): value is HoursLine =>
   Line.safeParse(value).success && isRecord(value) && 'baselineToken' in value;
 
 export const isRequest = (value: unknown): value is HoursRequest => Request.safeParse(value).success;
 
-/** A request as the backend answers it. What isn't named here may be missing. */
+/** A request in the backend's answer. Fields that aren't named here may be missing. */
 const RequestRow = z.looseObject({
   id: z.guid(),
   business_id: z.string(),
@@ -65,7 +65,7 @@ const refuse = (): never => {
 const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null);
 const minutesOf = (value: unknown): number => (Number.isFinite(value) ? Number(value) : 0);
 
-/** A plain copy of what JSON can hold. Throws for anything else, such as a function. */
+/** A plain copy of a JSON value. Throws for anything else, such as a function. */
 export function json(value: unknown): Json {
   if (value === null || value === undefined) return null;
   if (typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean') return value;
@@ -94,7 +94,7 @@ export function isInConflict(status: HoursRequest['status'], base: Json, present
 export const hoursLineKey = (kind: HoursTargetKind, targetId: string | null, day: string): string =>
   `${kind}:${targetId ?? day}`;
 
-/** The fields that line rows, request rows and newer snapshots share. */
+/** The times and the break of a line, a request or a newer snapshot. */
 export const presentValues = (row: {
   start_at?: unknown;
   end_at?: unknown;
@@ -113,7 +113,7 @@ const snapshotValues = (base: Record<string, unknown>): HoursValues =>
     break_minutes: base.break_minutes,
   });
 
-/** Reads a request from the backend's answer. Throws for one that isn't the reader's. */
+/** Reads a request from the backend's answer. Throws if the reader may not see it. */
 export function parseRequest(answer: unknown, { userId, businessId }: HoursReader): HoursRequest {
   const row = RequestRow.safeParse(answer).data ?? refuse();
   if (row.business_id !== businessId || ![businessId, row.worker_id].includes(userId)) refuse();
@@ -184,7 +184,7 @@ export function validateHoursValues(
 export const hoursWorkingMinutes = ({ start, end, breakMinutes }: HoursValues): number | null =>
   acceptedWorkingMinutes(start, end, breakMinutes);
 
-/** The values of typed times of day; null when they can't be proposed. */
+/** Turns typed times of day into values. Returns null if these can't be proposed. */
 export function resolveHoursValues(
   day: string,
   start: string,

@@ -26,7 +26,7 @@ export interface HoursIdentity {
   region: Region;
 }
 
-/** The member for whom something is done, and the backend client's revision. */
+/** The signed-in member. `revision` grows with each sign-out. */
 export interface HoursScope extends HoursIdentity {
   revision: number;
   /** Part of the storage keys of this member's data. */
@@ -79,7 +79,7 @@ export async function authorize(member: HoursScope, { ownerOnly = false } = {}):
   if (!membership) throw new Error('time_not_allowed');
 }
 
-/** The data of a call that is made as this member. Throws when somebody else is signed in before the answer is there. */
+/** The data of a call that is made as this member. Throws if somebody else signs in before the answer. */
 export async function askAsMember<Data>(
   member: HoursScope,
   call: (client: BackendClient) => PromiseLike<PostgrestSingleResponse<Data>>,

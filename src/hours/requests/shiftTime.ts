@@ -26,7 +26,7 @@ export function resolveShiftInstant(
   return { ok: true, iso: new Date(found.epochMilliseconds).toISOString() };
 }
 
-/** The reverse: an instant's time of day in the zone, and whether that is on a later day. */
+/** An instant's time of day in the zone, and whether it is on a day after `day`. */
 export function splitShiftInstant(
   instant: string | null | undefined,
   day: string,

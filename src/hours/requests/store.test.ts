@@ -65,7 +65,7 @@ test('a week is read whole, and is there without a connection', async () => {
     key: expect.stringContaining('shift:'),
     recorded: { start: expect.any(String), end: expect.any(String), breakMinutes: 0 },
     running: false,
-    // Only today's end can still move.
+    // The automatic clock moves only today's end.
     provisional: false,
   });
 
@@ -120,7 +120,7 @@ test.each([
   const [first, second] = await Promise.all([submitHoursDay(MONDAY), submitHoursDay(MONDAY)]);
   expect(second).toBe(first);
   expect(first).toMatchObject({ submitted: [], remaining: [{ ...draft, state: 'retry' }] });
-  // It may have arrived, so only sending it again tells.
+  // The draft may have arrived: only sending it again shows that.
   await expect(saveHoursDraft(shift!, earlier, 'Other')).rejects.toThrow('hours_draft_in_flight');
   await expect(removeHoursDraft(draft.requestId)).rejects.toThrow('hours_draft_in_flight');
 
@@ -131,7 +131,7 @@ test.each([
     remaining: [],
   });
   expect(await sentRequests()).toHaveLength(1);
-  // Without another load.
+  // The copy has the request without another load.
   expect((await getCachedHoursWeek(MONDAY))?.requests).toMatchObject([{ id: draft.requestId }]);
 });
 
@@ -151,7 +151,7 @@ test('another member on the same phone gets nothing of a sending that was under 
 
   await phone.signIn('crew');
   expect(statesOf(await getHoursDrafts())).toEqual(['sending']);
-  // The next member's session can be there before the rest of the app knows them.
+  // The session changes a moment before the app's cached member.
   await signInApp(backend, 'office');
   const { submitted, error } = await submitHoursDay(MONDAY);
   expect(submitted).toEqual([]);

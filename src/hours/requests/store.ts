@@ -17,11 +17,11 @@ const MOST_DRAFTS = 200;
 /** A correction that the backend hasn't confirmed yet. */
 export interface HoursDraft {
   requestId: string;
-  /** As it was shown when the draft was saved. */
+  /** The line as it was shown when the draft was saved. */
   line: HoursLine;
   proposed: HoursValues;
   reason: string;
-  /** While "sending", and in "retry", the backend may have it already. */
+  /** In "sending" and "retry", the backend may already have the request. */
   state: 'draft' | 'sending' | 'retry';
   /** Why the last attempt failed. */
   error?: string;

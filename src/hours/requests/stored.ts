@@ -16,7 +16,7 @@ function valueOf(text: string): unknown {
   }
 }
 
-/** Null when there is none. Throws when it can't be read, until it is written anew. */
+/** Null if nothing is stored. Throws for a broken value until a new one is written. */
 export async function readStored<Value>(
   member: HoursScope,
   key: string,
@@ -38,7 +38,7 @@ export async function writeStored(member: HoursScope, key: string, value: unknow
 
 export interface StoredList<Item> {
   name: string;
-  /** Whether it is an item, and this member's. */
+  /** Whether it is an item of this member. */
   isItem: (item: unknown, member: HoursScope) => item is Item;
 }
 

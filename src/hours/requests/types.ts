@@ -2,28 +2,27 @@ import type { Json, Row } from '@/core/database';
 
 type RequestRow = Row<'hours_requests'>;
 
-/** A member's clock-on span of a day, the timer of a job, or a visit that the job timer found. */
+/** A member's clock-on span of a day, the timer of a job, or a single stay at a job. */
 export type HoursTargetKind = RequestRow['target_kind'];
 export type HoursRequestStatus = RequestRow['status'];
 
 export interface HoursValues {
   /** Both times are instants; null if they aren't recorded. */
   start: string | null;
-  /** Null with a start: still running, or forgotten. */
+  /** Null after a start: the work still runs, or nobody ended it. */
   end: string | null;
   breakMinutes: number;
 }
 
-/** One recorded line of a member's hours. */
 export interface HoursLine {
-  /** The kind with the record's id or, without a record, with the day. */
+  /** The kind and the record's id or, without a record, the kind and the day. */
   key: string;
   targetKind: HoursTargetKind;
   /** Null for a line without a record, such as a day with work but no clock entry. */
   targetId: string | null;
   jobId: string | null;
   workerId: string;
-  /** The business's day. */
+  /** The day in the business's time zone. */
   day: string;
   title: string;
   address: string | null;
@@ -32,7 +31,7 @@ export interface HoursLine {
   recorded: HoursValues;
   /** The backend's snapshot of the record. A correction sends it back, which shows whether the record has changed. */
   baselineToken: Json;
-  /** The member can still end it themselves. */
+  /** The member can still end this work themselves. */
   running: boolean;
   /** The automatic clock-out may still move the end. */
   provisional: boolean;
@@ -44,7 +43,7 @@ export interface HoursRequest {
   businessId: string;
   workerId: string;
   workerName: string;
-  /** As it was when they asked. */
+  /** The line as it was when the member asked. */
   line: HoursLine;
   proposed: HoursValues;
   reason: string;

@@ -90,8 +90,8 @@ export async function refreshHoursWeek(startDay: string): Promise<HoursWeek> {
 }
 
 /**
- * Lists the week, and removes the oldest. Call it before the week is stored: if the app is killed in between, no
- * unlisted week is left behind.
+ * Adds the week to the list of stored weeks, and removes the oldest. Call it before storing the week: if it wasn't
+ * listed, it would never be removed.
  */
 async function makeRoom(startDay: string, member: HoursScope): Promise<void> {
   const key = `HOURS_WEEKS_INDEX_V1:${member.key}`;

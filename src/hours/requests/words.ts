@@ -5,7 +5,7 @@ import { businessDayOf } from '@/jobs/times/visits';
 import { hoursWorkingMinutes } from './records';
 import type { HoursRequest, HoursTargetKind, HoursValues } from './types';
 
-/** "7:05 am" by the clocks of the zone, or a dash without a time */
+/** "7:05 am" in this time zone, or a dash without a time */
 export const hoursClock = (instant: string | null | undefined, zone: string): string =>
   instant && !Number.isNaN(instantOf(instant)) ? timeOfDay(instant, zone) : '—';
 
@@ -40,7 +40,7 @@ const KINDS = {
 
 export const hoursKind = (kind: HoursTargetKind): string => t(KINDS[kind]);
 
-/** The label for the minutes of such a line. */
+/** The label for the minutes of a line of this kind. */
 export const durationLabel = (kind: string): string =>
   t(kind === 'shift' ? 'crewHours.shiftHours' : 'crewHours.workingTime');
 

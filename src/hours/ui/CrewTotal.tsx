@@ -13,7 +13,7 @@ interface Props {
   viewer: Viewer;
 }
 
-/** The totals without the owner's. Pay isn't shown if it would leave out somebody's work. */
+/** The crew's totals, without the owner. Pay isn't shown if it would leave out somebody's work. */
 export function CrewTotal({ sections: all, viewer: { seesPay } }: Props) {
   const styles = useThemedStyles(makeStyles);
   const sections = all.filter(isOnPayroll);

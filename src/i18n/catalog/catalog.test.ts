@@ -34,7 +34,7 @@ test('every Spanish text has the placeholders of its English text', () => {
   expect(different).toEqual([]);
 });
 
-// A group may have a text named "other" among more; alone, or beside "one", it counts something.
+// A group is a plural if it has a "one", or nothing but an "other".
 test.each([
   ['English', en],
   ['Spanish', es],

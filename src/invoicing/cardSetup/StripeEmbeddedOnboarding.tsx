@@ -22,12 +22,12 @@ interface Props {
   /** The profile's `stripe_platform`. */
   stripePlatform?: string | null;
   onClose: (reason: CloseReason) => void;
-  /** The form can't be loaded, and the user wants it in the browser. */
+  /** The form can't be loaded, and the user chose the browser instead. */
   onUnavailable: (reason: UnavailableReason) => void;
   onLinkExisting?: () => void;
 }
 
-/** The processor's form for a new account, inside the app. `useStripeOnboarding` brings its handlers. */
+/** The processor's form for a new account, inside the app. `useStripeOnboarding` returns its handlers. */
 export function StripeEmbeddedOnboarding({
   visible,
   stripePlatform,

@@ -10,7 +10,7 @@ import type { UnavailableReason } from './loadConnect';
 interface Props {
   reason: UnavailableReason;
   onRetry: () => void;
-  /** The button that leads out of the sheet. */
+  /** The button that closes the sheet. */
   children: ReactNode;
 }
 

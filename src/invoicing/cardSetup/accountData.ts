@@ -11,7 +11,7 @@ import {
 const SESSION_MS = 8000;
 const CALL_MS = 20_000;
 
-/** The reply of one of the functions that look after the card account. A refusal throws a `FunctionError`. */
+/** Calls a backend function for the card account. Throws a `FunctionError` if the call is refused. */
 async function ask(name: string, body?: object): Promise<unknown> {
   const { session } = (await withTimeout(getClient().auth.getSession(), SESSION_MS)).data;
   if (!session) throw new FunctionError(401, { code: 'unauthorized', error: 'not_signed_in' });
@@ -20,7 +20,7 @@ async function ask(name: string, body?: object): Promise<unknown> {
   return reply;
 }
 
-/** The setup on the processor's pages: of a new account, or of one that the owner has already. */
+/** "account_links" sets up a new account, "oauth" links one that the owner already has. */
 export type BrowserFlow = 'account_links' | 'oauth';
 
 const SetupPage = z.object({ url: z.url({ protocol: /^https?$/ }) });

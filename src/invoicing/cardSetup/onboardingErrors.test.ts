@@ -1,10 +1,10 @@
 import { FunctionsFetchError } from '@supabase/supabase-js';
 import { afterEach, expect, test } from 'vitest';
 import { FunctionError } from '@/core/net';
-import { lookUpIn, t } from '@/i18n/messages';
+import { setLookupLanguage, t } from '@/i18n/messages';
 import { stripeOnboardingError, stripeReturnError } from './onboardingErrors';
 
-afterEach(() => lookUpIn('en'));
+afterEach(() => setLookupLanguage('en'));
 
 const refusal = (body: Record<string, unknown>) => new FunctionError(400, body);
 
@@ -21,7 +21,7 @@ test.each([
 });
 
 test('the backend’s English is not shown in Spanish', () => {
-  lookUpIn('es');
+  setLookupLanguage('es');
   expect(stripeOnboardingError(refusal({ error: 'Too many tries' })).message).toBe(
     t('settings.stripeConnectRetry'),
   );

@@ -6,7 +6,7 @@ import { getLanguage, t, type TextKey } from '@/i18n/messages';
 /** A failure to set up card payments, in words for the user. */
 export class StripeRecoveryError extends Error {}
 
-/** The codes come in the backend's replies, and in the link with which the processor's pages return. */
+/** The codes in the backend's replies, and in the link by which the processor's pages return. */
 const BY_CODE = new Map<unknown, TextKey>([
   ['country_mismatch', 'settings.stripeCountryMismatch'],
   ['access_denied', 'settings.stripeSetupCancelled'],
@@ -46,7 +46,7 @@ function wordingOf(failure: unknown): string | null {
 /** Puts a failure into words for the user. */
 export function stripeOnboardingError(failure: unknown): StripeRecoveryError {
   if (failure instanceof StripeRecoveryError) return failure;
-  // For a call that got no answer, the backend's client has only technical words.
+  // The call got no answer, and this error's own message is too technical.
   if (failure instanceof FunctionsFetchError)
     return new StripeRecoveryError(t('settings.stripeConnectRetry'));
   const wording = wordingOf(failure instanceof FunctionError ? failure.body : failure);

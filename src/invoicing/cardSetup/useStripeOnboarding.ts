@@ -17,7 +17,7 @@ export type CloseReason = 'exit' | 'dismissed';
 export function useStripeOnboarding(onDone: () => void) {
   const [embeddedVisible, setEmbeddedVisible] = useState(false);
   const [loading, whileLoading] = useBusy();
-  // The browser is open for minutes, so the callback of the tap that opened it may be out of date.
+  // Calls the latest `onDone`, as the browser may stay open for minutes.
   const done = useStableCallback(onDone);
 
   function goOnInBrowser(flow: BrowserFlow): void {
@@ -38,7 +38,7 @@ export function useStripeOnboarding(onDone: () => void) {
     startEmbeddedFlow: () => {
       if (loading) return;
       logger.logEvent('stripe_connect_start', { flow: 'embedded' });
-      // Browsers don't have the form. Some open a window only during the tap, so nothing may be awaited here.
+      // The form doesn't exist on the web. Some browsers open windows only during the tap, so await nothing here.
       if (findCardKit()) setEmbeddedVisible(true);
       else embeddedUnavailable('sdk_missing');
     },

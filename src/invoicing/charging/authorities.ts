@@ -3,7 +3,7 @@ import { readAllPages } from '@/core/readAllPages';
 import { CONTRACTS_FOR_PRICE } from '../../../supabase/functions/_shared/contracts/agreedPrice';
 
 /** The saved cards and bank accounts that AutoPay may charge now. */
-export const readAuthorities = (businessId: string) =>
+export const fetchAuthorities = (businessId: string) =>
   getClient()
     .from('payment_authorities')
     .select('client_id, brand, max_amount_cents')
@@ -16,7 +16,7 @@ export const readAuthorities = (businessId: string) =>
 /** The payment methods that AutoPay may charge now, with the terms that decide what a visit costs the client. */
 export const fetchAutopayTerms = (businessId: string) =>
   readAllPages(() =>
-    readAuthorities(businessId)
+    fetchAuthorities(businessId)
       .select(
         `client_id, brand, max_amount_cents,
         client:clients(gst_free, custom_tax_rate, pass_fees, ${CONTRACTS_FOR_PRICE})`,
@@ -25,6 +25,6 @@ export const fetchAutopayTerms = (businessId: string) =>
   );
 
 export async function fetchAutopayClientIds(businessId: string): Promise<Set<string>> {
-  const authorities = await readAllPages(() => readAuthorities(businessId).order('id'));
+  const authorities = await readAllPages(() => fetchAuthorities(businessId).order('id'));
   return new Set(authorities.map(({ client_id }) => client_id));
 }

@@ -14,16 +14,16 @@ export interface ChargeRefusal {
   code?: string;
   /** The server's message. */
   text?: string;
-  /** The card processor's reason, with the code "stripe_error". */
+  /** The card processor's reason, if `code` is "stripe_error". */
   declineReason?: string;
-  /** With the two codes for an amount over a limit. */
+  /** Set if the amount exceeds this limit. */
   limitCents?: number;
 }
 
 export type ChargeResult =
   | { outcome: 'succeeded' | 'processing' | 'already_paid' }
   | ChargeRefusal
-  /** It wasn't sent, or no answer came and the invoice is neither paid nor settling. */
+  /** The request wasn't sent, or it got no answer and the invoice shows no payment. */
   | { outcome: 'failed'; failure: unknown }
   /** No answer came, and the invoice couldn't be read either: the client may have been charged. */
   | { outcome: 'unconfirmed' };
@@ -43,8 +43,8 @@ const Answer = z.object({
 const CHANGES_JOBS: readonly ChargeResult['outcome'][] = ['succeeded', 'processing', 'refused'];
 
 /**
- * Never fails, and never tries twice. Reload the invoice after every result. It sends the waiting changes of the
- * invoice's jobs first, so don't call it inside another write of those jobs.
+ * Never throws or retries. Reload the invoice after every result. Don't call this inside another write of the invoice's
+ * jobs: both would wait for each other.
  */
 export async function requestCharge(jobId: string, invoiceId: string): Promise<ChargeResult> {
   const charge = () =>
@@ -88,8 +88,8 @@ function resultOf(answer: z.infer<typeof Answer>): ChargeResult {
 }
 
 /**
- * Finds out what became of a charge without an answer, as a bank can take longer than the call waits. The server marks
- * the invoice before it asks the bank.
+ * Reads the outcome from the invoice if the call got no answer in time. The server sets the invoice to "processing"
+ * before it charges the client.
  */
 async function resultFromInvoice(invoiceId: string, failure: unknown): Promise<ChargeResult> {
   try {

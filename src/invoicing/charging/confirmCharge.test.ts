@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { __registerDialogHost } from '@/core/dialogs';
 import { confirmCharge } from './confirmCharge';
 
-// The phone's side of the check, on a made-up device.
+// The phone's version of the check, on a fake device.
 vi.mock('@/platform/biometrics', () => vi.importActual('@/platform/biometrics/index.ts'));
 vi.mock('expo-local-authentication', () => ({
   SecurityLevel: { NONE: 0, SECRET: 1 },

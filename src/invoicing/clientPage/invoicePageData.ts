@@ -1,4 +1,4 @@
-import { callOpenFunction, findInRegions } from '@/app/site/siteData';
+import { callPublicFunction, findInRegions } from '@/app/site/siteData';
 import type {
   AcceptAnswer,
   InvoicePage,
@@ -14,7 +14,7 @@ export interface FoundPage extends InvoicePage {
 }
 
 const call = <Answer>(backendUrl: string, request: PageRequest) =>
-  callOpenFunction<Answer>(backendUrl, 'invoice-page', request);
+  callPublicFunction<Answer>(backendUrl, 'invoice-page', request);
 
 /** Null for a token that no region knows. */
 export const findInvoicePage = (token: string): Promise<FoundPage | null> =>

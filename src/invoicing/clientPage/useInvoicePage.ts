@@ -28,7 +28,7 @@ export function useInvoicePage(token: string, wantsDownload: boolean) {
 
   async function accept(quote: FoundPage): Promise<void> {
     const answer = await acceptQuote(quote).catch(() => null);
-    // Whatever the answer, the quote itself shows whether it is accepted.
+    // Even without an answer, the reloaded quote shows whether it is accepted.
     await reload();
     if (answer?.success) return;
     setProblem(
@@ -49,6 +49,6 @@ export function useInvoicePage(token: string, wantsDownload: boolean) {
       if (page) await (page.document.action === 'accept' ? accept : pay)(page);
     });
 
-  // Once there is nothing left to do, the document's status says why.
+  // If there is nothing left to pay or accept, the document's status says why.
   return { page, hasFailed: !!failure, problem: page?.document.action ? problem : '', isBusy, act, reload };
 }

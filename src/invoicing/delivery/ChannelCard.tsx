@@ -21,7 +21,7 @@ const ICONS: Record<ClientChannel, IconName> = {
   charge: 'flash',
 };
 
-/** A channel whose e-mail would bounce is shown, but disabled. The e-mail's card says why. */
+/** If e-mail would bounce, the channels that use it are disabled. The e-mail card says why. */
 export const ChannelCard = ({ channel, contacts, checked, emailUndelivered, onFixEmail, onPress }: Props) => (
   <>
     <ChoiceCard

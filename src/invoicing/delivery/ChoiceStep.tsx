@@ -9,13 +9,13 @@ import { StepTitle } from '@/app/ui/StepTitle';
 interface Props {
   title?: string;
   subtitle?: string;
-  /** Without it, there is no way back. */
+  /** Without it, there is no Back button. */
   onBack?: () => void;
   isBusy?: boolean;
   children: ReactNode;
 }
 
-/** A step without a "Next" button, as each choice leads on by itself. */
+/** A step without a "Next" button, as each choice opens the next step. */
 export function ChoiceStep({ title, subtitle, onBack, isBusy, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (

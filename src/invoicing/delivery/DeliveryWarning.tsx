@@ -6,7 +6,7 @@ import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/th
 
 interface Props {
   text: string;
-  /** What helps, such as a link. */
+  /** A link to solve the problem. */
   children?: ReactNode;
 }
 

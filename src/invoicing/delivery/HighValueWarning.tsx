@@ -6,7 +6,7 @@ import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from 
 import { t } from '@/i18n/messages';
 
 interface Props {
-  /** Both with their currency. */
+  /** Both texts include the currency. */
   total: string;
   limit: string;
   onCharge: () => void;

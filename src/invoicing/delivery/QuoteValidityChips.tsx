@@ -8,7 +8,7 @@ import { LabelledChips } from './LabelledChips';
 export interface ValidityField {
   value: QuoteValidityChoice;
   onChange: (choice: QuoteValidityChoice) => void;
-  /** The present last day of the quote, which is offered as a choice. */
+  /** The quote's current last day, offered as a choice. */
   keepDay?: string | null;
 }
 

@@ -16,7 +16,7 @@ export interface SendChannelSheetProps extends Contacts {
   onClose: () => void;
   clientName?: string | null;
 
-  /** In this order. */
+  /** Shown in this order. */
   channels: readonly SendChannel[];
   canCharge: boolean;
   selected: DeliveryMode | null;
@@ -30,7 +30,6 @@ export interface SendChannelSheetProps extends Contacts {
   onToggleRemember: () => void;
 
   busy?: boolean;
-  /** False while the document isn't fit to be sent, or to be saved. */
   canSend?: boolean;
   canSave?: boolean;
   sendLabel: string;

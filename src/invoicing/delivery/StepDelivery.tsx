@@ -25,7 +25,7 @@ interface HighValue {
   total: number;
 }
 
-/** With `whaleCheck` nothing was charged: the owner is asked first. */
+/** `whaleCheck`: nothing was charged yet, as the owner must confirm the amount. */
 type DeliveryResult = ({ whaleCheck?: boolean } & Partial<HighValue>) | null | void;
 
 export interface StepDeliveryProps extends Contacts {
@@ -46,7 +46,7 @@ export interface StepDeliveryProps extends Contacts {
   allowShare?: boolean;
   canCharge: boolean;
 
-  /** Shows its failures itself. */
+  /** Must tell the user about its own failures. */
   onSelect: (method: DeliveryMode) => Promise<DeliveryResult>;
   onBack: () => void;
   onNavigateToClient?: (clientId: string) => void;

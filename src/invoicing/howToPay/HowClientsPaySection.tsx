@@ -20,7 +20,7 @@ interface Props {
   businessName?: string | null;
   stripeOn: boolean;
   errors?: InstructionErrors;
-  /** The methods alone, without the texts above and below. */
+  /** Shows only the methods, without the texts around them. */
   compact?: boolean;
 }
 
@@ -67,7 +67,7 @@ const methods = (): Record<InstructedMethod, { label: TextKey; hint?: TextKey; f
   cash: { label: 'howToPay.cash', hint: 'howToPay.cashHelper', fields: [] },
 });
 
-/** The editor of the payment instructions. Its host checks and saves them. */
+/** The editor of the payment instructions. Its parent checks and saves them. */
 export const HowClientsPaySection = memo(function HowClientsPaySection(props: Props) {
   const { value, onChange, businessName, stripeOn, errors, compact } = props;
   useLanguage();

@@ -15,8 +15,8 @@ async function updateBusiness(businessId: string, change: Update<'profiles'>): P
 }
 
 /**
- * Writes only the fields that differ from `before`: their values at the opening, or at the last save. Bank details that
- * are kept off invoices appear as empty fields, and must not be erased.
+ * `before` has the fields as last loaded or saved. Only fields that differ are written: bank details that are kept off
+ * invoices show as empty, and must not be erased.
  */
 export async function saveBankDetails(
   businessId: string,
@@ -32,11 +32,8 @@ export async function saveBankDetails(
   });
 }
 
-/**
- * The stored instructions with these methods changed. They are read again, as another phone may have changed the
- * others.
- */
-export async function instructionsWith(
+/** Reads the stored instructions again and applies `changes`: another phone may have changed other methods. */
+export async function fetchInstructionsWith(
   businessId: string,
   changes: PaymentInstructions,
 ): Promise<PaymentInstructions> {
@@ -55,5 +52,7 @@ export async function savePaymentInstructions(
   businessId: string,
   changes: PaymentInstructions,
 ): Promise<void> {
-  await updateBusiness(businessId, { payment_instructions: await instructionsWith(businessId, changes) });
+  await updateBusiness(businessId, {
+    payment_instructions: await fetchInstructionsWith(businessId, changes),
+  });
 }

@@ -6,7 +6,7 @@ import {
   PAYMENT_METHOD_ORDER,
 } from '../../../supabase/functions/_shared/invoices/instructions';
 
-/** How clients pay a US business outside the app, stored or being typed. An untouched method is absent. */
+/** How clients pay a US business outside the app. An untouched method is absent. */
 export type PaymentInstructions = {
   v?: 1;
   zelle?: { on?: boolean; to?: string };
@@ -22,7 +22,7 @@ const MAX_LENGTH = 200;
 
 export const isOn = (method?: { on?: unknown }): boolean => method?.on === true;
 
-/** The column takes any JSON, so a stored field may be no text. */
+/** The column takes any JSON, so a stored field may not be a string. */
 export const textOf = (field: unknown): string => (typeof field === 'string' ? field : '');
 
 const trimmed = (field: unknown) => textOf(field).trim();
@@ -65,10 +65,10 @@ export function validatePaymentInstructions(value: PaymentInstructions): Instruc
   return errors;
 }
 
-// The database refuses JSON that ends in half an emoji.
+// The database refuses a text that ends in half an emoji.
 const cut = (text: string) => text.slice(0, MAX_LENGTH).replace(/[\uD800-\uDBFF]$/, '');
 
-/** The form that is stored. A method that is off keeps its texts, for when it is switched on again. */
+/** Tidies the instructions for storage. A method that is off keeps its texts, for when it is switched on again. */
 export function normalizePaymentInstructions(value: PaymentInstructions): PaymentInstructions {
   const { zelle, venmo, cash_app, check, cash } = value;
   return {
@@ -96,7 +96,7 @@ const SUMMARY_WORDS: Record<InstructedMethod, TextKey> = {
 };
 const SUMMARY_LENGTH = 3;
 
-/** "Card · Zelle · Venmo +2" */
+/** A summary such as "Card · Zelle · Venmo +2". */
 export function howToPaySummary(instructions: unknown, cardOn: boolean): string {
   const words = howToPayLines(instructions).map(({ method }) => t(SUMMARY_WORDS[method]));
   if (cardOn) words.unshift(t('howToPay.valCard'));

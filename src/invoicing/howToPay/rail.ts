@@ -17,13 +17,13 @@ export interface BankDetails {
   /** The BSB, sort code or routing number. */
   branch: string;
   account: string;
-  /** Beside the account, or without one. It can only be edited in the settings. */
+  /** Given with or instead of an account. Only the settings can edit it. */
   payId?: string;
 }
 
 /** What one invoice will say about paying. */
 export interface PaymentRail {
-  /** It has a Pay Now link. */
+  /** The invoice has a Pay Now link. */
   stripe: boolean;
   /** The user may change the business's payment settings. */
   owner: boolean;

@@ -32,15 +32,15 @@ interface Props {
   hasOwnTotal?: boolean;
   /** New lines begin with a quantity. */
   byQuantity?: boolean | null;
-  /** How often the job repeats, or "unknown" while that isn't chosen. Extras can then be limited to every Nth visit. */
+  /** How often the job repeats, or "unknown" until that is chosen. If set, extras can be limited to every Nth visit. */
   cadenceFrequency?: string | null;
   /** A preset was chosen for the first line. */
   onPrimaryServicePicked?: (service: PickedService) => void;
 }
 
 /**
- * The lines of a job, a quote or an invoice. The lists of services open over what follows: in a browser, the view that
- * holds the builder needs a raised `zIndex` too.
+ * Edits the lines of a job, a quote or an invoice. In a browser, its parent needs a raised `zIndex`, or the lists of
+ * services open behind the content below.
  */
 export function LineItemsBuilder(props: Props) {
   const { lines, onChange, presets, cadenceFrequency = null, onPrimaryServicePicked } = props;
@@ -65,7 +65,7 @@ export function LineItemsBuilder(props: Props) {
           key={line.id}
           role="group"
           aria-label={nameOf(line, index)}
-          // The list of services lies over what is below: the price, and the next lines.
+          // The open list of services must cover the price and the next lines.
           style={[styles.line, { zIndex: lines.length - index }]}
         >
           <View style={[styles.row, styles.above]}>

@@ -7,10 +7,10 @@ import { amountText } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 
-/** A service of the business's list, as offered where a line is described. */
+/** A service that is suggested for a line's description. */
 export interface ServicePreset {
   name: string;
-  /** Shown as it is. */
+  /** Empty if there is none. */
   price: string | number;
   /** In minutes. */
   duration?: number | string;
@@ -23,10 +23,10 @@ interface Props {
   presets?: readonly ServicePreset[];
 }
 
-/** The list closes a moment after the field loses the focus, so that it still gets a tap. */
+/** The list closes a moment after the field loses the focus, so that a tap on the list still counts. */
 const CLOSING_MS = 200;
 
-/** The field for what was done. Its list of presets opens over what follows. */
+/** The field for what was done, with a list of presets. */
 export function ServiceSelector({ value, onSelect, presets = [] }: Props) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);
@@ -128,7 +128,7 @@ const makeStyles = (colors: ThemePalette) =>
       backgroundColor: colors.bgCard,
       ...Shadows.raised,
     },
-    // Without presets, taps go to the field below.
+    // If no preset matches, taps go through to the field below.
     passive: { pointerEvents: 'none' },
     entry: {
       minHeight: 48,

@@ -19,7 +19,7 @@ function lineOf(item: Partial<Record<string, unknown>>, place: number): LineItem
   const amount = round2Money(readNumber(item.price ?? item.total));
   const quantified = item.quantity != null;
   return {
-    // The same id on every phone, or two that save the invoice unchanged would seem to disagree.
+    // Not random: two phones that save the invoice unchanged must write the same id.
     id: textOf(item.id) || `item-${place}`,
     description: textOf(item.description) || 'Service',
     rate: quantified ? readNumber(item.unit_price) : amount,

@@ -43,7 +43,7 @@ export function linesToJobColumns(entered: readonly LineItem[]): JobLineColumns 
   return { ...shared, extra_items: extras.length ? extras : null, unit_line_items: null };
 }
 
-/** Trimmed, as phones add a blank after each word that they complete. */
+/** Trimmed, as phones add a space after each word that they complete. */
 export const extraNameOf = ({ description }: LineItem): string =>
   description.trim() || t('quickAdd.extraLineFallback');
 

@@ -8,12 +8,11 @@ import {
   unitOr,
 } from '../../../supabase/functions/_shared/invoices/lineItems';
 
-// What was done on a visit and what it costs, as every line editor holds it. The functions write invoices from the
-// same lines.
+// The lines of work and their prices, as all line editors use them. The backend functions write invoices from them too.
 
 export { isMeaningful, type LineItem, makeLineId, sumLines, type Unit, unitOr };
 
-/** A service of the business's price list, or what the app remembers of one. */
+/** A service from the price list or from earlier work. */
 export interface PricedService {
   service_name?: string | null;
   name?: string | null;
@@ -39,8 +38,8 @@ export const recomputeAmount = <Line extends LineItem>(line: Line): Line => ({
 });
 
 /**
- * Edits one line. Its amount is computed again only if its quantity or rate is edited: a rounded price would change by
- * a cent, and a new name must not change what the client pays.
+ * Edits one line. Computes its amount again only if its quantity or rate changes: otherwise a new name could change a
+ * rounded price by a cent.
  */
 export const withEdit = (lines: readonly LineItem[], id: string, fields: Partial<LineItem>): LineItem[] =>
   lines.map((line) => {

@@ -31,8 +31,8 @@ export const toPricedLine = ({
 });
 
 /**
- * A quote's lines, at the prices to book. A quote may add tax where prices usually include it, or the other way round.
- * The visit's invoice does what is usual, and has to come to the total that the client accepted.
+ * A quote's lines, priced so that the visit's invoice comes to the total that the client accepted. The quote may treat
+ * tax differently from the invoice.
  */
 export function linesToBook({ items, total_amount, net_amount }: QuotedWork, country?: string | null) {
   const lines = invoiceItemsToLineItems(items);
@@ -46,7 +46,7 @@ export function linesToBook({ items, total_amount, net_amount }: QuotedWork, cou
     sum += line.amount;
     const amount = round2Money(round2Money(sum * share) - before);
     const rate = round2Money(line.rate * share);
-    // Drop a quantity that no longer comes to the price: it would look wrong on the invoice.
+    // Drop a quantity that no longer matches the price: it would look wrong on the invoice.
     const isEven = share === 1 || round2Money(effQty(line) * rate) === amount;
     return toPricedLine({ ...line, amount, rate, qty: isEven ? line.qty : null });
   });

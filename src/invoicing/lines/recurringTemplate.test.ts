@@ -10,7 +10,7 @@ import {
   templateToLines,
 } from './recurringTemplate';
 
-/** A mow of 30 minutes for 40, whose hedge is trimmed at visits 1, 4, 7... for 25 and 20 minutes more. */
+/** Mowing takes 30 minutes and costs 40. At visits 1, 4, 7..., the hedge takes 20 minutes more and costs 25 more. */
 const template: RecurringTemplate = {
   base: { price: 40, duration_minutes: 30 },
   items: [{ description: 'Hedge', price: 25, duration_minutes: 20, every_n_visits: 3, start_at_visit: 1 }],

@@ -22,7 +22,7 @@ export type RecurringTemplate = {
 
 type TemplatePrice = {
   price: number;
-  /** Only of a line that is charged by quantity. */
+  /** Only for a line that is charged by quantity. */
   quantity?: number;
   unit_price?: number;
   unit?: Unit;
@@ -44,7 +44,7 @@ export const CADENCE_OPTIONS = [
   { n: 4, label: 'Every 4th' },
 ] as const;
 
-/** Null for anything but a whole template: a broken one is never half applied. */
+/** Returns null for a damaged template, rather than apply half of it. */
 export function parseTemplate(stored: unknown): RecurringTemplate | null {
   if (!isRecord(stored) || !isRecord(stored.base) || !Array.isArray(stored.items)) return null;
   const items = stored.items.map(parseExtra);
@@ -80,7 +80,7 @@ export const isItemActive = (
 ): boolean =>
   visitNumber >= start_at_visit && (visitNumber - start_at_visit) % Math.max(1, every_n_visits) === 0;
 
-/** The lines of a series that the visit with this number has: the service, and the extras that are due. */
+/** The lines for the visit with this number: the service, and the extras that are due. */
 export const linesDueAt = (lines: readonly LineItem[], visitNumber: number): LineItem[] =>
   lines
     .filter(isMeaningful)
@@ -103,8 +103,8 @@ export const peakVisitPrice = ({ base, items }: RecurringTemplate): number =>
   round2Money(items.reduce((sum, { price }) => sum + price, base.price));
 
 /**
- * Null if every extra is due at every visit. `totalMinutes` is the length that the user sees. It includes this visit's
- * stored extras, but not for a new series (`subtractActive` false).
+ * Returns null if every extra is due at every visit. `subtractActive` is for a `totalMinutes` that includes the extras
+ * already stored for this visit. A new series has none.
  */
 export function buildTemplateFromLines(
   lines: readonly LineItem[],
@@ -139,11 +139,11 @@ const storedExtrasDueAt = (lines: readonly LineItem[], visitNumber: number): Lin
     .slice(1)
     .filter(({ start_at_visit }) => start_at_visit != null);
 
-/** The minutes that the template stores for these extras, apart from its base. */
+/** The minutes of this visit's stored extras, except those that the template's base includes. */
 const activeExtraMinutes = (lines: readonly LineItem[], visitNumber: number): number =>
   minutesOf(storedExtrasDueAt(lines, visitNumber).map((line) => extraOf(line, visitNumber)));
 
-/** The minutes of these extras in the visit's length, even if they are now due at every visit. */
+/** The minutes of this visit's stored extras, including extras that are now due at every visit. */
 export const extraMinutesInLength = (lines: readonly LineItem[], visitNumber: number): number =>
   storedExtrasDueAt(lines, visitNumber).reduce((sum, line) => sum + minutesOfLine(line), 0);
 
@@ -196,7 +196,7 @@ export function templateToLines(
   ];
 }
 
-/** "≈ every 3 weeks", for an extra of every Nth visit. */
+/** How often an extra is due, such as "≈ every 3 weeks". */
 export function cadenceCaption(count: number, frequency: string | null): string | null {
   if (count <= 1 || !frequency) return null;
   if (frequency === 'Monthly') return t('quickAdd.cadenceMonths', { count });

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { PartMissing } from '@/app/site/PartMissing';
+import { RegionMissing } from '@/app/site/RegionMissing';
 import { SignedIn } from '@/app/site/SignedIn';
 import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
 import { LoadFailed } from '@/app/ui/LoadFailed';
@@ -11,7 +11,7 @@ import { Spacing } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
 import { t } from '@/i18n/messages';
 import { sitePage } from '@/platform/sitePage';
-import { readPortal } from './portalData';
+import { fetchPortal } from './portalData';
 import { BusinessPaper } from './ui/BusinessPaper';
 
 /** Where a business's clients see what they owe and have paid, their quotes and visits, and AutoPay. */
@@ -24,7 +24,7 @@ export const PortalPage = ({ query }: { query: URLSearchParams }) => (
 );
 
 function Portal({ session, onEnded }: { session: string; onEnded: () => void }) {
-  const { data: portal, failure, reload } = useLoad(() => readPortal(session), [session]);
+  const { data: portal, failure, reload } = useLoad(() => fetchPortal(session), [session]);
   const texts = useTextStyles();
   const isEnded = portal === null;
 
@@ -54,7 +54,7 @@ function Portal({ session, onEnded }: { session: string; onEnded: () => void }) 
       {failure ? (
         <RetryRow message={t('clientPage.refreshFailed')} action="" onRetry={reload} />
       ) : isPartial ? (
-        <PartMissing isUnjoined={isUnjoined} onRetry={reload} onSignIn={onEnded} />
+        <RegionMissing isUnjoined={isUnjoined} onRetry={reload} onSignIn={onEnded} />
       ) : null}
       {businesses.map((business) => (
         <BusinessPaper key={business.id} session={session} business={business} reload={reload} />

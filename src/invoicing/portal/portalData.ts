@@ -1,5 +1,5 @@
 import { MOST_OPENED, openedLinks } from '@/app/site/openedLinks';
-import { callOpenFunction } from '@/app/site/siteData';
+import { callPublicFunction } from '@/app/site/siteData';
 import { askAllRegions, sessionHeaders } from '@/app/site/siteSession';
 import { getLanguage } from '@/i18n/messages';
 import type {
@@ -17,13 +17,13 @@ export interface FoundBusiness extends PortalBusiness {
 }
 
 const call = <Answer>(session: string, backendUrl: string, request: PortalRequest) =>
-  callOpenFunction<Answer | PortalRefusal>(backendUrl, 'client-portal', request, sessionHeaders(session));
+  callPublicFunction<Answer | PortalRefusal>(backendUrl, 'client-portal', request, sessionHeaders(session));
 
-/** Some mail and chat programs mangle links. Such a token must not keep the client out. */
+/** Some mail and chat programs mangle links, and the backend may refuse a request with such a token. */
 const isToken = (text: string) => /^[\w-]{1,100}$/.test(text);
 
 /** Null when the session has ended. */
-export async function readPortal(session: string) {
+export async function fetchPortal(session: string) {
   const opened = (await openedLinks()).filter(isToken).slice(0, MOST_OPENED);
   const request = { action: 'read', language: getLanguage(), opened } as const;
   const found = await askAllRegions<PortalReadAnswer>((backendUrl) =>
@@ -33,7 +33,7 @@ export async function readPortal(session: string) {
   const businesses = found.answers.flatMap(({ businesses, backendUrl }) =>
     businesses.map((business): FoundBusiness => ({ ...business, backendUrl })),
   );
-  // The client may be in the region that didn't answer.
+  // The client may be in the region whose data is missing.
   const { isPartial, isUnjoined } = found;
   if (!businesses.length && isPartial) {
     if (isUnjoined) return null;

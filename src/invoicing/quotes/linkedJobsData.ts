@@ -4,7 +4,7 @@ import { dataOf } from '@/core/net';
 const QUOTES_A_READ = 100;
 const JOBS_A_READ = 500;
 
-/** The live jobs that name one of the quotes. The ids are part of the URL, so they are sent in slices. */
+/** The jobs linked to these quotes, except archived jobs. The ids go into the URL, so they are sent in slices. */
 export async function fetchJobsOfQuotes<Columns extends string>(
   businessId: string,
   link: 'origin_quote_id' | 'quote_visit_id',

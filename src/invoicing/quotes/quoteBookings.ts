@@ -5,7 +5,7 @@ import { t } from '@/i18n/messages';
 import { wasSkipped } from '@/jobs/status';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 import { fetchJobsOfQuotes } from './linkedJobsData';
-import { readQuote, updateQuote } from './quoteRows';
+import { fetchQuote, updateQuote } from './quoteRows';
 
 /** The job that was booked from a quote. */
 export interface QuoteBooking {
@@ -68,7 +68,7 @@ function isBefore(one: QuoteBooking, other: QuoteBooking): boolean {
   return (one.scheduledDate ?? '') < (other.scheduledDate ?? '');
 }
 
-/** Its message is for the user as it stands. */
+/** Its message can be shown to the user. */
 export class QuoteBookingRefusedError extends Error {
   override name = 'QuoteBookingRefusedError';
 }
@@ -123,9 +123,9 @@ const voidUsedQuote = ({ quoteId, businessId }: QuoteLink) =>
 
 const VOIDABLE: readonly InvoiceStatus[] = ['draft', 'sent'];
 
-/** "changed": it was booked, paid or voided meanwhile, and nothing was written. A site visit is left alone. */
+/** Returns "changed" if the quote was booked, paid or voided meanwhile. Doesn't remove its site visit. */
 export async function voidUnbookedQuote(quoteId: string, businessId: string): Promise<'voided' | 'changed'> {
-  const quote = await dataOf(readQuote(quoteId, businessId, 'id, status'));
+  const quote = await dataOf(fetchQuote(quoteId, businessId, 'id, status'));
   if (!quote || !VOIDABLE.includes(quote.status)) return 'changed';
   const { bookings } = await fetchQuoteBookings(businessId, [quoteId]);
   if (bookings.has(quoteId)) return 'changed';

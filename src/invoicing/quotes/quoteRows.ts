@@ -3,14 +3,14 @@ import type { Database } from '@/core/database';
 
 // Requests for one quote of one business. Quotes share their table with invoices, which these never touch.
 
-export const readQuote = <Columns extends string>(quoteId: string, businessId: string, columns: Columns) =>
+export const fetchQuote = <Columns extends string>(quoteId: string, businessId: string, columns: Columns) =>
   getClient()
     .from('invoices')
     .select(columns)
     .match({ id: quoteId, user_id: businessId, type: 'quote' })
     .maybeSingle();
 
-/** The caller adds the state that it expects, and asks for the changed row. */
+/** Callers must filter by the state that they expect, and select the changed row. */
 export const updateQuote = (
   quoteId: string,
   businessId: string,

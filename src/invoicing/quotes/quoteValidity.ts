@@ -13,7 +13,7 @@ interface Quote {
   valid_days?: number | null;
 }
 
-/** Both are empty while the owner hasn't chosen. */
+/** Both are null until the owner chooses. */
 export interface QuoteValidity {
   valid_until: string | null;
   valid_days: number | null;
@@ -24,7 +24,7 @@ export const QUOTE_VALID_DAY_OPTIONS = [7, 14, 30] as const;
 const NO_EXPIRY_VALID_DAYS = 0;
 const MOST_VALID_DAYS = 365;
 
-/** A number of days from the sending on, no expiry, or the last day that the quote already has. */
+/** A number of days after sending, no expiry, or the last day that the quote already has. */
 export type QuoteValidityChoice = number | 'none' | 'keep';
 
 /** The day that a stored text begins with. */
@@ -69,7 +69,7 @@ export function validityColumns(
   return { valid_until: days ? validUntilFor(days, today) : null, valid_days: days ?? NO_EXPIRY_VALID_DAYS };
 }
 
-/** Whether the owner has given it a last day, or has said that it never expires. */
+/** Whether the owner has chosen a last day or no expiry. */
 const isValidityChosen = (quote?: Quote | null): boolean =>
   !!normalizeValidUntil(quote?.valid_until) || quote?.valid_days === NO_EXPIRY_VALID_DAYS;
 
@@ -77,7 +77,7 @@ const isValidityChosen = (quote?: Quote | null): boolean =>
 export const wouldArriveExpired = (quote: Quote, today = quoteBusinessToday()): boolean =>
   isQuoteExpired({ ...quote, status: 'sent' }, today);
 
-/** Whether it needs a last day when it is sent: none was chosen, or the chosen one is over. */
+/** Whether a draft still needs a last day: none was chosen, or the chosen day has passed. */
 export const isValidityOpen = (quote: Quote, today = quoteBusinessToday()): boolean =>
   quote.status === 'draft' &&
   !quote.accepted_at &&
@@ -102,7 +102,7 @@ const RESEND_FALLBACK_VALID_DAYS = 14;
 export const resendValidDays = (quote: Quote, businessDefault: unknown): number =>
   normalizeValidDays(quote.valid_days) ?? normalizeValidDays(businessDefault) ?? RESEND_FALLBACK_VALID_DAYS;
 
-/** "Thu 10 Apr", with its year when that isn't this one. */
+/** A day such as "Thu 10 Apr", with the year if it isn't the current one. */
 export function formatQuoteDay(text: string, locale: string, today = quoteBusinessToday()): string {
   const day = normalizeValidUntil(text);
   if (!day) return text;

@@ -13,12 +13,12 @@ import {
   resendValidDays,
   validUntilFor,
 } from './quoteValidity';
-import { readQuote, updateQuote } from './quoteRows';
+import { fetchQuote, updateQuote } from './quoteRows';
 
 const READ_MS = 8000;
 
 /** Reads all columns, so that a database without the setting answers too. */
-async function readDefaultValidDays(businessId: string): Promise<number | null> {
+async function fetchDefaultValidDays(businessId: string): Promise<number | null> {
   const read = getClient().from('profiles').select('*').eq('id', businessId).maybeSingle();
   const business = await dataOf(read, READ_MS);
   if (!business) throw new Error('quote_default_profile_unavailable');
@@ -27,31 +27,31 @@ async function readDefaultValidDays(businessId: string): Promise<number | null> 
 
 /** Null means no expiry, and is also the answer when the setting can't be read. */
 export const businessDefaultValidDays = (businessId: string): Promise<number | null> =>
-  readDefaultValidDays(businessId).catch(() => null);
+  fetchDefaultValidDays(businessId).catch(() => null);
 
 export interface StoredValidity extends QuoteValidity {
   status: InvoiceStatus;
   accepted_at: string | null;
 }
 
-/** Null if the quote is gone, or if quotes don't expire in this database yet. */
+/** Null if the quote is gone, or if the database is too old to store when quotes expire. */
 export async function loadQuoteValidity(quoteId: string, businessId: string): Promise<StoredValidity | null> {
-  const quote = await dataOf(readQuote(quoteId, businessId, '*'), READ_MS);
+  const quote = await dataOf(fetchQuote(quoteId, businessId, '*'), READ_MS);
   if (quote?.valid_until === undefined) return null;
   const { status, accepted_at, valid_until, valid_days } = quote;
   return { status, accepted_at, valid_until: normalizeValidUntil(valid_until), valid_days };
 }
 
-/** Gives an unsent quote the business's default, unless its validity was chosen. False: don't send it. */
+/** Gives a draft quote a last day if it needs one. Returns false if the quote must not be sent. */
 export async function prepareDraftQuoteValidity(quoteId: string): Promise<boolean> {
   const businessId = getCachedBusinessId();
   if (!businessId) return false;
   try {
     const quote = await loadQuoteValidity(quoteId, businessId);
     if (!quote || !isValidityOpen(quote)) return true;
-    const columns = draftSendValidityColumns(quote, await readDefaultValidDays(businessId));
+    const columns = draftSendValidityColumns(quote, await fetchDefaultValidDays(businessId));
     if (!columns) return true;
-    // No row changes when another phone has chosen meanwhile, and that choice stands.
+    // If another phone has chosen meanwhile, no row changes: that choice stands.
     const write = updateQuote(quoteId, businessId, columns).eq('status', 'draft').is('accepted_at', null);
     const ifUnchanged = quote.valid_until
       ? write.eq('valid_until', quote.valid_until)
@@ -70,7 +70,7 @@ export interface RedatePlan {
 
 type Redated = Partial<Pick<QuoteValidity, 'valid_days'>>;
 
-/** The new last day of an expired quote. The default is read when it is left out; null says that there is none. */
+/** The new last day of an expired quote. Reads the business's default unless it is passed. Null means no default. */
 export async function planRedate(quote: Redated, businessDefault?: number | null): Promise<RedatePlan> {
   const businessId = getCachedBusinessId();
   const usual =

@@ -9,7 +9,7 @@ import { isEmailUndeliverable } from '@/clients/emailStatus';
 interface Reach {
   email: string | null;
   phone: string | null;
-  /** The channel that is saved for the client, and the business's default. */
+  /** The channel saved for the client. */
   saved: string | null;
   accountDefault?: string | null;
   lastSentVia: string | null;
@@ -24,8 +24,8 @@ const LABEL_KEYS: Record<SendChannel, TextKey> = {
 };
 
 /**
- * Asks how to send, with the likeliest way first. An address whose last e-mail bounced can't be chosen. "told": the
- * user has told the client the total. This is offered if the invoice was never sent.
+ * Asks how to send, with the likeliest channel first. An address whose last e-mail bounced can't be chosen. If
+ * `isFirst`, the user can also answer "told": they have told the client the total.
  */
 export async function chooseResendChannel(
   reach: Reach,

@@ -44,11 +44,11 @@ const running = new Set<string>();
 const notResendable = () => new Error(t('invoices.statusReadOnly'));
 
 /**
- * Sends an invoice or a quote again as it stands, by the channel that the user picks. `ready` runs right before that
- * question. Returns whether it was sent. Throws messages for the user.
+ * Sends an invoice or a quote again, unchanged, by the channel that the user picks. `ready` runs right before the user
+ * is asked. Returns whether it was sent. Throws messages for the user.
  *
- * If nobody has got it yet, the user can say instead that they have told the client the total. With the id of its
- * visit, it may also be a draft.
+ * If nobody has received the invoice yet, the user can answer that they have told the client the total. A draft can
+ * only be sent with its `visitId`.
  */
 export async function resendExistingInvoice(
   invoiceId: string,
@@ -66,8 +66,7 @@ export async function resendExistingInvoice(
       visitId ? OPEN_INVOICE_STATUSES : RESENDABLE_INVOICE_STATUSES,
     );
     ready();
-    // After a batch (`visitId`), an invoice still looks unsent if the answer to "told" was lost, so that is offered
-    // again.
+    // If "told" was saved on the invoice but not on its visit, it is offered again.
     const isFirst = visitId ? !resend.invoice.last_sent_at : hasReachedNobody(resend.invoice);
     const way = await chooseResendChannel(resend.reach, isFirst);
     if (way === 'told') await markTold(invoiceId, visitId);
@@ -94,7 +93,7 @@ async function loadResend(invoiceId: string, businessId: string, statuses: reado
     clientId ? fetchClient(clientId, businessId) : null,
     loadInvoicePropertyBillingStrict(invoiceId, businessId, invoice.seasonal_plan_id),
     clientId ? loadChannelHints(clientId) : null,
-    // Here, these settings only decide what is offered first.
+    // If this fails, `textFor` tries again.
     fetchSender(businessId).catch(() => null),
   ]);
   const reach = {
@@ -109,11 +108,11 @@ async function loadResend(invoiceId: string, businessId: string, statuses: reado
 }
 
 async function deliver(resend: Resend, channel: SendChannel): Promise<void> {
-  // The text is written first, so that nothing has been sent if that fails.
+  // Composes the message first: if that fails, nothing has been sent yet.
   const text = channel === 'email' ? null : await textFor(resend, channel);
   const isWaiting = sendsEmail(channel) && !(await email(resend));
   if (!text) return;
-  // Neither the text nor the record may speak of an e-mail that waits.
+  // The e-mail hasn't left yet, so neither the message nor the record may mention it.
   if (isWaiting) return deliver(resend, 'sms');
   const isFirstText = channel === 'sms' && !resend.invoice.last_sent_at;
   if (!isFirstText) await record(resend, channel);
@@ -150,7 +149,7 @@ async function email({ invoice }: Resend): Promise<boolean> {
   return kind === 'sent';
 }
 
-/** Call before the other app opens, as the phone may end this one meanwhile. */
+/** Call before the messaging or sharing app opens, as the phone may then close this app. */
 async function record({ invoice }: Resend, channel: SendChannel): Promise<void> {
   const sentVia = channel === 'both' ? 'email+sms' : channel;
   const isStillOwed = await recordResend(invoice, sentVia).catch(() => {
@@ -176,7 +175,7 @@ async function sendText(resend: Resend, { body, linksOnly }: Text, isFirst: bool
   if (route.via === 'unknown') throw new Error(t('sms.invoiceUnconfirmed'));
   if (route.via === 'server')
     return toastSuccess(t(route.held ? 'sms.invoiceTextHeld' : 'sms.invoiceTexted'));
-  // The server notes an invoice's first text itself, if it got it, and takes that back if the text is cancelled.
+  // Recorded only now: if the server sends a first text message, it records that itself.
   if (isFirst) await record(resend, 'sms');
   if (route.reason) toast(t('sms.invoiceFellBack', { reason: smsReasonText(route.reason) }));
   await openSMS(phone, body, linksOnly, !!client?.use_whatsapp);

@@ -17,7 +17,7 @@ export const detailColumns = ({ job, invoiceNote, isQuote, quoteValidity }: Invo
   ...(isQuote && quoteValidity),
 });
 
-/** A new document, but for its id, number and share token. */
+/** A new document's columns, except its id, number and share token. */
 export function draftColumns(request: InvoiceSendRequest) {
   const { job, profile, userId, isQuote } = request;
   const client = job.clients;
@@ -37,18 +37,19 @@ export function draftColumns(request: InvoiceSendRequest) {
 export const statusAfterSave = ({ status, last_sent_at }: Invoice): Invoice['status'] =>
   last_sent_at || status === 'sent' ? 'sent' : 'draft';
 
-/** The price and lines of a visit that is billed. If it sells a bundle of prepaid visits, it gets the price of one. */
+/**
+ * The price and lines of a billed visit. If the invoice sells several prepaid visits, the price is that of one visit.
+ */
 export function visitColumns(job: BilledJob, items: readonly StoredInvoiceItem[]): JobUpdate {
   const bundle = items.find(({ prepaid_visits }) => (prepaid_visits ?? 0) >= 2);
   const lines = invoiceItemsToLineItems(items);
   const price = bundle?.price_per_visit ?? sumLines(lines);
-  // If the invoice becomes void, the visit is billed again by its own lines, which also price the client's next
-  // booking. They are kept while they come to the same amounts, as they hold more than an invoice's. A service that was
-  // taken off the invoice stays at 0, or the first extra would be taken for it.
+  // Keep the visit's own lines while their amounts match the invoice's: a new invoice or booking needs their details. A
+  // service that was taken off the invoice stays on the visit at 0, or the first extra would count as the service.
   const amountsOf = (ofLines: readonly LineItem[]) =>
     ofLines.flatMap((line) => (line.amount ? `${line.amount} for ${effQty(line)}` : [])).sort();
   const keepsOwn = bundle || isSameJson(amountsOf(jobToLineItems({ ...job, price })), amountsOf(lines));
-  // The visit's own lines are written too: the invoice that this one replaces may have changed them.
+  // Write the visit's own lines again, as an earlier save may have replaced them.
   const { extra_items, unit_line_items } = keepsOwn ? job : linesToJobColumns(lines);
   return { price, extra_items: extra_items as Json, unit_line_items: unit_line_items as Json };
 }

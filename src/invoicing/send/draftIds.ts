@@ -11,7 +11,7 @@ function keyOf({ userId, job, isQuote }: InvoiceSendRequest): string {
   return `tavrel_new_${isQuote ? 'quote' : 'invoice'}_id:${userId}:${subject}`;
 }
 
-/** Ids that a full phone couldn't store, and new ones in place of used ones that it couldn't remove. */
+/** New ids that the phone couldn't store. They replace the stored ids, which may already be used. */
 const unstored = new Map<string, string>();
 
 const read = async (key: string): Promise<string | null> => unstored.get(key) ?? storage.get(key);

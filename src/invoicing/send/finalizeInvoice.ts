@@ -8,8 +8,8 @@ import { closeVisit } from './visitWrites';
 const failed = rethrowWithText('invoiceWizard.failedToFinaliseInvoice');
 
 /**
- * Ends the sending of a document. Unless it was only to be saved, marks it as sent and its visit as done.
- * Its errors are in words for the user.
+ * Finishes a saved document. Unless the user only wants to save it, marks it as sent and its visit as done. Its errors
+ * are in words for the user.
  */
 export async function finalizeInvoice(
   { job }: InvoiceSendRequest,
@@ -26,7 +26,7 @@ export async function finalizeInvoice(
     ...(isDelivery && { status: 'sent' as const }),
     ...(isSettling && { processing_at: new Date().toISOString() }),
   };
-  // The bank may have declined meanwhile. Marked as being paid, the invoice would stay locked for good.
+  // If the bank has declined meanwhile, marking the invoice as being paid would lock it for good.
   const barred: Invoice['status'][] = isSettling ? ['paid', 'void', 'failed'] : ['paid', 'void'];
   const written = await updateUnless(invoiceId, barred, columns).catch(failed);
 

@@ -10,7 +10,7 @@ export async function generateLinks(
   shareToken?: string | null,
   client?: { id: string } | null,
 ): Promise<InvoiceLinks> {
-  // The links work with the client's older details too.
+  // If this fails, the links still work, with the client's older details.
   if (client) await syncCustomer(client.id).catch(() => {});
   try {
     const links = await fetchLinks(invoiceId);

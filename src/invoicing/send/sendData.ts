@@ -32,11 +32,11 @@ export async function insertInvoiceOfVisit(jobId: string, row: Invoices['Insert'
   return (await writeJobsOnline([jobId], () => ask(insert)))!;
 }
 
-/** Returns whether the invoice still had its status, and so was written. */
+/** Updates the invoice only if it still has this status. Returns whether it did. */
 export const updateIfStill = async ({ id, status }: Invoice, columns: Invoices['Update']): Promise<boolean> =>
   !!(await ask(() => invoices().update(columns).match({ id, status }).select('id').maybeSingle()));
 
-/** Returns the invoice with its visits as they stand now, or null when it is being paid or has one of the statuses. */
+/** Returns the updated invoice with its visits, or null if it is being paid or has one of the `statuses`. */
 export const updateUnless = (id: string, statuses: Invoice['status'][], columns: Invoices['Update']) =>
   ask(() =>
     invoices()
@@ -52,7 +52,6 @@ export const updateUnless = (id: string, statuses: Invoice['status'][], columns:
       .maybeSingle(),
   );
 
-/** The invoice that a visit has now; null without one. */
 export async function fetchInvoiceOfVisit(jobId: string) {
   const read = () => getClient().from('jobs').select('invoice:invoices!jobs_invoice_id_fkey(*)');
   return (await ask(() => read().eq('id', jobId).maybeSingle()))?.invoice ?? null;

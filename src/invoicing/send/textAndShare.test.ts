@@ -71,7 +71,7 @@ test.each([
 });
 
 test.each([
-  // The real server has recorded the text by then.
+  // The real server would record this text message itself.
   [{ ok: true }, false, t('sms.invoiceTexted'), 0, null],
   [{ ok: true }, true, null, 1, 'sms'],
   [{ error: 'opted_out' }, false, t('sms.invoiceFellBack', { reason: 'they replied STOP' }), 1, 'sms'],

@@ -14,8 +14,8 @@ import { isUsablePhone } from '../sendChannels';
 import type { InvoiceLinks, InvoiceSendRequest } from '../types';
 import { recordSend } from './sendData';
 
-// A send is recorded before the other app opens, as the phone may end this one meanwhile. If that fails, the text is
-// still sent.
+// A send is recorded before the messaging or sharing app opens, as the phone may then close this app. If that fails,
+// the message is still sent.
 
 async function textFor(
   { job, profile, financials, isQuote }: InvoiceSendRequest,
@@ -67,7 +67,7 @@ export async function openSmsComposer(
         reminder: false,
         sameAsClientPhone: true,
       });
-  // The server notes an invoice's first text itself, and takes that back if the text is cancelled.
+  // The server itself records an invoice's first text message, and removes the record if the message is cancelled.
   const isNoted = emailAlsoSent || (route.via === 'server' && !request.loaded?.last_sent_at);
   if (!isNoted) await recordSend(invoiceId, 'sms').catch(() => {});
   if (route.via === 'unknown') throw new Error(t('sms.invoiceUnconfirmed'));

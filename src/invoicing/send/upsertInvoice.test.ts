@@ -58,7 +58,7 @@ test('a visit takes over what its invoice bills, so that it can be billed alike 
   await upsertInvoice(aSendRequest(visit, { loaded, items: [{ ...hours(4), price: 80 }] }));
   expect(await linesNow()).toMatchObject([{ qty: 4, amount: 80 }]);
 
-  // Saved by somebody who still has the visit as it was before.
+  // This save still uses the visit as it was at first.
   const [changed] = await documentsOf(backend, visit.clients.id);
   await upsertInvoice(aSendRequest(visit, { loaded: changed, items: [{ ...hours(3), price: 60 }] }));
   expect(await linesNow()).toMatchObject([{ qty: 3, amount: 60, duration_min: 60 }]);
@@ -103,7 +103,7 @@ describe('one visit, one invoice', () => {
     const visit = await aVisitToBill(backend);
     backend.faults.next(request, fault);
     await expect(upsertInvoice(aSendRequest(visit))).rejects.toThrow(t('common.dbErrNoConnection'));
-    // A draft that landed is the visit's, or another phone would bill the visit again beside it.
+    // If the draft was stored, the visit is linked to it. Otherwise another phone would bill the visit again.
     const [landed] = await documentsOf(backend, visit.clients.id);
     expect((await phone.read(visit.id)).invoice_id).toBe(landed?.id ?? null);
 

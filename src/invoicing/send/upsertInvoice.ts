@@ -26,7 +26,7 @@ import {
 import { isStandaloneJob } from './standaloneJob';
 import { linkVisit } from './visitWrites';
 
-/** Somebody else had changed the document, and the user hasn't overwritten that. */
+/** Somebody else has changed the document, and the user chose not to overwrite it. */
 export class OtherVersionKept extends Error {
   /** Whether the user goes back to their own version, to save it later. */
   keepsEdits: boolean;
@@ -68,7 +68,7 @@ async function saveNew(request: InvoiceSendRequest): Promise<SavedInvoice> {
   }
 
   const landed = await read(id);
-  // Without a visit, only a draft is surely for the same work.
+  // An earlier attempt stored this row. If there is no visit, only a draft is sure to be for the same work.
   const isSameWork = isStandaloneJob(request.job) ? landed.status === 'draft' : landed.status !== 'void';
   if (isSameWork) return saveOver(landed, request);
   return insertDraft(await newDraftIdFor(request), request).catch(failed);
@@ -79,7 +79,8 @@ async function saveOverOther(request: InvoiceSendRequest): Promise<SavedInvoice>
   const failed = rethrowWithText('invoiceWizard.failedToFetchInvoice');
   const other = await fetchInvoiceOfVisit(request.job.id).catch(failed);
   if (!other || other.status === 'void') throw new Error(t('phase3.bookingChanged'));
-  // As if loaded empty, as this user hasn't seen that invoice. The note that theirs began with isn't an edit.
+  // The user hasn't seen that invoice. Without `items`, `saveEdit` asks before it replaces them. The note is only saved
+  // if this user changed it.
   const invoice_note = request.storedNote || null;
   return saveOver({ ...other, invoice_note, items: null, updated_at: '' }, request);
 }
@@ -107,7 +108,7 @@ async function saveOver(loaded: Invoice, request: InvoiceSendRequest): Promise<S
   const billed = itemColumns({ ...request, isQuote });
   const edit = {
     loaded,
-    // The work is saved even if the user left it alone: the client gets what this user saw.
+    // The items are saved even if the user didn't edit them: the client must get what this user saw.
     changes: { ...billed, ...changesOf(detailColumns({ ...request, isQuote }), loaded) },
     together: [{ columns: Object.keys(billed) as (keyof typeof billed)[], show: summaryOf }],
     ms: STEP_MS,
@@ -130,7 +131,7 @@ async function saveOver(loaded: Invoice, request: InvoiceSendRequest): Promise<S
   };
 }
 
-/** "$75.00 · Mowing · Edges" */
+/** The invoice in short, such as "$75.00 · Mowing · Edges". */
 const summaryOf = ({ total_amount, items }: Invoice): string =>
   [
     amountWithCents(total_amount ?? 0),
@@ -145,7 +146,7 @@ async function billVisit({ job, items }: InvoiceSendRequest, invoiceId: string):
 
   const client = job.clients;
   if (client && !client.unit_billing && items.some(({ quantity }) => quantity != null)) {
-    // The mark only decides how this client's next lines open.
+    // If this fails, this client's next new lines just open without a quantity.
     await markUnitBilling(client.id).catch(() => {});
   }
 }

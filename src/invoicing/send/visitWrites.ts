@@ -22,7 +22,7 @@ type VisitState = Pick<
 
 const unsettled: AddConditions = (update) => update.notIn('payment_status', SETTLED_STATES);
 
-/** Gives a visit its invoice and what it bills, unless it has another that isn't void. A paid visit stays as it is. */
+/** Links a visit to its invoice and saves the billed work, unless the visit is paid or has another valid invoice. */
 export async function linkVisit(
   jobId: string,
   invoiceId: string,
@@ -44,9 +44,9 @@ export async function linkVisit(
 }
 
 /**
- * Marks the visit of a sent invoice as invoiced or being paid, and as done, unless its day is still to come. Never
- * fails: what can't be written is queued. Queued changes are only checked by the job's version, so `seen`, the visit as
- * the backend has just returned it, decides what is written.
+ * Marks a sent invoice's visit as invoiced or being paid, and as done unless its day is still to come. Never fails:
+ * changes that can't be sent are queued. `seen` is the visit as the backend last returned it. It decides what is
+ * written, as a queued change can't check the visit's state.
  */
 export async function closeVisit(
   job: BilledJob,
@@ -78,7 +78,7 @@ export async function closeVisit(
     await write(`payment_${payment}`, { payment_status: payment, ...since }, unsettled);
   }
   if (seen?.status === 'completed') return;
-  // Sending an invoice again doesn't complete a visit that was invoiced ahead.
+  // Sending an invoice again doesn't complete a visit that was invoiced before it was done.
   if (seen?.payment_status === 'invoiced' || isAhead({ ...job, ...seen }, getBusinessToday())) {
     if (seen && wasSkipped(seen)) await write('reopened', { status: 'pending', skip_reason: null });
   } else {

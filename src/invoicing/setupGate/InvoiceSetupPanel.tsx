@@ -53,7 +53,7 @@ export function InvoiceSetupPanel({ request, onRetry, onCancel, onComplete }: Pr
 
   return (
     <View style={styles.panel}>
-      {/* Every invoice is checked, so "Before your first invoice" isn't shown during the check. */}
+      {/* Hidden during the check, which runs before every invoice, not only the first. */}
       {loading || failed ? null : (
         <Text role="heading" style={texts.heading}>
           {t('firstRun.taxTitle')}

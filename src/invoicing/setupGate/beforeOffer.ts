@@ -3,8 +3,8 @@ import type { Row } from '@/core/database';
 import { t } from '@/i18n/messages';
 import { getInvoicingCapability } from '../../../supabase/functions/_shared/invoices/capability';
 
-// What a business must have set up before it offers or books work, for callers without a screen. Each function takes
-// the business's row as just read. It returns the row after the setup, or null if the user goes back.
+// What a business must have set up before it offers or books work. Each function takes the business's row as just read.
+// It returns the row after the setup, or null if the user goes back.
 
 type Business = Row<'profiles'>;
 type Ask = () => Promise<Business | null>;
@@ -19,12 +19,12 @@ export function registerTaxQuestion(ask: Ask): () => void {
   };
 }
 
-/** Asks how the business handles tax: a price that was agreed without it would be invoiced with it. */
+/** Asks how the business handles tax, or a client could accept a price without tax and then be invoiced with tax. */
 export const ensureTaxSetup = async (business: Business): Promise<Business | null> =>
   business.invoice_setup_complete ? business : ((await askTax?.()) ?? null);
 
 /** Asks for a confirmation if the business has no way to be paid: a season's bills go out by themselves. */
-export async function ensureSeasonPayable(business: Business): Promise<Business | null> {
+export async function ensureSeasonSetup(business: Business): Promise<Business | null> {
   const settled = await ensureTaxSetup(business);
   if (!settled || getInvoicingCapability(settled).capable) return settled;
   const isMeant = await confirmDialog({

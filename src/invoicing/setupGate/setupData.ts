@@ -14,7 +14,7 @@ export const fetchBusinessProfile = (businessId: string): Promise<Row<'profiles'
 
 /** The signed-in member's business as the server knows it now, and whether they own it. */
 export async function fetchInvoiceSetup(): Promise<{ profile: Row<'profiles'>; owner: boolean }> {
-  // This runs at each opening of the wizard, so the business that the phone remembers is read at the same time.
+  // To open the wizard faster, the business that the phone remembers is read at the same time.
   const rememberedId = getCachedBusinessId();
   const [{ id: userId }, memberOf, remembered] = await Promise.all([
     fetchSignedInUser(),
@@ -36,7 +36,7 @@ export async function confirmInvoiceSetup(
 ): Promise<Row<'profiles'>> {
   // The function writes to the caller's business, which is another if somebody else has signed in meanwhile.
   if ((await fetchSignedInUser()).id !== businessId) throw new Error('The owner is no longer signed in');
-  // Before the tax details, which complete the setup: the owner wouldn't be asked again.
+  // Saved first: once the tax details are saved, the owner isn't asked again.
   if (home) {
     const { address: home_address, lat: home_lat, lng: home_lng } = home;
     const change = { home_address, home_lat, home_lng };

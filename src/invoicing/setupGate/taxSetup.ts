@@ -20,7 +20,7 @@ type TaxSettings = Pick<
   'country' | 'custom_tax_rate' | 'is_gst_registered' | 'business_abn'
 >;
 
-/** "Not registered" is also what a new business has, so it counts as an answer only in the US, where it is usual. */
+/** Every new business is stored as "not registered". Only in the US, where that is usual, it is preselected. */
 export function startingTaxForm(business: TaxSettings): TaxForm {
   const { country, custom_tax_rate, is_gst_registered, business_abn } = business;
   // 0.07 * 100 is 7.000000000000001.

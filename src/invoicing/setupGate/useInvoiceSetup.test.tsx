@@ -110,7 +110,7 @@ test('a business that has confirmed passes in one round trip, unless the panel i
 test('the office retries after a failed load, and again once the owner has confirmed', async () => {
   await setComplete(false);
   await phone.signIn('office');
-  setCachedBusinessId(people.office.id); // the server's word counts, not what the phone remembers
+  setCachedBusinessId(people.office.id); // the server's answer counts, not the phone's memory
   render(<Host />);
   backend.faults.next({ path: /get_business_id/ }, { status: 500 });
   const answer = ask();

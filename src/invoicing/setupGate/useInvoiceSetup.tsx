@@ -12,7 +12,7 @@ export interface InvoiceSetupGate {
    * unmounted. `force` shows the panel even if they are confirmed.
    */
   ensureReady: (force?: boolean) => Promise<Answer>;
-  /** As of the last load. */
+  /** Whether the user owns the business, as of the last load. */
   isOwner: () => boolean;
   cancel: () => void;
   active: boolean;

@@ -16,7 +16,7 @@ export function InvoiceWizardModal(props: InvoiceWizardProps) {
   if (last.visible !== visible || last.isQuote !== isQuote) {
     setLast({ visible, isQuote, count: last.count + (visible ? 1 : 0) });
   }
-  // Each opening gets new state. The last one stays mounted, as it is visible while it slides out.
+  // New state each time that the wizard opens. It stays mounted once closed, as it is visible while it slides out.
   return last.count ? <Showing key={last.count} {...props} /> : null;
 }
 

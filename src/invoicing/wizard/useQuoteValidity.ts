@@ -47,7 +47,7 @@ export function useQuoteValidity(
 ): QuoteValidityState {
   const quoteId = visible && isQuote ? invoiceId : null;
   const { data: start } = useLoad(async () => (quoteId ? loadStart(quoteId) : null), [quoteId]);
-  // The user's choice belongs to one load, so the next opening starts afresh.
+  // The choice is kept with its `start`, so it is dropped when the wizard opens again.
   const [picked, setPicked] = useState<{ start: Start; choice: QuoteValidityChoice }>();
 
   if (!start) return { validity: null, columns: () => null };

@@ -2,7 +2,7 @@ import { confirmDialog, longToast } from '@/core/dialogs';
 import { t, type TextKey } from '@/i18n/messages';
 import { notifyCrewI18n } from '@/core/notices';
 import { reanchorSeries, renewFutureVisits, SweepRefusedError } from '../series/reanchor';
-import { clientIdOf, clientNameOf, isOpenToOffice } from './edit';
+import { clientIdOf, clientNameOf, canEditAll } from './edit';
 import { isWorkChanged } from './visitUpdate';
 import { needsRebuild, EditRefused, type Save, seriesIntent } from './writeVisit';
 
@@ -10,7 +10,7 @@ import { needsRebuild, EditRefused, type Save, seriesIntent } from './writeVisit
 export async function renewSeries(save: Save): Promise<void> {
   const { editing, changes, isForAll } = save;
   const { job, edit } = editing;
-  if (!isOpenToOffice(editing) || !clientIdOf(job)) return;
+  if (!canEditAll(editing) || !clientIdOf(job)) return;
   if (changes.date && (changes.frequency || isForAll)) return;
   if (needsRebuild(save)) await reanchorSeries(seriesIntent(save));
   if (changes.frequency || isForAll || !edit.frequency || changes.fixedTime) return;
@@ -41,7 +41,7 @@ const askForFutureVisits = (): Promise<boolean> =>
     cancelText: t('jobCard.justThisVisit'),
   });
 
-/** Notifies the job's new lead, and the one before. */
+/** Notifies the job's new lead and the former lead. */
 export function tellCrew({ editing: { job, edit }, changes }: Save): void {
   if (!changes.assignee) return;
   const tell = (memberId: string | null | undefined, titleKey: TextKey, date?: string | null) => {

@@ -31,7 +31,7 @@ const phone = offlinePhone(backend);
 const { owner, crew, office } = people;
 const changedElsewhere = 'This visit changed on another device. Refresh and try again.';
 
-/** The questions that the user was asked, and the answers to give: the place of a button, or yes or no. */
+/** The questions that the user was asked, and the answers to give: a button's index, or yes or no. */
 const asked: (string | undefined)[] = [];
 let answers: unknown[] = [];
 beforeEach(() => {
@@ -51,7 +51,7 @@ const forFuture = 'Apply to Future Visits?';
 const book = (fields: Partial<Row<'jobs'>> = {}) => phone.job({ scheduled_date: day(0), ...fields });
 const weekly = { frequency: 'Weekly' };
 
-/** The columns that are no longer as they were. */
+/** The columns that have changed since `job` was read. */
 async function changedIn(job: Row<'jobs'>) {
   const row = Object.entries(await phone.read(job.id));
   const wasSame = (name: string, value: unknown) =>
@@ -288,7 +288,7 @@ test('a new price is for this visit alone or for all to come, a note only for it
   await save(job, priced(70));
   expect((await series(job)).slice(0, 3)).toEqual([...at(70, 0), ...at(60, 7, 14)]);
   await save(await phone.read(job.id), priced(80));
-  // The later ones still have their edges.
+  // The later visits keep their extra "Edges".
   expect((await series(job)).slice(0, 3)).toEqual([...at(80, 0), ...at(90, 7, 14)]);
   expect(asked).toEqual([forFuture, forFuture]);
 });

@@ -13,10 +13,10 @@ import { checkLockTime, storedManualJobTime } from '@/scheduling/locks/manualTim
 import { billingSeasonForJob } from '../series/billingSeason';
 import { askMoveScope } from '../series/moveScope';
 import { promptRecurringDateScope } from '../series/reanchor';
-import { clientIdOf, type Editing, frequencyOf, isOpenToOffice, locksOf, toJob } from './edit';
+import { clientIdOf, type Editing, frequencyOf, canEditAll, locksOf, toJob } from './edit';
 import { renewSeries, tellCrew } from './followUp';
 import { type Changes, changesIn, visitUpdate } from './visitUpdate';
-import { fetchLastSortOrder, type Problems, EditRefused, type Save, writeVisit } from './writeVisit';
+import { fetchNextSortOrder, type Problems, EditRefused, type Save, writeVisit } from './writeVisit';
 
 interface Steps {
   /** Called right before the first write, when the user has answered the questions. */
@@ -42,7 +42,7 @@ export async function saveEdit(editing: Editing, steps: Steps): Promise<'saved' 
     const update = visitUpdate(editing, changes, isForAll);
     const day = editing.edit.date;
     if (day && (changes.date || changes.assignee))
-      update.sort_order = await fetchLastSortOrder(day, businessId);
+      update.sort_order = await fetchNextSortOrder(day, businessId);
     const save: Save = { editing, changes, update, isForAll, businessId };
     if ((await writeVisit(save)) === 'saved') {
       // The crew is told even if the later visits can't be updated.
@@ -67,7 +67,7 @@ async function check(editing: Editing, changes: Changes): Promise<void> {
   }
   if (!isBusinessSide && !edit.reason.trim())
     throw new EditRefused({ reason: t('jobCard.editReasonRequired') });
-  if (isOpenToOffice(editing) && edit.isTimeFixed) {
+  if (canEditAll(editing) && edit.isTimeFixed) {
     if (!storedManualJobTime(edit.fixedTime.trim())) {
       throw new EditRefused({ fixedTime: t('jobCard.invalidFixedTime') });
     }

@@ -15,7 +15,7 @@ import {
   type EditedJob,
   type Editing,
   editOf,
-  isOpenToOffice,
+  canEditAll,
   type JobEdit,
   linesOf,
   locksOf,
@@ -51,7 +51,7 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
   const isOpen = useRef(true);
   const clientId = clientIdOf(job);
   const locks = locksOf(job);
-  const canChangeAll = isOpenToOffice({ job, isBusinessSide });
+  const canChangeAll = canEditAll({ job, isBusinessSide });
 
   const change = (fields: Partial<JobEdit> | ((edit: JobEdit) => Partial<JobEdit>)) =>
     setHeld((held) => {
@@ -103,7 +103,7 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
     clients,
   }: Awaited<ReturnType<typeof loadMissingColumns>>): void {
     setHeld(({ job, opened, edit }) => {
-      // If the user has changed the lines meanwhile, they stay without the extras.
+      // If the user has changed the lines meanwhile, the loaded extras are not added.
       const areExtrasMissing = job.extra_items === undefined && edit.lines === opened.lines;
       const known = { ...job, clients: job.clients ?? clients, ...(areExtrasMissing && { extra_items }) };
       const found = {

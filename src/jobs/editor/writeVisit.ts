@@ -20,7 +20,7 @@ import { queueJobChange } from '../writes/writeJob';
 import { clientIdOf, type Editing, toJob } from './edit';
 import { changedLines, type Changes, changesIn, needsOpenJob, visitUpdate } from './visitUpdate';
 
-// Each request is retried on its own after a refresh of the session, so that none is repeated that has succeeded.
+// `withAuthRetry` wraps single requests here, so that only a failed one is repeated.
 
 /** Why an edit can't be saved, by the place in the form that shows the message. */
 export interface Problems {
@@ -29,7 +29,9 @@ export interface Problems {
   reason?: string;
 }
 
-/** A refusal with texts for the user. `humanizeDbError` could take them for a missing network. */
+/**
+ * A refusal with texts for the user. Don't pass them to `humanizeDbError`, which could take them for a missing network.
+ */
 export class EditRefused extends Error {
   readonly problems: Problems;
 
@@ -58,17 +60,17 @@ export async function writeVisit(save: Save): Promise<Written> {
     return await (changes.frequency ? moveInNewRhythm(save) : move(save));
   } catch (failure) {
     // The first attempt may have moved the visit, so that the second was refused.
-    const isWhole = !isForAll || (await isSeasonMove(save));
-    if (isWhole && (await isWritten(save))) return 'saved';
+    const isWhole = !isForAll || (await checkSeasonMove(save));
+    if (isWhole && (await checkWritten(save))) return 'saved';
     throw failure;
   }
 }
 
 /** Whether this moves a season that bills. The server then moves all later visits or none. */
-const isSeasonMove = async ({ editing, isForAll }: Save): Promise<boolean> =>
+const checkSeasonMove = async ({ editing, isForAll }: Save): Promise<boolean> =>
   isForAll && !!(await billingSeasonForJob(editing.job));
 
-async function isWritten({ editing, update }: Save): Promise<boolean> {
+async function checkWritten({ editing, update }: Save): Promise<boolean> {
   // The server stores templates in another form.
   const { sort_order: _place, recurring_items: _template, ...asked } = update;
   const read = getClient().from('jobs').select('*').eq('id', editing.job.id).single();
@@ -111,7 +113,7 @@ async function move(save: Save): Promise<Written> {
   } catch (failure) {
     // A visit with a crew isn't moved without a network. But if only the session can't be renewed now, the move is
     // queued.
-    if (!isAuthError(failure) || (await isSeasonMove(save))) throw failure;
+    if (!isAuthError(failure) || (await checkSeasonMove(save))) throw failure;
     const change = changeOf(save, update);
     await queueJobChange(change);
     tellKept(!!change.reanchor);
@@ -162,7 +164,7 @@ async function writeOrKeep(save: Save, columns: JobUpdate): Promise<Written> {
   return 'queued';
 }
 
-/** The user has kept somebody else's lines, so the later visits don't get the typed ones either. */
+/** The user has chosen the lines that somebody else saved. So the later visits don't get the typed lines either. */
 function leaveWork(save: Save): void {
   const { edit, opened } = save.editing;
   save.editing = { ...save.editing, edit: { ...edit, lines: opened.lines } };
@@ -181,8 +183,8 @@ export const needsRebuild = ({ changes, isForAll }: Save): boolean =>
 export function seriesIntent({ editing, changes, update, isForAll, businessId }: Save): ReanchorIntent {
   const { job, opened, edit } = editing;
   const newDate = edit.date || job.scheduled_date || '';
-  // Lead and helper are written together. The one who hasn't changed isn't copied to later visits, as they may only be
-  // standing in this time. Without a lead there is no helper.
+  // Lead and helper are written together, even if only one was changed. The other may only stand in on this visit, so
+  // later visits don't get them. Without a lead there is no helper.
   const helperStays = !!edit.assignedTo && update.helper_id === opened.helperId;
   const staying = changes.assignee ? helperStays && 'helper_id' : 'assigned_to';
   return {
@@ -209,8 +211,8 @@ export function seriesIntent({ editing, changes, update, isForAll, businessId }:
   };
 }
 
-/** The `sort_order` after all others of a day. */
-export async function fetchLastSortOrder(day: string, businessId: string): Promise<number> {
+/** The `sort_order` that puts a job last in the day's run. */
+export async function fetchNextSortOrder(day: string, businessId: string): Promise<number> {
   // Without a network, a request with an expired session would wait until the renewal gives up.
   if (!(await isOnline())) return UNCHECKED_APPEND_SORT_ORDER;
   const readLast = () =>

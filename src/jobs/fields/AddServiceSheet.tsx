@@ -37,7 +37,7 @@ export const AddServiceSheet = ({ visible, title, ...form }: Props) => (
   </Sheet>
 );
 
-/** Mounted only while the sheet is open, so that each opening starts afresh. */
+/** Mounted only while the sheet is open, which resets the fields. */
 function Form({ name: firstName, nameMissing, onSave, onClose }: FormProps) {
   // If the answer gets lost and the user saves again, it is still one service.
   const [id] = useState(generateLocalUuid);

@@ -57,7 +57,7 @@ export interface StepServiceDetailsProps {
   showServiceChips?: boolean;
   /** Called when a service was tapped, or added to the list, after the lines are set. */
   onServiceSelected?: (service: UserService) => void;
-  /** Adds a new service to the other lines. Without this, it replaces them, as a tapped service does. */
+  /** Adds a new service to the other lines. Without this, the new service replaces them, as a tapped one does. */
   addToWork?: (service: UserService) => void;
   /** The length of the service that was chosen in the first line, if it has one. */
   onPrimaryServicePicked?: (durationMinutes: number | undefined) => void;

@@ -9,13 +9,13 @@ export type ClientQuote = Pick<
   Database['public']['Tables']['invoices']['Row'],
   'id' | 'invoice_number' | 'total_amount' | 'items' | 'status' | 'accepted_at' | 'quote_meta'
 > & {
-  /** The quote's work is done. A quote is booked only once, so booking it again makes new work. */
+  /** The quote's work is done. Its lines can be booked again as new work, but not the quote itself. */
   isDone: boolean;
 };
 
 /**
- * The client's open quotes, newest first, with their items in the form that bookings use. Without offers of seasons,
- * which become plans.
+ * The client's open quotes, newest first, with their items in the form that bookings use. Offers of seasons are left
+ * out, as they become plans.
  */
 export async function fetchClientQuotes(businessId: string, clientId: string): Promise<ClientQuote[]> {
   const [quotes, jobs] = await Promise.all([

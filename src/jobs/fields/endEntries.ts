@@ -1,7 +1,7 @@
 import { isIsoDay } from '@/core/businessDay';
 import type { EndCondition } from './endCondition';
 
-/** The end of a series as it is being entered. Both values are kept while the user tries the two kinds. */
+/** The end of a series as it is being entered. Both values are kept while the user switches between the two types. */
 export interface EndEntries {
   hasEnd: boolean;
   endType: EndCondition['type'];
@@ -18,9 +18,7 @@ export const entriesOfEnd = (end?: EndCondition | null): EndEntries => ({
   endDate: end?.type === 'until_date' ? end.value : '',
 });
 
-/**
- * Null without an end, and while the chosen kind has no usable value: the series then runs until it is ended by hand.
- */
+/** Null if the user has entered no usable end. The series then runs until it is ended by hand. */
 export function enteredEnd({ hasEnd, endType, endVisits, endDate }: EndEntries): EndCondition | null {
   if (!hasEnd) return null;
   if (endType === 'until_date') return isIsoDay(endDate) ? { type: endType, value: endDate } : null;

@@ -8,7 +8,7 @@ export function requiredJobLength(text: string): number | null {
   return minutes && Number.isSafeInteger(minutes) ? minutes : null;
 }
 
-/** A visit that moves alone keeps its length; the typed one is for a visit that has none. */
+/** The length of a visit that moves without its series: its own or, if it has none, the typed one. */
 export const rescheduledVisitLength = (stored?: number | null, required?: number | null): number | null =>
   [stored, required].find((minutes) => minutes && minutes > 0) ?? null;
 

@@ -42,7 +42,7 @@ export const PhotoViewer = ({ visible, initialIndex = 0, ...props }: Props) => (
     onRequestClose={props.onClose}
   >
     <View style={styles.screen}>
-      {/* Each opening begins anew. */}
+      {/* Mounted anew to start at `initialIndex`. */}
       {visible ? <Viewer key={initialIndex} initialIndex={initialIndex} {...props} /> : null}
     </View>
   </ModalLayer>

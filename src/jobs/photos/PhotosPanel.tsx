@@ -30,7 +30,7 @@ interface Props {
   target: PhotoTarget | null;
   /** The invoice whose photo limit applies. */
   capInvoiceId?: string | null;
-  /** "invoice": the client has it, so new photos show on it at once. "job": they start hidden. */
+  /** "invoice": the client has the invoice, so new photos show on it at once. "job": they start hidden. */
   context?: 'invoice' | 'job';
   variant?: 'wizard' | 'sheet';
   cameraMode?: 'system' | 'inApp';

@@ -13,7 +13,7 @@ interface Props {
   visible: boolean;
   /** A job, or a row that stands for an invoice. */
   job?: PhotoRow | null;
-  /** If set, it replaces the target of `job`, together with `capInvoiceId`. */
+  /** If set, this and `capInvoiceId` replace the target of `job`. */
   target?: PhotoTarget | null;
   capInvoiceId?: string | null;
   context?: 'invoice' | 'job';

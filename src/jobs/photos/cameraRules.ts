@@ -4,7 +4,7 @@ const LARGEST_AREA = 2_300_000;
 const BLANK_BYTES_PER_PIXEL = 0.02;
 const BLANK_BYTES = 80_000;
 
-/** The largest of the camera's sizes that isn't more than a photo needs, or else the smallest. */
+/** The largest size up to `LARGEST_AREA`, or else the smallest. */
 export function choosePictureSize(sizes: string[]): string | undefined {
   const known = sizes
     .map((size) => {
@@ -17,7 +17,7 @@ export function choosePictureSize(sizes: string[]): string | undefined {
   return (downward.find(({ area }) => area <= LARGEST_AREA) ?? upward[0])?.size;
 }
 
-/** Some cameras return a black picture now and then: its file is too small for what it should show. */
+/** Some cameras now and then return a black picture, whose file is very small. */
 export function looksBlank({ width, height }: Omit<Picture, 'uri'>, bytes: number): boolean {
   const pixels = width * height;
   return pixels ? bytes / pixels < BLANK_BYTES_PER_PIXEL : bytes > 0 && bytes < BLANK_BYTES;

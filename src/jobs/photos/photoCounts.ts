@@ -10,7 +10,7 @@ const JOBS_A_REQUEST = 100;
 
 interface Batch {
   jobIds: string[];
-  /** The job's id once for each of its photos. */
+  /** The job id of each photo. */
   answer: Promise<(string | null)[]>;
   isFresh: () => boolean;
 }

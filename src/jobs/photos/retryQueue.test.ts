@@ -95,7 +95,7 @@ test("a photo of a visit made offline arrives under the server's id, though the 
   });
   await keepPhoto({ jobId: nextVisit.id }, true);
 
-  // A photo that is sent before its job goes on waiting. No attempt is counted, and no image is left behind.
+  // A photo waits until its job is sent. No attempt is counted, and no image is left behind.
   expect(await app.retryPendingPhotos()).toBe(0);
   const [waiting] = await readQueue();
   expect(waiting).toMatchObject({ jobId: nextVisit.id, attempts: 0, stalled: false });

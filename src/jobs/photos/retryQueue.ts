@@ -24,7 +24,7 @@ import {
 } from './sending';
 import type { PhotoTarget, QueuedPhoto } from './types';
 
-// Photos that couldn't be sent, of every member who signs in on this phone: a list, and a copy of each.
+// The photos of all members on this phone that couldn't be sent: a list, and a copy of each photo.
 
 const KEY = 'PHOTO_RETRY_QUEUE';
 const FOLDER = 'documents/photo-queue';
@@ -54,7 +54,7 @@ const isWaiting = ({ storagePath }: QueuedPhoto) => !storagePath || !imagesOnThe
 
 const messageOf = (error: unknown): string => (error as Partial<Error> | null)?.message || 'unknown';
 
-/** The photo's member, if they may have signed out meanwhile, and why the photo isn't sent automatically. */
+/** Who added the photo, and why it isn't sent automatically. */
 type Origin = Pick<QueuedPhoto, 'userId' | 'businessId' | 'stalled' | 'blockedReason'>;
 
 /** Keeps a copy of a picture until it can be sent. Returns whether that was possible. */
@@ -92,7 +92,7 @@ export async function queuePhotoForRetry(
   }
 }
 
-/** Call when the first upload of a photo has failed. Its copy, which is already queued, gets these marks. */
+/** Call when the first upload of a queued photo has failed. Adds `marks` to its entry in the queue. */
 export const leaveForRetry = (storagePath: string, marks?: Origin): Promise<void> =>
   changeQueue((queue) =>
     queue.map((entry) => {

@@ -26,7 +26,7 @@ let latestMoment = 0;
 /** The present time, but never the same twice: it names the photos, and several may be added at once. */
 export const nextMoment = (): number => (latestMoment = Math.max(Date.now(), latestMoment + 1));
 
-/** Where the image of a photo goes; `time` is in milliseconds. */
+/** `time` is in milliseconds. */
 export function photoStoragePath(businessId: string, target: PhotoTarget, time: number): string {
   const folder = target.jobId ?? `invoice/${target.invoiceId}`;
   return `${businessId}/${folder}/${time}.jpg`;
@@ -38,7 +38,9 @@ export function isPhotoLimitError(error: unknown): boolean {
   return typeof message === 'string' && /invoice_photo_limit_reached/i.test(message);
 }
 
-/** Whether a picture has the format of iPhones, which most browsers can't show. The web's pickers leave it as it is. */
+/**
+ * Whether a picture has the format of iPhones, which most browsers can't show. On the web, pickers don't convert it.
+ */
 export async function isHeicAt(uri: string): Promise<boolean> {
   const start = await files.startAt(uri, IMAGE_START_BYTES).catch(() => []);
   return imageTypeOf(String.fromCharCode(...start)) === 'image/heic';

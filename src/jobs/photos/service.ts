@@ -2,7 +2,7 @@ import { alertDialog, confirmDialog, toast, toastError } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedUserId, isOwner } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { countedOf, dataOf, isNetReachable } from '@/core/net';
+import { dataAndCountOf, dataOf, isNetReachable } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import { files } from '@/platform/files';
 import { network } from '@/platform/network';
@@ -35,7 +35,7 @@ interface Upload {
   outcome: 'uploaded' | 'queued' | 'photo_limit' | 'failed';
 }
 
-/** Sends a picture, or keeps it on the phone, and tells the user when it didn't go through. */
+/** Uploads a picture. If that fails, keeps the picture on the phone and tells the user. */
 export async function uploadPhotoDetailed(target: PhotoTarget, uri: string, shared = false): Promise<Upload> {
   const userId = getCachedUserId();
   const businessId = getCachedBusinessId();
@@ -173,8 +173,8 @@ export async function fetchInvoiceSharedPhotoCount(invoiceId: string): Promise<n
     const jobs = await dataOf(getClient().from('jobs').select('id').or(isOnIt), ROW_MS);
     const ids = jobs.map(({ id }) => id);
     const counts = await Promise.all([
-      countedOf(shared().eq('invoice_id', invoiceId), ROW_MS),
-      ids.length ? countedOf(shared().in('job_id', ids), ROW_MS) : { count: 0 },
+      dataAndCountOf(shared().eq('invoice_id', invoiceId), ROW_MS),
+      ids.length ? dataAndCountOf(shared().in('job_id', ids), ROW_MS) : { count: 0 },
     ]);
     return counts[0].count + counts[1].count;
   } catch {

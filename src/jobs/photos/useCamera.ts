@@ -8,7 +8,7 @@ import { files } from '@/platform/files';
 import { choosePictureSize, looksBlank } from './cameraRules';
 
 const QUALITY = 0.6;
-/** Pictures taken sooner after its start come out dark. */
+/** Pictures taken sooner after the camera's start come out dark. */
 const SETTLE_MS = 400;
 
 /** Controls the camera's view. `onCapture` gets the picture's address, and closes the camera. */

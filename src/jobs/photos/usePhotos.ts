@@ -39,7 +39,7 @@ export function usePhotos(target: PhotoTarget, capInvoiceId: string | null) {
   }, [load]);
 
   const reload = () => setRound((last) => last + 1);
-  /** Sends what waits on the phone, also what had failed too often. */
+  /** Sends the waiting photos, also those that had failed too often. */
   const retry = async () => {
     setRetrying(true);
     await retryPendingPhotos(true);

@@ -18,7 +18,7 @@ let visit: Visit;
 let questions: DialogRequest[];
 let whileAsked: () => Promise<unknown>;
 
-/** A season with two visits to come, whose member chooses to end it. */
+/** A season with two coming visits. The user chooses to end it. */
 beforeEach(async () => {
   const client = aClient({ name: 'Ada Fern' });
   const plan = aSeasonalPlan({ client_id: client.id, amount_billed_cents: 1050 });

@@ -19,8 +19,8 @@ import { confirmEndSeason, endSeason } from './endSeason';
 const READ_MS = 8000;
 
 /**
- * The plan of a visit whose season is still billed, else null. `seasonal_plan_id` is looked up if it is missing. A plan
- * whose state can't be read counts as billed.
+ * The id of the visit's season if it is still billed, else null. `seasonal_plan_id` is looked up if it is missing. A
+ * season whose state can't be read counts as billed.
  */
 export async function billingSeasonForJob(job: {
   id: string;
@@ -83,7 +83,7 @@ const canSkipVisit = (job: {
 }): boolean =>
   job.status === 'pending' && !job.invoice_id && !BILLED.includes(job.payment_status || 'unpaid');
 
-/** The name in sentences to the owner. "12 Elm Rd" and "the nurse" are used in full. */
+/** The client's first name, for texts to the owner. Names such as "12 Elm Rd" and "the nurse" are used in full. */
 export const clientFirstName = (name?: string | null): string =>
   firstNameOf(name) || name?.trim() || t('term.client');
 

@@ -44,7 +44,7 @@ export function combineSeriesCheckRows(
 }
 
 export interface SeriesWork {
-  /** Without a name any service counts. */
+  /** If empty, any service matches. */
   service: string;
   /** Null for the client's own address. */
   propertyId: string | null;
@@ -76,7 +76,7 @@ export function findExistingSeries(
   return { visit, reason: 'ordinary', movable: true };
 }
 
-/** The client was told the old day, if any. */
+/** Clears the confirmation that was sent for the old day. */
 export const CLIENT_NOT_TOLD = { confirmation_sent_at: null, email_status: null, resend_message_id: null };
 
 export interface SeriesDateMove {

@@ -188,7 +188,7 @@ test('a visit of a season that bills can be skipped, not deleted', async () => {
   const plan = aSeasonalPlan({ client_id: client.id });
   await backend.insert('seasonal_plans', [plan]);
   const job = await book({ client_id: client.id, seasonal_plan_id: plan.id });
-  // Somebody has moved it since.
+  // The list shows the visit on another day.
   expect(await remove({ ...job, scheduled_date: day(1) }, 0)).toEqual({
     isGone: false,
     events: [expect.stringMatching('^Error: This visit can')],
@@ -197,7 +197,7 @@ test('a visit of a season that bills can be skipped, not deleted', async () => {
     isGone: false,
     events: [expect.stringMatching('Visit skipped. It still counts'), 'skipped', 'refreshed'],
   });
-  // The list still shows it as open.
+  // The list still shows the visit as open.
   expect(await remove(job, 0)).toEqual({
     isGone: false,
     events: [expect.stringMatching('^Error: This visit can')],

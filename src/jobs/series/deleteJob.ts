@@ -170,7 +170,7 @@ export interface DeleteRowRequest<Row extends JobListRow = JobListRow> {
 export async function deleteJobRow<Row extends JobListRow>(request: DeleteRowRequest<Row>): Promise<boolean> {
   const { job, feedback, removeRow, onStart } = request;
   onStart?.();
-  if (!job._invoiceId && (await isKeptBySeason(request))) return false;
+  if (!job._invoiceId && (await offerSkipIfSeason(request))) return false;
   if (isMoneyCommitted(job.payment_status)) {
     await feedback.notify(t('invoices.cannotDeleteTitle'), t('invoices.cannotDeleteBody'));
     return false;
@@ -191,7 +191,7 @@ function clientOf({ client, clients, clientId, clientName }: JobListRow): RowCli
 }
 
 /** Offers to skip a visit of a season that still bills, or to end the season. Returns whether this is such a visit. */
-async function isKeptBySeason<Row extends JobListRow>(request: DeleteRowRequest<Row>): Promise<boolean> {
+async function offerSkipIfSeason<Row extends JobListRow>(request: DeleteRowRequest<Row>): Promise<boolean> {
   const { job, feedback, refresh, onSeasonalChanged } = request;
   const businessId = businessOf(job);
   if (!businessId) return false;

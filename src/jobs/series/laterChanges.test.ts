@@ -134,7 +134,7 @@ test('a series is moved back by more than a week, then on from its second visit,
   const second = await phone.read((await visits())[1]!.id);
   await mergeServerJobs([first, second]);
 
-  // The phone still shows the second one on day 21 then.
+  // The phone then still shows the second visit on day 21.
   setOnline(false);
   await moveJob({ job: formatJobFromDB(first), toDate: day(6), scope: 'all_following' });
   await moveJob({ job: formatJobFromDB(second), toDate: day(22), scope: 'all_following' });

@@ -141,7 +141,7 @@ test('a repeating visit asks how far the move goes', async () => {
   expect(await days(job)).toContain(0);
   expect(await moveJob({ job, toDate: day(2) })).toMatchObject({ dateSaved: true, seriesReanchored: false });
   expect((await days(job)).slice(0, 3)).toEqual([2, 7, 14]);
-  // On the same day there is nothing to ask.
+  // Without a new day there is nothing to ask.
   await moveJob({ job: await read(job.id), toDate: day(2), updates: { price: 70 } });
   expect(asked).toEqual(Array(2).fill('This is a recurring job. Update future visits too?'));
   expect(await read(job.id)).toMatchObject({ price: 70 });
@@ -216,7 +216,7 @@ test('a skipped visit is opened again on its new day, with its series', async ()
 test("without a network the owner's visit waits, and its series follows once there is one", async () => {
   const job = await book({ assigned_to: owner.id, confirmation_sent_at: new Date().toISOString() });
   const offline = goOffline();
-  // The client was told of the old day.
+  // Clears the confirmation for the old day.
   const updates = { confirmation_sent_at: null };
   const move = { job, toDate: day(9), scope: 'all_following' as const, updates };
   expect(await moveJob(move)).toMatchObject({ dateSaved: true, queuedOffline: true, seriesQueued: true });

@@ -20,7 +20,7 @@ export interface MoveRequest {
   /** As the caller last read it. */
   job: Job;
   toDate: string;
-  /** The user is asked when it is missing and the job repeats. */
+  /** If missing, the user chooses the scope for a job that repeats. */
   scope?: Exclude<RecurringDateScope, 'cancel'>;
   /** Further columns to write along with the day. */
   updates?: JobUpdate;
@@ -141,7 +141,7 @@ interface Move {
   businessId: string;
   updates: JobUpdate;
   isForAll: boolean;
-  /** Whether all following visits move in a season that bills. The server then moves the later ones itself. */
+  /** Whether all following visits of a billed season move. The server then moves them itself. */
   isSeasonMove: boolean;
   crew: string[];
   series: ReanchorIntent;
@@ -178,7 +178,7 @@ async function moveOrQueue(move: Move): Promise<MoveJobResult | null> {
   const written = await writeJob(
     { id: job.id, patch: updates, known: job.updated_at, reanchor, moveGuard },
     {
-      check: async (version) => (visit = await readMovable(move, version)),
+      check: async (version) => (visit = await fetchMovable(move, version)),
       onlyIf: (update) => isStill(visit)(update),
     },
   );
@@ -191,7 +191,7 @@ async function moveOrQueue(move: Move): Promise<MoveJobResult | null> {
 async function moveWithCrew(move: Move): Promise<MoveJobResult | null> {
   let writtenAt: string | undefined;
   try {
-    const visit = await readWithOwnChanges(move);
+    const visit = await fetchWithOwnChanges(move);
     writtenAt = nextVersion(visit.updated_at);
     const moved = await updateJobsOnline(
       [visit.id],
@@ -202,7 +202,7 @@ async function moveWithCrew(move: Move): Promise<MoveJobResult | null> {
   } catch (failure) {
     if (failure instanceof MoveRefused || !isOfflineFailure(failure)) throw failure;
     // The move may have arrived without an answer.
-    const visit = writtenAt && (await readVisit(move).catch(() => null));
+    const visit = writtenAt && (await fetchVisit(move).catch(() => null));
     const hasArrived = visit && Date.parse(visit.updated_at) === Date.parse(writtenAt!);
     return hasArrived ? null : refused(t('phase3.crewMoveOnlineRequired'));
   }
@@ -210,7 +210,7 @@ async function moveWithCrew(move: Move): Promise<MoveJobResult | null> {
 
 async function moveSeason(move: Move): Promise<MoveJobResult | null> {
   const { originalDate, newDate } = move.series;
-  const visit = await readWithOwnChanges(move).catch((failure: unknown) => {
+  const visit = await fetchWithOwnChanges(move).catch((failure: unknown) => {
     throw isOfflineFailure(failure) ? new MoveRefused(t('seasonals.ongoingOnlineRequired')) : failure;
   });
   const answer = await moveBillingSeasonVisit({
@@ -223,15 +223,15 @@ async function moveSeason(move: Move): Promise<MoveJobResult | null> {
   return answer.status === 'refused' ? refused(billingSeasonMoveCopy(answer.reason)) : null;
 }
 
-async function readWithOwnChanges(move: Move): Promise<Visit> {
+async function fetchWithOwnChanges(move: Move): Promise<Visit> {
   const { id, updated_at } = move.job;
   if (!(await sendWaitingTaps([id]))) throw new NotSentError();
-  return readMovable(move, await currentVersion(id, updated_at));
+  return fetchMovable(move, await currentVersion(id, updated_at));
 }
 
-/** `version` is the one that the user saw, or the newer one that their own changes have made since. */
-async function readMovable(move: Move, version: string | null): Promise<Visit> {
-  const visit = await readVisit(move);
+/** `version` is the visit's version that the user saw, or a newer one from the user's own changes. */
+async function fetchMovable(move: Move, version: string | null): Promise<Visit> {
+  const visit = await fetchVisit(move);
   if (!visit || !isAsSeen(visit, { ...move.job, updated_at: version })) {
     throw new MoveRefused(t('phase3.bookingChanged'));
   }
@@ -242,7 +242,7 @@ async function readMovable(move: Move, version: string | null): Promise<Visit> {
   return visit;
 }
 
-const readVisit = ({ job, businessId }: Move) =>
+const fetchVisit = ({ job, businessId }: Move) =>
   dataOf(
     getClient()
       .from('jobs')
@@ -255,7 +255,7 @@ const readVisit = ({ job, businessId }: Move) =>
       .maybeSingle(),
   );
 
-type Visit = NonNullable<Awaited<ReturnType<typeof readVisit>>>;
+type Visit = NonNullable<Awaited<ReturnType<typeof fetchVisit>>>;
 
 const isAsSeen = (visit: Visit, job: Job): boolean =>
   !visit.archived &&

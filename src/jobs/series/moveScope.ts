@@ -8,7 +8,7 @@ type Visit = Pick<Job, 'status' | 'invoice_id' | 'payment_status' | 'seasonal_pl
 
 export const isBilled = (job: Visit): boolean => !!job.invoice_id || isMoneyCommitted(job.payment_status);
 
-/** Only an open visit that isn't billed can take its series along. `reopens`: the move undoes its skip. */
+/** Only an open visit that isn't billed can be moved with its series. `reopens`: the move also undoes a skip. */
 export const canMoveSeries = (job: Visit, reopens = false): boolean =>
   !isBilled(job) && (job.status === 'pending' || (job.status === 'skipped' && reopens));
 

@@ -48,7 +48,7 @@ const intent: ReanchorIntent = {
   inheritTemplate: true,
 };
 
-/** A weekly series whose first visit has just moved from today to the ninth day. */
+/** A weekly series whose first visit has just moved from today to day 9. */
 async function aMove(fields: Partial<ReturnType<typeof aJob>> = {}): Promise<ReanchorIntent> {
   const client = aClient();
   await backend.insert('clients', [client]);
@@ -243,7 +243,7 @@ test('a new price reaches the later visits on their days, at once or later', asy
     const visits = await visitsOf(backend.regions.AU.db, move.clientId);
     return visits.map(({ price }) => price);
   };
-  // The user is told, and nothing is left to do.
+  // If the server refuses, the user is told, and nothing waits.
   backend.faults.next({ path: sweep }, { status: 400, body: { code: 'P0001', message: 'Access denied' } });
   await expect(renewFutureVisits(renewal)).rejects.toThrow('Access denied');
   expect(await pending()).toEqual([]);
@@ -254,7 +254,7 @@ test('a new price reaches the later visits on their days, at once or later', asy
   expect(await prices()).toEqual([75, ...Array(8).fill(60)]);
   await drainPendingReanchors(businessId);
   expect(await prices()).toEqual(Array(9).fill(75));
-  // This visit alone had moved.
+  // Only the first visit had moved.
   expect((await days(move)).slice(0, 3)).toEqual([2, 7, 14]);
 });
 

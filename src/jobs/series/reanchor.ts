@@ -23,7 +23,7 @@ import { sendQueueFor } from '../writes/waiting';
 
 const HORIZON_DAYS = 56;
 const CHECK_MS = 8000;
-/** Requests have a shorter limit. This one also ends the wait for a session that can't be refreshed. */
+/** Longer than the limit of a single request, as the session may have to be refreshed first. */
 export const REQUEST_MS = 20_000;
 
 /** Asks which visits of a series to change. */
@@ -56,13 +56,13 @@ export interface SweepAnswer {
   swept: string[];
   /** Always empty. */
   detached: string[];
-  /** Later visits of the same client and service that belong to another series. */
+  /** How many later visits of this client and service belong to another series. */
   otherLineageRemaining: number;
 }
 
 /**
- * Copies the changes of this visit to those that follow it after `fromDate`: the columns in `changed`, the frequency
- * and the end; with `detach` also the day. Throws `SweepRefusedError`.
+ * Copies this visit's changes to the visits after `fromDate`: the columns in `changed`, the frequency and the end; with
+ * `detach` also the day. Throws `SweepRefusedError`.
  */
 export async function sweepFutureJobs(
   jobId: string,
@@ -98,8 +98,8 @@ const textsIn = (list: Json | undefined): string[] =>
   Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];
 
 /**
- * Has the server book the visits after this one: in the series' own rhythm or, with `anchorDate`, in one that starts
- * there. Returns null for a job that doesn't repeat.
+ * Has the server book the visits after this one: in the series' own rhythm or, with `anchorDate`, in one that starts on
+ * that day. Returns null for a job that doesn't repeat.
  */
 export async function generateNextJob(
   _businessId: string,
@@ -175,7 +175,7 @@ export async function reanchorSeries(intent: ReanchorIntent): Promise<'done' | '
   return reanchorNow(intent);
 }
 
-/** The same, for a caller that has already called `sendChangesOfSeries` for many visits at once. */
+/** `reanchorSeries` for a caller that has already called `sendChangesOfSeries` for many visits at once. */
 export async function reanchorNow(intent: ReanchorIntent): Promise<'done' | 'queued' | 'refused'> {
   // Stored before it is sent, as the app may be killed in between.
   const kept = await keep(intent).catch(() => null);
@@ -202,7 +202,7 @@ async function forget(kept: PendingReanchor | null): Promise<void> {
 
 async function tryToFollow(intent: ReanchorIntent): Promise<'done' | 'queued' | 'refused'> {
   try {
-    const visit = await readVisit(intent);
+    const visit = await fetchVisit(intent);
     const isChecked = intent.expectedFixedStartTime !== undefined;
     if (!visit || (isChecked && !isAsIntended(visit, intent))) return 'refused';
     await follow(fromItsDay(intent, visit));
@@ -237,7 +237,7 @@ export async function renewFutureVisits(intent: ReanchorIntent): Promise<'done' 
       const isRefusal =
         failure instanceof SweepRefusedError || (failure instanceof DataError && !!failure.code);
       if (kept && !isRefusal) return 'queued';
-      // Otherwise the series still has to follow an earlier move, which was merged into the request.
+      // Without `keepsRhythm`, the request includes an earlier move, which the series still has to follow.
       if (request.keepsRhythm) await forget(kept);
       throw failure;
     }
@@ -246,7 +246,7 @@ export async function renewFutureVisits(intent: ReanchorIntent): Promise<'done' 
   });
 }
 
-const readVisit = ({ jobId, businessId }: ReanchorIntent) =>
+const fetchVisit = ({ jobId, businessId }: ReanchorIntent) =>
   dataOf(
     getClient()
       .from('jobs')
@@ -259,9 +259,9 @@ const readVisit = ({ jobId, businessId }: ReanchorIntent) =>
     CHECK_MS,
   );
 
-type Visit = NonNullable<Awaited<ReturnType<typeof readVisit>>>;
+type Visit = NonNullable<Awaited<ReturnType<typeof fetchVisit>>>;
 
-/** Whether the request changes this column. Others may have changed the rest meanwhile. */
+/** Whether the request changes this column. Others may have changed the other columns meanwhile. */
 const isToChange = ({ changed }: ReanchorIntent, column: string): boolean =>
   !changed || changed.includes(column);
 
@@ -275,7 +275,7 @@ function hasStart({ fixed_start_time }: Visit, intent: ReanchorIntent): boolean 
 
 /** Whether the visit is still as the request expects it. */
 function isAsIntended(visit: Visit, intent: ReanchorIntent): boolean {
-  // An unknown frequency matches no request. Null would match one for a job that no longer repeats.
+  // An unknown frequency matches no request. Null would match a request for a job that no longer repeats.
   const frequency = visit.frequency ? (normalizeFrequency(visit.frequency) ?? 'unknown') : null;
   return (
     hasStart(visit, intent) &&
@@ -288,7 +288,8 @@ function isAsIntended(visit: Visit, intent: ReanchorIntent): boolean {
 }
 
 /**
- * If the request doesn't move the visit, somebody else may have. The later visits are then those after its present day.
+ * If the request doesn't move the visit, somebody else may have moved it. So the later visits are those after its
+ * present day.
  */
 const fromItsDay = <Request extends ReanchorIntent>(intent: Request, visit: Visit): Request =>
   isToChange(intent, 'scheduled_date') || !visit.scheduled_date
@@ -334,8 +335,8 @@ async function giveUp(
 }
 
 /**
- * Returns the series' other visits whose changes of these columns it hasn't taken over yet. It has to do that first, as
- * this visit's change is the later one.
+ * Returns the other visits whose changes of these columns still have to be copied to the series. Copied later, they
+ * would overwrite this visit's newer change.
  */
 async function visitsToFollowFirst(
   pending: PendingReanchor[],
@@ -362,9 +363,9 @@ export async function isSeriesBehind(id: string, columns: string[]): Promise<boo
 }
 
 /**
- * Carries out the requests that wait for these visits, before the visits change again: once a visit is done or moved
- * on, its series can no longer follow it. Requests for other visits of the series go first too, if they would overwrite
- * one of these columns. Returns the visits for which a request couldn't be sent.
+ * Carries out the waiting requests for these visits. Call this before the visits change again: once a visit is done or
+ * moved again, its series can't follow it. Also carries out requests for other visits of the series that would
+ * overwrite `columns`. Returns the visits for which a request couldn't be sent.
  */
 export async function finishPendingReanchors(jobIds: string[], columns: string[] = []): Promise<string[]> {
   const pending = await exclusively(KEY, readPending).catch(() => []);
@@ -385,8 +386,8 @@ async function carryOut(intent: PendingReanchor): Promise<'unreached' | void> {
   // Done meanwhile, or replaced by a later request.
   if (!pending.some((other) => other.intentId === intentId)) return;
   try {
-    const visit = await readVisit(intent);
-    // Visits are never deleted: the signed-in member can't see this one, or is deactivated for now.
+    const visit = await fetchVisit(intent);
+    // Visits are never deleted, so the signed-in member just can't see this one now.
     if (!visit) return;
     const isSeasonMove = visit.seasonal_plan_id && !intent.keepsRhythm;
     if (isSeasonMove || !isAsIntended(visit, intent)) {

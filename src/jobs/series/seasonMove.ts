@@ -17,7 +17,7 @@ interface BillingSeasonMove {
 }
 
 /**
- * The move sets the day and the version itself. It writes the other columns only together, to reopen a skipped visit.
+ * The server sets the day and the version itself. The other columns are only sent together, to reopen a skipped visit.
  */
 const SET_BY_MOVE = ['scheduled_date', 'updated_at', 'status', 'skip_reason', 'started_at', 'completed_at'];
 

@@ -7,17 +7,17 @@ export const MINUTE_MS = 60_000;
 export const AUTOTIMER_RULES = {
   /** A shorter stay is no visit: the worker drove past, or looked for the house. */
   minDwellMs: 3 * MINUTE_MS,
-  /** A worker who comes back within this time never left. */
+  /** A worker who is back within this time counts as still there. */
   rejoinWindowMs: 4 * MINUTE_MS,
   /** The system may report one arrival or departure twice. */
   duplicateWindowMs: MINUTE_MS,
   geofenceRadiusM: 150,
-  /** The longest stay whose missed end may be concluded from the arrival at another job. */
+  /** If the phone missed a stay's end, an arrival at another job ends a stay of up to this length. */
   maxInferredVisitMs: 4 * 60 * MINUTE_MS,
   maxRealVisitMs: LONGEST_VISIT_MS,
 } as const;
 
-/** Phones' clocks differ: up to this far ahead, a time doesn't count as in the future. */
+/** How far ahead a time may be before it counts as in the future, as phones' clocks differ. */
 export const CLOCK_LEAD_MS = 5 * MINUTE_MS;
 
 /** In milliseconds; NaN for a stamp that is missing or can't be read. */
@@ -25,13 +25,13 @@ export const instantOf = (stamp?: string | null): number => Date.parse(stamp ?? 
 
 export const sameInstant = (a?: string | null, b?: string | null): boolean => instantOf(a) === instantOf(b);
 
-/** How long after its start a running timer is in doubt, in milliseconds: perhaps it should have been stopped. */
+/** After how many milliseconds a running timer is in doubt: perhaps it should have been stopped. */
 export function timerCheckAfterMs(durationMinutes: unknown): number {
   const minutes = jobMinutes(durationMinutes);
   return Math.max(2 * minutes, minutes + 90) * MINUTE_MS;
 }
 
-/** A visit as the phone makes it out from its worker's arrivals and departures. */
+/** A visit that the phone has worked out from arrivals and departures. */
 export interface VisitLog {
   jobId: string;
   workerId: string;
@@ -39,17 +39,17 @@ export interface VisitLog {
   /** Null while the worker is on site, and when the end was missed. */
   departedAt: string | null;
   source: 'auto';
-  /** Nobody knows when the worker came, only that they were there by then. */
+  /** The worker was there at `arrivedAt`, but may have come earlier. */
   inferredArrival?: true;
   /** The departure is a guess: it was concluded from the arrival at another job, or from the booked time. */
   inferredExit?: true;
   /** Set if nobody knows when the worker left, only that it was by this time. They may have gone home. */
   leftBy?: string;
-  /** It began while the worker was still at another job, so it may just be a neighbour's fence. */
+  /** The visit began while the worker was still at another job, so perhaps only the two geofences overlap. */
   overlap?: true;
   /** The phone's position has shown that the worker left. */
   provenExit?: true;
-  /** Nobody saw the worker arrive: the fence was set around them, and they may live there. */
+  /** The geofence was set while the worker was already inside. They may live there. */
   wasThere?: boolean;
 }
 

@@ -11,7 +11,7 @@ export interface TimerStep {
   /** `completed_at: null` removes an earlier stop. */
   patch: { started_at?: string; completed_at?: string | null };
   kind: 'start' | 'stop' | 'start_stop';
-  /** The departure that stops the timer was concluded, not seen. */
+  /** The departure that stops the timer is a guess. */
   inferred: boolean;
   guard: TimerGuard;
 }
@@ -28,7 +28,7 @@ export interface TimedJob {
   completed_at?: Maybe;
 }
 
-/** A start from before the job's day is a leftover, unless the work simply runs past midnight. */
+/** A start before the job's day doesn't count, unless the work runs past midnight. */
 export function isCurrentTimer(
   startedAt: Maybe,
   completedAt: Maybe,
@@ -75,12 +75,12 @@ const isAsPlanned = (job: TimedJob, { startedAt, running, scheduledDate, lead }:
   (lead === undefined || (job.assigned_to ?? null) === lead);
 
 const { maxRealVisitMs, rejoinWindowMs } = AUTOTIMER_RULES;
-/** Visits from longer ago act on no timer any more. */
+/** Older visits no longer start or stop a timer. */
 const LOOK_BACK_MS = 48 * 60 * MINUTE_MS;
 
 /**
- * Plans which timers the worker's visits start and stop. Each arrival and departure is considered once, so that later
- * changes by people stay: the next call needs the returned `marks` among its `handledMarks`. The timers of `neighbours`
+ * Plans which timers the worker's visits start and stop. Pass the returned `marks` in `handledMarks` next time: an
+ * arrival or departure must count only once, or it would undo what people change later. The timers of `neighbours`
  * aren't started.
  */
 export function planTimerSteps(

@@ -21,11 +21,11 @@ export interface JobTimeVisit {
   /** Null while the worker is on site. */
   departed_at: string | null;
   source?: 'auto' | 'manual';
-  /** The phone noticed the worker there only later. */
+  /** The worker may have come before the phone noticed. */
   inferred_arrival?: boolean;
   /** The departure is a guess, from another arrival or the booked time. */
   inferred_exit: boolean;
-  /** This job's share of a stay among neighbouring jobs. */
+  /** The times are this job's share of one stay at neighbouring jobs. */
   estimated?: boolean;
   exit_proven?: boolean;
   /** 0 until it is corrected. */
@@ -39,9 +39,9 @@ export interface JobTimeVisit {
   can_edit: boolean;
   accepted_break_minutes?: number;
   local_only?: boolean;
-  /** A correction of it waits on the phone. */
+  /** A correction waits on the phone. */
   pending?: boolean;
-  /** Why a correction of it was refused for good. */
+  /** Why a correction was refused for good. */
   sync_issue?: 'conflict' | 'permission' | 'invalid';
 }
 
@@ -64,7 +64,7 @@ type Maybe = string | null | undefined;
 /** Whether nobody knows when the worker came, or when they left. */
 export const isGuessed = (visit: JobTimeVisit): boolean => !!visit.inferred_arrival || visit.inferred_exit;
 
-/** It stays the same when the visit is corrected. */
+/** Identifies a visit, even after its times were corrected. */
 export const visitKey = (visit: Pick<JobTimeVisit, 'job_id' | 'worker_id' | 'raw_arrived_at'>): string =>
   `${visit.job_id}|${visit.worker_id}|${instantOf(visit.raw_arrived_at)}`;
 
@@ -143,8 +143,8 @@ function breakMinutesOf(visit: JobTimeVisit): number {
 }
 
 /**
- * Whether a completion time is only a guess: a job that is marked as done on a later day gets the end of its working
- * day, in the business's zone or the phone's. For work that began after that, `begun` gives its booked end.
+ * Whether a completion time is only the estimate that `workEndedAt` makes for a job marked as done on a later day. The
+ * phone may have used its own time zone or the business's.
  */
 export function isFilingStamp(
   stamp: Maybe,

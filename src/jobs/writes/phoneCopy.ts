@@ -2,10 +2,10 @@ import {
   type CachedJob,
   changeCachedJobs,
   getCachedJobs,
-  readRows,
+  readStoredRows,
   withEarlier,
   versionFor,
-  writeRows,
+  keepRows,
 } from '@/core/offline/caches';
 import { withOfflineDataLock } from '@/core/offline/queue';
 import { toRow } from '../cachedJobs';
@@ -13,23 +13,23 @@ import type { Job } from '../job';
 import { isSignedIn } from './member';
 import type { ChangeAuthor, WhichJobs } from './types';
 
-/** The job as the backend last gave it, without the changes that wait. */
+/** The job as last received from the backend, without queued changes. */
 export const readStoredJob = async (id: string): Promise<CachedJob | undefined> =>
-  (await readRows<CachedJob>('JOB')).find((job) => job.id === id);
+  (await readStoredRows<CachedJob>('JOB')).find((job) => job.id === id);
 
-/** The version that a screen knows, or the newer one if the member's own writes have replaced it. */
+/** Returns `known`, or the newer version if the member's own writes have replaced it. */
 export const currentVersion = async (id: string, known?: string | null): Promise<string | null> =>
   known ? versionFor(await readStoredJob(id), known) : null;
 
-/** The same for several jobs. Without a known version, that of the phone's copy counts. */
+/** `currentVersion` for several jobs. Without `known`, returns the version in the phone's copy. */
 export async function currentVersions(jobs: { id: string; known?: string | null }[]) {
-  const stored = new Map((await readRows<CachedJob>('JOB')).map((job) => [job.id, job]));
+  const stored = new Map((await readStoredRows<CachedJob>('JOB')).map((job) => [job.id, job]));
   return jobs.map(({ id, known }) => versionFor(stored.get(id), known));
 }
 
 export async function idsOf(which: WhichJobs): Promise<string[]> {
   if (Array.isArray(which)) return which;
-  const jobs = [...(await getCachedJobs()), ...(await readRows<CachedJob>('JOB'))];
+  const jobs = [...(await getCachedJobs()), ...(await readStoredRows<CachedJob>('JOB'))];
   return [...new Set(jobs.filter(which).map(({ id }) => id))];
 }
 
@@ -40,7 +40,7 @@ export const isJobOfClient =
 
 /** These visits and all repeating jobs of their clients: the cached jobs don't tell which of them are one series. */
 export async function withItsSeries(...ids: string[]): Promise<string[]> {
-  const visits = (await readRows<CachedJob>('JOB')).filter(({ id }) => ids.includes(id));
+  const visits = (await readStoredRows<CachedJob>('JOB')).filter(({ id }) => ids.includes(id));
   const clients = new Set(visits.flatMap(({ client_id }) => client_id ?? []));
   const others = clients.size
     ? await idsOf((job) => clients.has(job.client_id ?? '') && !!job.frequency && !job.archived)
@@ -54,9 +54,9 @@ export function patchCachedJobs(patches: CachedJob[]): Promise<void> {
   return changeCachedJobs((jobs) => jobs.map((job) => ({ ...job, ...byId.get(job.id) })));
 }
 
-/** Adds the jobs that the phone's copy lacks. Without them there, their waiting changes can't be shown. */
+/** Adds the jobs that the phone's copy lacks, so that their queued changes can be shown. */
 export async function addToCopy(jobs: readonly Job[]): Promise<void> {
-  const known = new Set((await readRows<CachedJob>('JOB')).map(({ id }) => id));
+  const known = new Set((await readStoredRows<CachedJob>('JOB')).map(({ id }) => id));
   const others = jobs.filter(({ id }) => !known.has(id));
   if (!others.length) return;
   await changeCachedJobs((cached) => [
@@ -67,23 +67,17 @@ export async function addToCopy(jobs: readonly Job[]): Promise<void> {
 
 interface Origin {
   member: ChangeAuthor;
-  /**
-   * Whether the rows come from the member's own write. Screens may still have the version before, which is then no
-   * conflict.
-   */
+  /** Whether the member has written these rows. Changes that build on the version before are then no conflict. */
   isOwn: boolean;
   /** Used for a job that the copy lacks. If this is missing too, the job's row isn't cached. */
   orElse?: CachedJob;
 }
 
-/**
- * Pass whole rows. With only the new version, the copy would keep old values, and the next change would overwrite what
- * others did.
- */
+/** Pass whole rows: a new `updated_at` with old values would let the next change overwrite what others did. */
 export const cacheRows = (rows: CachedJob[], { member, isOwn, orElse }: Origin): Promise<void> =>
   withOfflineDataLock(async () => {
     if (!rows.length || !isSignedIn(member)) return;
-    const jobs = new Map((await readRows<CachedJob>('JOB')).map((job) => [job.id, job]));
+    const jobs = new Map((await readStoredRows<CachedJob>('JOB')).map((job) => [job.id, job]));
     for (const row of rows) {
       const old = jobs.get(row.id) ?? orElse;
       if (!old) continue;
@@ -91,5 +85,5 @@ export const cacheRows = (rows: CachedJob[], { member, isOwn, orElse }: Origin):
       if (!isOwn && old.updated_at !== row.updated_at) delete next._earlier;
       jobs.set(row.id, isOwn ? withEarlier(old, next) : next);
     }
-    await writeRows('JOB', [...jobs.values()]);
+    await keepRows('JOB', [...jobs.values()]);
   });

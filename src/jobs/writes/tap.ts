@@ -12,7 +12,7 @@ import { waitingChangesOf } from './waiting';
 export interface Tap {
   change: JobChange;
   member: ChangeAuthor;
-  /** The phone's copy of the job. A sign-out wipes the cache, and the queue still needs the version. */
+  /** The phone's copy of the job, read at once: a sign-out wipes the cache, but the queue needs the version. */
   job: Promise<CachedJob | undefined>;
   /** A request has left, so the backend may have the change. */
   wasSent?: boolean;
@@ -46,13 +46,13 @@ export function passOnToLaterTaps({ member }: Tap, row: CachedJob): void {
 
 export const closesJob = ({ patch }: JobChange): boolean => isOneOf(CLOSED_STATUSES, patch.status);
 
-/** A status that could not be queued only shows on screen, and has to be written again. */
+/** Whether the job's status is saved or queued. If queueing failed, it only shows on screen. */
 const isSavedOrQueued = async ({ id, _dirty }: CachedJob): Promise<boolean> =>
   !_dirty || (await waitingChangesOf([id])).some(({ payload }) => 'status' in payload);
 
 /**
- * Queues the change. Refuses it if the phone's copy already shows that the job is closed, or no longer as the member
- * saw it: the replay compares only versions.
+ * Queues the change, or refuses it if the phone's copy shows the job as closed, or changed since the member saw it.
+ * This is checked here, as the replay compares only versions.
  */
 export async function keepForLater(tap: Tap): Promise<WriteOutcome> {
   const { change, member, wasSent, writtenAt } = tap;

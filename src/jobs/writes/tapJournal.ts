@@ -1,14 +1,14 @@
 import { getCachedUserId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
-import { type CachedJob, readRows, versionFor } from '@/core/offline/caches';
+import { type CachedJob, readStoredRows, versionFor } from '@/core/offline/caches';
 import { keepJobUpdate, valuesBeforePatch } from '@/core/offline/writers';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 import type { JobChange } from './types';
 import { sendQueueFor } from './waiting';
 
-// On a weak signal a write is on its way for many seconds before it fails and is queued. Until then the tap is
-// noted here, so that it outlives an app that is killed in the owner's pocket.
+// On a weak signal a write is on its way for many seconds before it fails and is queued. Until then the tap is noted
+// here, in case the app is killed.
 
 const KEY = 'tavrel_taps_under_way';
 
@@ -21,8 +21,8 @@ interface Entry {
 /** Notes the changes on the phone. Returns a function that removes them once they are sent, queued or refused. */
 export function noteTap(changes: JobChange[]): () => Promise<void> {
   const entry = { tapId: generateLocalUuid(), userId: getCachedUserId() };
-  // Noted with the values that the member saw: before the app is killed, it may still load what others have changed.
-  const stored = readRows<CachedJob>('JOB');
+  // Read at once, to note the values that the member saw: the app may soon load what others have changed.
+  const stored = readStoredRows<CachedJob>('JOB');
   void rewrite(async (entries) => {
     const jobs = new Map((await stored).map((job) => [job.id, job]));
     const made = changes.map((change) => {
@@ -35,8 +35,8 @@ export function noteTap(changes: JobChange[]): () => Promise<void> {
 }
 
 /**
- * Call before the first load. Queues the changes that were interrupted. If one had arrived after all, the replay finds
- * it in the row.
+ * Queues the changes that were under way when the app was killed. Call this before the first load. The replay notices
+ * if a change had arrived after all.
  */
 export const queueInterruptedTaps = (): Promise<void> =>
   rewrite(async (entries) => {
@@ -53,7 +53,8 @@ export const queueInterruptedTaps = (): Promise<void> =>
         ...(seen && { seen }),
       });
     }
-    // The replay of the app's start may already run without these changes. If this one fails, the next sends them.
+    // The replay at the app's start may already run without these changes. If this call fails, the next replay sends
+    // them.
     sendQueueFor(changes.map(({ id }) => id)).catch(() => {});
     return entries.filter((entry) => !own.includes(entry));
   });

@@ -9,7 +9,7 @@ export const isOnline = async (): Promise<boolean> => isNetReachable(await netwo
 
 const lastWrites = new Map<string, Promise<unknown>>();
 
-/** Runs the task when the earlier writes of these jobs are sent or queued: else Done could overtake Start. */
+/** Runs the task when the earlier writes of these jobs are sent or queued. Otherwise "Done" could overtake "Start". */
 export function afterEarlierWrites<T>(ids: string[], task: () => Promise<T>): Promise<T> {
   const write = Promise.allSettled(ids.flatMap((id) => lastWrites.get(id) ?? [])).then(task);
   for (const id of ids) lastWrites.set(id, write);
@@ -19,8 +19,8 @@ export function afterEarlierWrites<T>(ids: string[], task: () => Promise<T>): Pr
 }
 
 /**
- * The jobs whose changes of these columns can be sent now. Sends their queued changes first: a write that overtook them
- * would turn them into conflicts.
+ * Returns the jobs whose `columns` can be written now. Sends their queued changes first, as these would conflict with a
+ * newer write.
  */
 export async function jobsToSendNow(ids: string[], columns: string[]): Promise<string[]> {
   if (!(await isOnline())) return [];
@@ -32,7 +32,7 @@ export async function jobsToSendNow(ids: string[], columns: string[]): Promise<s
 }
 
 /**
- * Sends what waits on the phone for these jobs, before they change in these columns. Returns those for which something
+ * Sends what waits on the phone for these jobs, before their `columns` change. Returns the jobs for which something
  * still waits.
  */
 export async function sendWaiting(ids: string[], columns?: string[]): Promise<string[]> {

@@ -15,7 +15,7 @@ export interface JobChange<Patch = JobUpdate> {
   whilePending?: boolean;
   /** How to update the later visits if the change is queued. After "sent", the caller does that. */
   reanchor?: ReanchorIntent;
-  /** With it the change is refused when anybody else has changed the job since `known`. */
+  /** Refuses the change if anybody else has changed the job since `known`. */
   moveGuard?: MoveGuard;
   timerGuard?: TimerGuard;
 }

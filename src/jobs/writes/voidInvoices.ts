@@ -16,7 +16,7 @@ export function confirmVoidInvoice(): Promise<boolean> {
   });
 }
 
-/** Cancels an invoice. The backend frees its jobs, which are to be invoiced again. Each refusal has words for the user. */
+/** Cancels an invoice. Its jobs are then to be invoiced again. A refusal is thrown with a message for the user. */
 export async function voidUnpaidInvoice(
   id: string | null | undefined,
   businessId?: string | null,

@@ -9,6 +9,6 @@ export async function sendQueueFor(ids: string[]): Promise<void> {
   if (!(await waitingChangesOf(ids)).length) return;
   await whenReplayIdle();
   await syncOfflineActions();
-  // Another caller may have started the run, in which case the call above did nothing.
+  // Another caller may have started the replay, in which case the call above did nothing.
   await whenReplayIdle();
 }

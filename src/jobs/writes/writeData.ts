@@ -9,13 +9,12 @@ import type { JobChange } from './types';
 export type { AddConditions };
 
 const READ_MS = 8000;
-/** So many ids fit into the address of a request. */
+/** How many ids fit into the address of a request. */
 const IDS_PER_READ = 100;
 
-/** Call it within `writeJobsOnline`, unless the update gives the jobs no new version. */
+/** Call it within `writeJobsOnline` if the update gives the jobs a new version. */
 export const jobsUpdate = (patch: JobUpdate, client = getClient()) => updateJobsWith(client, patch);
 
-/** The conditions that the change implies. */
 export const conditionsOf =
   ({ patch, seen, whilePending }: JobChange): AddConditions =>
   (update) => {
@@ -25,8 +24,8 @@ export const conditionsOf =
     return whilePending || patch.status === 'skipped' ? guarded.eq('status', 'pending') : guarded;
   };
 
-/** How these jobs stand now. Those that can't be read are left out: the next load brings them. */
-export async function readJobRows(ids: string[]) {
+/** Jobs that can't be read are left out: the next load brings them. */
+export async function fetchJobRows(ids: string[]) {
   const reads = [];
   for (let start = 0; start < ids.length; start += IDS_PER_READ) {
     const some = ids.slice(start, start + IDS_PER_READ);

@@ -6,10 +6,10 @@ import { hasPatchValues } from '@/core/offline/compare';
 import { jobToLineItems } from '../../../supabase/functions/_shared/invoices/lineItems';
 import type { JobUpdate } from '../job';
 import type { JobChange, WriteOutcome } from './types';
-import { readJobRows } from './writeData';
+import { fetchJobRows } from './writeData';
 import { writeJob, type WriteOptions } from './writeJob';
 
-/** Two members may each have added something, so a change by both is left to the user. */
+/** If two members have changed these columns, the user chooses: each may have added something. */
 const NOTES: ColumnGroup<'jobs'> = { columns: ['notes'], show: ({ notes }) => notes || '—' };
 const WORK: ColumnGroup<'jobs'> = {
   columns: ['price', 'extra_items', 'unit_line_items', 'recurring_items'],
@@ -44,7 +44,7 @@ export async function writeEdit(
       return written === 'refused' ? undefined : written;
     },
     read: async () => {
-      const [row] = await readJobRows([change.id]);
+      const [row] = await fetchJobRows([change.id]);
       // Without a signal the phone's copy may know what others did.
       return row ?? ((await findCached(change.id)) as Row<'jobs'> | undefined) ?? null;
     },
@@ -54,9 +54,7 @@ export async function writeEdit(
   return { written: saved === null ? 'left' : 'refused', patch: {} };
 }
 
-/**
- * The member's own Start, for example, makes a new version. If the shown values are the same there, it counts as seen.
- */
+/** A newer version with the same shown values counts as seen. The member's own "Start", for example, makes one. */
 async function withOwnVersion(id: string, job: Shown): Promise<Shown> {
   const columns = [...NOTES.columns, ...WORK.columns].filter((column) => job[column] !== undefined);
   const shown: Shown = Object.fromEntries(columns.map((column) => [column, job[column]]));

@@ -122,7 +122,7 @@ test('a price whose answer a kill has lost carries no note over what others note
   expect(await phone.read(id)).toMatchObject({ price: 130, notes: 'Beware of the dog' });
 });
 
-// Each is made on the job as the screen first loaded it.
+// Each write builds on the job as the screen first loaded it.
 describe.each<[string, (job: Job) => Promise<unknown>, Partial<Job>]>([
   ['a price', (job) => price(job, 130), { price: 130 }],
   ['a note', (job) => edit(job, { visitNote: 'Side gate' }), { notes: 'Side gate' }],

@@ -29,7 +29,7 @@ import { cacheRows, patchCachedJobs, readStoredJob } from './phoneCopy';
 import { closesJob, keepForLater, passOnToLaterTaps, type Tap, withTaps } from './tap';
 import { afterEarlierWrites, jobsToSendNow } from './turns';
 import type { JobChange, WriteOutcome } from './types';
-import { type AddConditions, conditionsOf, readJobRows } from './writeData';
+import { type AddConditions, conditionsOf, fetchJobRows } from './writeData';
 
 const WRITE_MS = 15_000;
 const TIMER_STEP_MS = 10_000;
@@ -41,7 +41,7 @@ export interface WriteOptions {
    * Runs right before the write, with the job's version that the change builds on. If it throws, nothing is written.
    */
   check?: (version: string | null) => Promise<unknown>;
-  /** The write waits for this, however it ends. */
+  /** The write waits for this, even if it fails. */
   after?: Promise<unknown>;
   /** Queues the change even if the backend answers with an error, which is thrown by default. */
   keepsAnyFailure?: boolean;
@@ -117,8 +117,8 @@ async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteO
 }
 
 /**
- * Sends many changes in one request. `sendAll` gets those that can be sent now. The others are queued, or all if it
- * throws. Returns the ids of the queued jobs.
+ * Sends many changes in one request. `sendAll` gets those that can be sent now. The others are queued. If `sendAll`
+ * throws, all are. Returns the ids of the queued jobs.
  */
 export const writeJobsAtOnce = (
   changes: JobChange[],
@@ -143,9 +143,9 @@ export const writeJobsAtOnce = (
       } catch {
         return [...queued, ...(await keepAll(sendable))];
       }
-      // In case the rows can't be read.
+      // In case `fetchJobRows` fails.
       await patchCachedJobs(sent.map(({ id, patch }) => ({ ...patch, id })));
-      await cacheRows(await readJobRows(ids), { member, isOwn: true });
+      await cacheRows(await fetchJobRows(ids), { member, isOwn: true });
       return queued;
     }),
   );

@@ -6,7 +6,7 @@ import { isSignedIn, senderFor, signedInMember } from './member';
 import { cacheRows, idsOf } from './phoneCopy';
 import { afterEarlierWrites, isOnline, sendWaiting } from './turns';
 import type { ChangeAuthor, WhichJobs } from './types';
-import { jobsUpdate, type AddConditions, readJobRows } from './writeData';
+import { jobsUpdate, type AddConditions, fetchJobRows } from './writeData';
 
 // Writes that are never queued. writeJob.ts says which one to use when.
 
@@ -30,7 +30,7 @@ async function afterWaitingChanges<T>(
   write: (member: ChangeAuthor, ids: string[]) => Promise<T>,
 ): Promise<T> {
   const member = signedInMember();
-  // Don't await a list of ids: a tap right after this call has to come after it.
+  // Don't `await` anything for a list of ids: the user's next change could overtake this one.
   const ids = Array.isArray(which) ? which : await idsOf(which);
   return afterEarlierWrites(ids, async () => {
     const isReady = (await isOnline()) && !(await sendWaiting(ids)).length && isSignedIn(member);
@@ -47,7 +47,7 @@ async function afterWaitingChanges<T>(
 }
 
 const refresh = async (ids: string[], member: ChangeAuthor, isOwn: boolean): Promise<void> =>
-  cacheRows(await readJobRows(ids), { member, isOwn });
+  cacheRows(await fetchJobRows(ids), { member, isOwn });
 
 /**
  * Runs a call that changes these jobs on the backend, and then reads the jobs again. Throws `NotSentError` without a
@@ -64,7 +64,7 @@ export const writeJobsOnline = <T>(
     return answer;
   });
 
-/** The same for a call that returns the changed jobs. */
+/** `writeJobsOnline` for a call that returns the changed jobs. */
 export const changeJobsOnline = (which: WhichJobs, change: () => Promise<Row<'jobs'>[]>) =>
   afterWaitingChanges(which, async (member) => {
     const rows = await withAuthRetry(change);
@@ -84,7 +84,7 @@ export const updateJobsOnline = (which: WhichJobs, patch: JobUpdate, narrow: Add
 
 type NewJob = Database['public']['Tables']['jobs']['Insert'] & { id: string };
 
-/** The phone's copy gets the job too, so that it shows even if the signal goes before the next load. */
+/** Also adds the job to the phone's copy, so that it shows even if the signal is lost before the next load. */
 export function insertJobOnline(job: NewJob, ms = WRITE_MS) {
   const member = signedInMember();
   return afterEarlierWrites([job.id], async () => {

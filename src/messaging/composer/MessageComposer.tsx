@@ -81,7 +81,7 @@ const STEP_LABELS = [
 function Steps({ onClose, ...props }: StepProps & Pick<Shown, 'onClose'>) {
   const { store, draft } = props;
   const { step, furthestStep, channel } = draft;
-  // Requested from the first step on, so that it has loaded when the user reaches the last.
+  // Requested in the first step, so that the status is there when the user reaches the last.
   const status = useServerSmsStatus(channel === 'text');
 
   if (draft.result) return <ResultStep draft={draft} result={draft.result} onDone={onClose} />;

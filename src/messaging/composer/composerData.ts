@@ -11,7 +11,7 @@ import type { ComposerClient, ComposerJob, ComposerOptions } from './types';
 const ONE_ROW_MS = 8000;
 const IDS_PER_READ = 100;
 
-/** The client `clientId`, or else all clients. */
+/** Without a `clientId`, fetches all clients. */
 export const fetchClients = (businessId: string, clientId?: string | null): Promise<ComposerClient[]> =>
   readAllPages(() =>
     getClient()
@@ -22,7 +22,7 @@ export const fetchClients = (businessId: string, clientId?: string | null): Prom
       .order('id'),
   );
 
-/** For a reschedule the moved visits, whatever their status. Else the pending ones. */
+/** For a reschedule, fetches the moved visits in any status. Otherwise, all pending visits. */
 export async function fetchJobs(businessId: string, options: ComposerOptions): Promise<ComposerJob[]> {
   const { clientId, isReschedule, jobIds = [] } = options;
   const jobs = () =>

@@ -1,6 +1,6 @@
 import { loadPropertyBillingStrict } from '@/clients/properties/propertyBilling';
 import { daysFrom } from '@/core/businessDay';
-import { getCachedBusinessId } from '@/core/identity';
+import { requireBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { usableAddress } from '../../../supabase/functions/_shared/emailAddress';
 import { postalLineOf } from '../../../supabase/functions/_shared/mail/wire';
@@ -18,15 +18,14 @@ export async function loadComposerData(store: ComposerStore): Promise<void> {
   const draft = store.get();
   if (draft.isCrew && !draft.options.clientId) return store.set({ load: 'loaded' });
 
-  const data = await readAll(draft).catch(() => null); // the sheet offers to retry
+  const data = await fetchAll(draft).catch(() => null); // the sheet offers to retry
   if (store.get().loadCount !== loadCount) return;
   store.set(data ? { ...data, ...ticksFor(data.jobs, store.get()), load: 'loaded' } : { load: 'failed' });
 }
 
-async function readAll({ options, runDate }: Draft) {
-  const businessId = getCachedBusinessId();
-  if (!businessId) throw new Error('Not signed in');
-  // Messages can be sent without the seasons and the profile.
+async function fetchAll({ options, runDate }: Draft) {
+  const businessId = requireBusinessId();
+  // Messages can be sent even if the seasonal clients or the profile can't be read.
   const [clients, unsubscribedIds, jobs, billing, runs, seasonalClientIds, profile] = await Promise.all([
     fetchClients(businessId, options.clientId),
     fetchUnsubscribedIds(businessId),
@@ -58,7 +57,7 @@ async function readAll({ options, runDate }: Draft) {
 const etasIn = (times: ReturnType<typeof plannedVisitTimes>) =>
   Object.fromEntries([...times].flatMap(([id, { time }]) => (time ? [[id, time]] : [])));
 
-/** Ticks the visits that weren't in the list before. Visits that the user has unticked stay unticked. */
+/** Ticks new visits, unless the client knows the day. Visits that the user has unticked stay unticked. */
 function ticksFor(jobs: ComposerJob[], before: Draft) {
   const { isReschedule } = before.options;
   const knownIds = idsOf(before.jobs);

@@ -11,7 +11,7 @@ import type { ComposerClient, ComposerJob, ComposerState } from './types';
 // Who is in the audience, and which of them a message can reach.
 
 interface Recipient extends ComposerClient {
-  /** The phone number or the e-mail address, by channel. It may be the property's. */
+  /** The phone number or e-mail address, of the client or the property. */
   address: string;
 }
 

@@ -5,7 +5,7 @@ import type { ResultLine } from '../ui/TonedLine';
 import type { ComposerResult, Draft } from './types';
 import { nameOf } from './words';
 
-/** The outcome of a send: a line for each kind that occurred. */
+/** One line for each kind of outcome that occurred. */
 export function resultLines(result: ComposerResult, clientsById: Draft['clientsById']): ResultLine[] {
   const lines: ResultLine[] = [];
   function add(count: number, tone: ResultLine['tone'], words: (count: number) => string): void {

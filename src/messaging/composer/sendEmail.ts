@@ -45,7 +45,7 @@ export async function sendEmail(store: ComposerStore): Promise<void> {
   }
 }
 
-/** False if a visit's property has its own contact: the queue can't write to that one. */
+/** False if a visit's property has its own contact, to whom the backend can't write. */
 async function goToTheClientsThemselves({ bookingsToSend, clientsById }: Draft): Promise<boolean> {
   const propertyIds = new Set(bookingsToSend.flatMap(({ property_id }) => property_id ?? []));
   const billings = await loadPropertyBillings([...propertyIds]);
@@ -55,7 +55,7 @@ async function goToTheClientsThemselves({ bookingsToSend, clientsById }: Draft):
   });
 }
 
-/** Null for a single e-mail that wasn't sent before. */
+/** The question before sending. Null for a single e-mail that wasn't sent before. */
 function questionFor(draft: Draft) {
   const { isBookingMode, bookingsToSend, recipients } = draft;
   const count = isBookingMode ? bookingsToSend.length : recipients.length;

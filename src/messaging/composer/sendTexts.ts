@@ -14,7 +14,7 @@ import { planFor, type PlannedText, serverRouteOf } from './serverRoute';
 import { isJobText, legacyText } from './templates';
 import type { ComposerStore } from './types';
 
-/** Has the backend text each client. Goes on if the composer is closed. */
+/** Sends a text to each client through the backend, even if the composer is closed meanwhile. */
 export async function sendServerTexts(store: ComposerStore, status: ServerSmsStatus | null): Promise<void> {
   const draft = store.get();
   const zone = resolveBusinessTz();
@@ -35,7 +35,7 @@ export async function sendServerTexts(store: ComposerStore, status: ServerSmsSta
   store.set({ error: null });
   const result = emptyResult(draft);
   const batchKey = newIdempotencyKey();
-  const now = nowIn(zone); // a picked time may have passed during the question
+  const now = nowIn(zone); // a picked time may have passed while the dialog was open
   for (const { id } of draft.reachable) {
     const outcome = await sendOne(planFor(draft, route.template, id, now), `${batchKey}:${id}`);
     if (typeof outcome === 'string') result[COUNTS[outcome]] += 1;

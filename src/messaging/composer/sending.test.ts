@@ -335,7 +335,7 @@ describe('e-mails', () => {
     await sendEmail(store);
     expect(outcomeOf(store)).toEqual([expect.stringMatching(/^2 emails are waiting.*tomorrow/)]);
 
-    // She has unsubscribed, but the owner's own mail app can still answer her.
+    // Ada has unsubscribed, but the owner's own mail app can still answer her.
     const answer = await phone.open({ clientId: ada.id });
     answer.set({ body: 'Yes, at nine' });
     expect(answer.get().recipients).toEqual([]);

@@ -24,9 +24,9 @@ type Moment = Temporal.ZonedDateTime;
 /** The backend's template, or null if "Send for me" isn't offered. */
 export function offeredServerTemplate(draft: Draft, status: ServerSmsStatus | null): SmsTemplate | null {
   const isOpen = SERVER_SMS_ENABLED && serverSmsAvailableHere() && status?.step === 'approved';
-  // The backend texts the client's own number, but a further property may have another one.
+  // The backend only texts the client's own number, but a property may have another.
   if (!isOpen || draft.channel !== 'text' || draft.options.propertyId) return null;
-  // The backend writes the text from a visit, so without the visits only the phone is left.
+  // The backend writes the text from a visit. Without the visits, only the phone can send.
   if (draft.load === 'failed') return null;
   const template = serverTemplateFor(draft.template);
   const isOnTheWay = template === 'on_my_way';
@@ -93,7 +93,7 @@ export type ServerRoute = NonNullable<ReturnType<typeof serverRouteOf>>;
 /** Null if the user sends the texts from the phone. */
 export function serverRouteOf(draft: Draft, status: ServerSmsStatus | null, now: Moment) {
   const template = offeredServerTemplate(draft, status);
-  // After the phone has sent some of the texts, the backend would send those again.
+  // Once the phone has sent some of the texts, the backend would send them again.
   if (!template || !status || draft.route !== 'server' || draft.position > 0) return null;
   const { reachable } = draft;
   const texts = reachable.flatMap(({ id }) => planFor(draft, template, id, now) ?? []);

@@ -60,13 +60,13 @@ function startingState(options: ComposerOptions): ComposerState {
 
 function draftOf(state: ComposerState): Draft {
   const draft = { ...state, ...reachOf(state, getBusinessToday()) };
-  // A job text can be chosen before the visits have loaded. So the body is rebuilt until the user types.
+  // A text about a visit can be chosen before the visits have loaded. So it is rebuilt until the user types.
   return isJobText(state.template) && !state.isTyped
     ? { ...draft, body: bodyFor(draft, state.template) }
     : draft;
 }
 
-/** Each opening of the composer has its own store: a late send or load can't change the next opening. */
+/** The composer gets a new store each time it opens, so that an earlier send or load can't change it. */
 export function createComposerStore(options: ComposerOptions): ComposerStore {
   const { subscribe, notify } = listenersOf();
   let draft = draftOf(startingState(options));

@@ -54,7 +54,7 @@ export function serverTemplateFor(id: ComposerTemplateId): SmsTemplate | null {
   return id === 'onWay' ? 'on_my_way' : null;
 }
 
-/** The templates that make sense for an audience, besides the user's own words. */
+/** The templates that suit an audience, not counting the user's own words. */
 export function templatesFor(
   audience: ComposerAudience,
   { channel, options: { isReschedule = false } }: Pick<ComposerState, 'channel' | 'options'>,
@@ -100,7 +100,7 @@ export function serverJobFor(draft: Draft, clientId: string, template: SmsTempla
     .sort((a, b) => compareTexts(a.scheduled_date!, b.scheduled_date!))[0];
 }
 
-/** A job text for one client, in the business's own wording. */
+/** The text about a client's visit, in the business's own wording. */
 export function legacyText(draft: Draft, id: JobTextId, client: ComposerClient): string {
   const { savedTexts, businessName } = draft;
   const job = serverJobFor(draft, client.id, JOB_TEXTS[id]);
@@ -121,7 +121,7 @@ export function legacyText(draft: Draft, id: JobTextId, client: ComposerClient):
 
 export const standardBody = (id: ComposerTemplateId): string => (isSavable(id) ? t(`phase6.copy.${id}`) : '');
 
-/** The field's text when a template is chosen. */
+/** The text that a chosen template puts into the message field. */
 export function bodyFor(draft: Draft, id: ComposerTemplateId): string {
   if (isJobText(id)) return draft.reachable[0] ? legacyText(draft, id, draft.reachable[0]) : '';
   if (id === 'onWay' && draft.options.onWayText) return draft.options.onWayText;

@@ -27,7 +27,7 @@ type TextRoute = 'server' | 'phone';
 
 export type ComposerClient = SearchableClient &
   Pick<Row<'clients'>, 'id' | 'name' | 'phone' | 'email' | 'use_whatsapp'> & {
-    /** Wants no e-mails in the business's own words. */
+    /** The client still gets notices of visits by e-mail. */
     isUnsubscribed?: boolean;
   };
 
@@ -36,7 +36,6 @@ export type ComposerJob = Pick<
   'id' | 'client_id' | 'scheduled_date' | 'status' | 'day_told_at' | 'service_type' | 'property_id'
 >;
 
-/** How the composer is opened. */
 export interface ComposerOptions {
   /** If missing, the composer offers groups of clients. */
   clientId?: string | null;
@@ -48,7 +47,7 @@ export interface ComposerOptions {
   initialChannel?: ComposerChannel;
   /** The day of the run; today if missing. */
   targetDate?: string;
-  /** The text, ready to be sent. It may arrive after the sheet has opened. */
+  /** The "on my way" text. It may arrive after the sheet has opened. */
   onWayText?: string;
   /** The visit that `onWayText` is about, and its current arrival time ("HH:MM"). */
   onWayVisit?: { id: string; eta: string | null };
@@ -80,7 +79,7 @@ export interface ComposerResult {
   serverHeld: number;
   /** Waiting for credits. */
   serverWaiting: number;
-  /** Waiting for the next day, over a new business's limit. */
+  /** Waiting for the next day: a new business has a daily limit. */
   serverNextDay: number;
   /** The number of clients, by reason. */
   serverRefused: Record<string, number>;
@@ -93,15 +92,15 @@ interface ComposerData {
   billing: PropertyBilling | null;
   /** All visits of the week's runs, to calculate the times. */
   runs: TimedVisit[];
-  /** By job id, "HH:MM", if the day goes as planned. */
+  /** The arrival times if the day goes as planned: "HH:MM" by job id. */
   plannedTimes: Record<string, string>;
   /** The times to tell clients, by job id. */
   etas: Record<string, string>;
   /** Empty until the profile is loaded. */
   businessName: string;
-  /** False if the owner's address is one that Apple hides. */
+  /** False if the business has no valid e-mail address. */
   canAnswerMails: boolean;
-  /** The postal address below e-mails in own words, in the United States. */
+  /** The postal address below e-mails that the business writes itself. Null outside the United States. */
   postalLine: string | null;
   savedTexts: MessageTemplateMap;
 }
@@ -142,7 +141,7 @@ export interface ComposerState extends ComposerData {
   picked: PickedTime;
   /** How many of the reachable clients' texts were opened on the phone. */
   position: number;
-  /** "spent": something may have gone, so this opening sends no more. */
+  /** "spent": messages may have been sent, so no more are sent until the composer opens again. */
   send: 'ready' | 'sending' | 'spent';
   error: string | null;
   result: ComposerResult | null;

@@ -6,7 +6,7 @@ import { openOnQuickText } from './moves';
 import { createComposerStore } from './store';
 import type { ComposerOptions, ComposerStore } from './types';
 
-/** When one of these changes while the composer is open, it starts afresh. */
+/** If one of these changes, the open composer starts afresh. */
 const subjectOf = ({ clientId, knownContact, defaultAudience, initialChannel }: ComposerOptions) =>
   JSON.stringify([clientId, knownContact?.id, defaultAudience, initialChannel, isOperator()]);
 
@@ -14,7 +14,7 @@ const subjectOf = ({ clientId, knownContact, defaultAudience, initialChannel }: 
 const scopeOf = ({ propertyId, targetDate, isReschedule, jobIds }: ComposerOptions) =>
   JSON.stringify([propertyId, targetDate, isReschedule, jobIds]);
 
-/** The store of the latest opening, or null before the first. It stays while the closed sheet slides away. */
+/** Null until the composer first opens. The store stays while the closed sheet slides away. */
 export function useOpening(visible: boolean, given: ComposerOptions): ComposerStore | null {
   const options = useSameValue(given);
   const subject = visible ? subjectOf(options) : null;

@@ -20,11 +20,11 @@ const Outcome = z.object({ outcome: z.enum(PACK_OUTCOMES) });
 
 /** The pack that was last opened for payment in this tab, until it is paid. */
 const purchaseKey = () => `tavrel.packPurchase.${getCachedBusinessId()}`;
-/** The pack whose buyer was told that nothing was bought. Its page can still be paid: Forward leads back to it. */
+/** The pack for which "Nothing was bought" was shown. It can still be paid, with the browser's Forward. */
 const unpaidKey = () => `tavrel.packUnpaid.${getCachedBusinessId()}`;
 
 /** The purchase that this tab has begun, until it is paid. */
-export function openPurchase(): { pack: string; isKnownUnpaid: boolean } | null {
+export function begunPurchase(): { pack: string; isKnownUnpaid: boolean } | null {
   const pack = sitePage.kept(purchaseKey());
   return pack === null ? null : { pack, isKnownUnpaid: sitePage.kept(unpaidKey()) === pack };
 }
@@ -40,8 +40,8 @@ export async function goToCheckout(): Promise<SmsError | null> {
   return null;
 }
 
-/** How the purchase ended, or "unconfirmed" if several tries don't tell. */
-export async function purchaseEnd(pack: string): Promise<PurchaseEnd> {
+/** How the purchase ended, or "unconfirmed" if that is unknown after several tries. */
+export async function fetchPurchaseEnd(pack: string): Promise<PurchaseEnd> {
   const [key, keyOfUnpaid] = [purchaseKey(), unpaidKey()];
   for (let tries = 0; tries < MOST_TRIES; tries++) {
     if (tries > 0) await pause(ASK_AGAIN_MS);
@@ -51,7 +51,7 @@ export async function purchaseEnd(pack: string): Promise<PurchaseEnd> {
       sitePage.keep(keyOfUnpaid, pack);
       return outcome;
     }
-    // Reported only with the new balance, so that the page can show it.
+    // Returned only once the new balance has been read, so that the page can show it.
     if (outcome === 'paid' && (await fetchConfirmedSmsStatus())) {
       if (sitePage.kept(key) === pack) sitePage.keep(key, null);
       return outcome;

@@ -2,24 +2,24 @@ import { useEffect, useState } from 'react';
 import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
 import { sitePage } from '@/platform/sitePage';
 import { setupFailure } from '../settings/smsCredits';
-import { goToCheckout, openPurchase, type PurchaseEnd, purchaseEnd } from './packPurchase';
+import { goToCheckout, begunPurchase, type PurchaseEnd, fetchPurchaseEnd } from './packPurchase';
 
-/** Buys a pack. `news` tells how the purchase ended when the buyer is back. */
+/** Buys a pack. When the buyer is back, `news` tells how the purchase ended. */
 export function usePackPurchase() {
   const [news, setNews] = useState<PurchaseEnd | 'checking' | null>(null);
   const [failure, setFailure] = useState('');
   const [isOpening, whileOpening] = useBusy();
 
   const followPurchase = useOneAtATime(async () => {
-    const purchase = openPurchase();
+    const purchase = begunPurchase();
     if (!purchase) {
-      // The browser's Back can restore this page from before the pack was paid.
+      // The browser's Back can restore this page as it was before the payment.
       setNews((shown) => (shown === 'unpaid' ? null : shown));
       return;
     }
     const { pack, isKnownUnpaid } = purchase;
     if (!isKnownUnpaid) setNews('checking');
-    const end = await purchaseEnd(pack);
+    const end = await fetchPurchaseEnd(pack);
     if (end !== 'unpaid' || !isKnownUnpaid) setNews(end);
   });
   useEffect(() => {

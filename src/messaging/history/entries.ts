@@ -45,7 +45,7 @@ export function historyEntries(sources: MessageSources, now = Date.now()): Messa
   );
   const records = [...log, ...emails];
   const toldJobs = new Set(records.map(({ job_id }) => job_id));
-  // Reminders and receipts have an `invoice_id` too, but don't bring the invoice.
+  // Reminders and receipts have an `invoice_id` too, but don't contain the invoice.
   const toldInvoices = new Set(records.map(({ kind, invoice_id }) => kind === 'invoice' && invoice_id));
 
   const entries = [
@@ -119,8 +119,8 @@ const logEntry = (row: Logged): MessageHistoryEntry => ({
 });
 
 /**
- * A text from the server marks the invoice as if the phone had sent it. Only if the server refused at once was the
- * phone's app really opened: later failures have `surfaced_at`.
+ * `sent_via` is "sms" whether the server or the phone has texted the invoice. The phone does so if the server refuses
+ * at once. Only later failures have `surfaced_at`.
  */
 const wasTextedByServer = ({ id, last_sent_at, sent_via }: SentInvoice, texts: SmsText[]): boolean =>
   sent_via === 'sms' &&
@@ -171,7 +171,7 @@ const handoffEntry = ({ at, body }: DeviceMessageRecord, position: number): Mess
   body,
 });
 
-/** The e-mails that this phone has noted as queued, without those that the server has a record of by now. */
+/** The e-mails that this phone has queued, and that the server doesn't list yet. */
 function queuedEmailEntries(
   marks: DeviceMessageRecord[],
   emails: Email[],

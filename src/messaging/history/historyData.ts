@@ -16,7 +16,7 @@ interface Own {
 
 type RowsOf<Fetch extends (own: Own) => Promise<unknown>> = Awaited<ReturnType<Fetch>>;
 
-/** All messages to and from one client, each list newest first. */
+/** All records of messages to and from one client. `texts` come newest first. */
 export interface MessageSources {
   texts: RowsOf<typeof fetchTexts>;
   emails: RowsOf<typeof fetchEmails>;
@@ -28,11 +28,8 @@ export interface MessageSources {
   queuedEmails: DeviceMessageRecord[];
 }
 
-/**
- * If a source can't be read in time, its rows from `before` are used, or none: the other sources still show. Null
- * without a business.
- */
-export async function readMessageSources(
+/** If a source can't be read in time, its rows from `before` are used, or none. Null without a business. */
+export async function fetchMessageSources(
   client_id: string,
   before?: MessageSources,
 ): Promise<MessageSources | null> {

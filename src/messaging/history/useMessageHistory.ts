@@ -8,7 +8,7 @@ import { t } from '@/i18n/messages';
 import { cancelHeldSms, smsReasonText } from '../serverSms';
 import { markSmsRead } from '../smsInboxData';
 import { historyEntries } from './entries';
-import { type MessageSources, readMessageSources } from './historyData';
+import { type MessageSources, fetchMessageSources } from './historyData';
 
 export function useMessageHistory(clientId: string, refreshKey: number) {
   const language = useLanguage();
@@ -20,7 +20,7 @@ export function useMessageHistory(clientId: string, refreshKey: number) {
 
   const load = useStableCallback(async () => {
     const before = known.current?.clientId === clientId ? known.current.sources : undefined;
-    const sources = await readMessageSources(clientId, before);
+    const sources = await fetchMessageSources(clientId, before);
     if (!sources) return [];
     known.current = { clientId, sources };
     if (sources.texts.some(isUnseen)) {

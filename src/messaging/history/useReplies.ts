@@ -23,7 +23,7 @@ export function useReplies() {
     setState(({ replies }) => ({ replies: found ?? replies, hasFailed: !found }));
   }, []);
 
-  // An opened conversation is marked as read a moment later, so the list follows the bell's count too.
+  // An opened conversation is marked as read a moment later. So the list also reloads when the bell's count changes.
   const { smsReplies } = useNeedsYou().counts;
   // eslint-disable-next-line react/exhaustive-deps -- each new count asks again
   useFocusEffect(useCallback(() => void reload(), [reload, smsReplies]));

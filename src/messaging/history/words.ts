@@ -46,7 +46,7 @@ export function smsKindLabel({ kind, template }: Pick<Row<'sms_messages'>, 'kind
   return t(kind === 'reminder' ? 'phase6.bookingNotice' : 'sms.historyServerText');
 }
 
-/** For e-mails of both tables */
+/** For e-mails in `email_queue` and in `client_messages`. */
 export function emailKindLabel(kind: string): string {
   if (kind === 'invoice_reminder') return t('phase6.invoiceReminder');
   if (kind === 'invoice') return t('phase6.invoiceSent');

@@ -6,13 +6,13 @@ import { queueBulkEmail } from './notifyData';
 
 /** The result of sending one message to many clients. */
 export interface OwnWordsSent {
-  /** Without those in `waiting`. */
+  /** Doesn't include `waiting`. */
   queued: number;
   /** Clients who got this very message before. They don't get it again. */
   repeated: number;
-  /** Mails for a later day, as the business may send only `mostADay` of these. */
+  /** Mails above the limit of `mostADay`. They are sent on a later day. */
   waiting: number;
-  /** Repeated mails that still wait. */
+  /** Of the `repeated`, those whose earlier mail still waits. */
   waitingBefore: number;
   goesOnAt: string | null;
   mostADay: number;
@@ -24,7 +24,7 @@ export interface OwnWordsSent {
   unknownIds: string[];
 }
 
-/** Queues the same words for each client. A batch that fails doesn't stop the next. */
+/** Queues the same e-mail for each client. A batch that fails doesn't stop the next. */
 export async function queueForAll(
   clientIds: readonly string[],
   message: string,
@@ -64,13 +64,13 @@ export async function queueForAll(
   return result;
 }
 
-/** The clients who haven't got the words, or may not have. */
+/** The clients who may not have got the message. */
 export const unsentIds = ({ refusedIds, unknownIds }: OwnWordsSent): string[] => [
   ...refusedIds,
   ...unknownIds,
 ];
 
-/** Sends the words again to the `unsentIds`. The server skips clients who have them. */
+/** Sends the message again to the `unsentIds`. The server skips clients who have it. */
 export async function queueForUnsent(before: OwnWordsSent, message: string): Promise<OwnWordsSent> {
   const again = await queueForAll(unsentIds(before), message);
   return {

@@ -7,13 +7,13 @@ type Id = string | null | undefined;
 type Mailed = Pick<Row<'clients'>, 'email'>;
 type Contacts = Partial<Pick<BillingColumns, 'emails'>> | null | undefined;
 
-/** If the property's list was emptied, there is no address, not even the client's. */
+/** Null if the property's list of contacts was emptied: the client's own address isn't used then. */
 export function communicationEmail(client: Mailed, propertyId: Id, contacts: Contacts): string | null {
   const own = propertyId ? defaultContact(contacts?.emails, 'email') : undefined;
   return own === undefined ? client.email : own;
 }
 
-/** The queue can only write to the client's own address. For any other, the phone's mail app is needed. */
+/** The backend can only write to the client's own address. Other addresses need the phone's mail app. */
 export const needsPropertyEmailHandoff = (
   client: Mailed,
   propertyId: Id,
@@ -22,7 +22,7 @@ export const needsPropertyEmailHandoff = (
 ): boolean =>
   !!propertyId && (isUnsettled || communicationEmail(client, propertyId, contacts) !== client.email);
 
-/** The visits for which a booking e-mail may go. In a reschedule these are the moved ones, whatever their day. */
+/** The visits that can get a booking e-mail. In a reschedule, these are the moved visits, whatever their day. */
 export function bookingCandidates<
   Visit extends Pick<Row<'jobs'>, 'id' | 'client_id' | 'scheduled_date' | 'day_told_at'>,
 >(
@@ -63,6 +63,6 @@ export function canQueueEmail(
   return kind === 'booking' ? offersBookingEmails(audience, isReschedule) && bookingCount > 0 : !!note.trim();
 }
 
-/** Whether the client that the opener has passed can be used while the client is loading, or can't be loaded. */
+/** Whether `known` can be shown until the client has loaded, or if that fails. */
 export const canUseCachedSingle = (clientId: Id, known?: { id: string } | null): boolean =>
   !!clientId && known?.id === clientId;

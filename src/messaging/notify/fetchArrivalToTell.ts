@@ -17,8 +17,8 @@ import { isInRunOf } from './visitTimes';
 const READ_MS = 3000;
 
 /**
- * When the crew arrives at a visit of today without a break, even before the appointed time ("HH:MM"). Null if the run
- * can't be read.
+ * The soonest time ("HH:MM") at which the crew can be at a visit of today, even before its appointment. Null if the
+ * run can't be read.
  */
 export async function fetchArrivalToTell(visitId: string): Promise<string | null> {
   const businessId = getCachedBusinessId();
@@ -34,7 +34,7 @@ export async function fetchArrivalToTell(visitId: string): Promise<string | null
 
   const { default_start_time, home_lat: lat, home_lng: lng, tzid } = profile;
   const { todayKey: date, nowMinutes } = businessClock(tzid);
-  // Crew can't read the rest of a run in which they only help. So the visit is timed as their own.
+  // Helpers can't read their colleague's run. So the visit is timed as part of their own.
   const worked = isOperator() ? { ...visit, assigned_to: getCachedUserId() } : visit;
   const run = visits.filter((stop) => isInRunOf(worked, stop)).sort(compareRunOrder);
   const startTime = default_start_time || DEFAULT_DAY_START;
@@ -47,8 +47,8 @@ export async function fetchArrivalToTell(visitId: string): Promise<string | null
     nowMinutes,
   };
   const last = lastBegunIn(run.map((stop) => readStop(stop, clock)));
-  // Owners tell the time that their run shows. Crew who text their next client are on their way there: earlier stops
-  // that look open were put off, or not ticked off.
+  // Crew who text their next client are on their way there, so earlier visits that are still open don't count. Owners
+  // text the time that their run shows.
   const isNext = isOperator() && run.find((stop, place) => place > last && isToDo(stop)) === visit;
   const left = isNext ? run.filter((stop) => stop === visit || !isToDo(stop) || isBegun(stop)) : run;
   const lead = runLeadOf(worked);

@@ -15,7 +15,7 @@ const backend = freshBackend();
 const phone = composerPhone(backend);
 const HOME = { lat: -27.5, lng: 153 };
 const FAILS = { status: 500 };
-/** The lists' requests, without the log's, which come at any time. */
+/** Only the requests for the lists: the log's requests come at any time. */
 const LISTS = /^\/rest\/v1\/(jobs|clients|client_properties|profiles)$/;
 
 beforeAll(async () => {

@@ -18,7 +18,7 @@ export const NOTIFY_DAYS = 14;
 export interface NotifyLoad {
   visits: NotifyVisit[];
   clients: NotifyClient[];
-  /** The visits that start ticked: the moved ones. */
+  /** Moved visits are ticked from the start. */
   ticked: string[];
   /** Missing when it couldn't be read: the visits then have no arrival times. */
   profile?: {
@@ -41,13 +41,13 @@ export interface NotifyQuery {
 type VisitRow = Awaited<ReturnType<typeof fetchRunVisits>>[number];
 type ClientRow = Awaited<ReturnType<typeof fetchClients>>[number] & { isUnsubscribed: boolean };
 
-/** Loads the notify wizard's lists. Throws if one couldn't be read whole. */
+/** Loads the notify wizard's lists. Throws if a list can't be read completely. */
 export async function loadNotify(query: NotifyQuery): Promise<NotifyLoad> {
   const { businessId, clientsMode, today } = query;
   if (!businessId) throw new Error('Not signed in');
   const movedIds = clientsMode ? undefined : query.jobIds;
   const [{ rows, runs }, found, unsubscribedIds, profile] = await Promise.all([
-    movedIds ? readMoved(businessId, movedIds) : readUpcoming(businessId, today),
+    movedIds ? fetchMoved(businessId, movedIds) : fetchUpcoming(businessId, today),
     fetchClients(businessId),
     fetchUnsubscribedIds(businessId),
     fetchProfile(businessId).catch(() => null), // the visits can be listed without their times
@@ -78,12 +78,12 @@ export async function loadNotify(query: NotifyQuery): Promise<NotifyLoad> {
 }
 
 /** `rows` are the visits to list, `runs` all visits of the same days. */
-async function readUpcoming(businessId: string, today: string) {
+async function fetchUpcoming(businessId: string, today: string) {
   const runs = await fetchRunVisits(businessId, daysFrom(today, NOTIFY_DAYS));
   return { rows: runs.filter(({ status }) => status === 'pending'), runs };
 }
 
-async function readMoved(businessId: string, jobIds: readonly string[]) {
+async function fetchMoved(businessId: string, jobIds: readonly string[]) {
   const rows = await fetchVisits(businessId, jobIds);
   const days = new Set(rows.flatMap(({ scheduled_date }) => scheduled_date ?? []));
   return { rows, runs: await fetchRunVisits(businessId, [...days]) };

@@ -28,7 +28,7 @@ const jobsOf = (businessId: string) =>
     .eq('user_id', businessId)
     .not('archived', 'is', true);
 
-/** All visits of those days, each with the position of its work. */
+/** These days' visits with their coordinates, except skipped and washed-out visits. */
 export async function fetchRunVisits(businessId: string, days: readonly string[]) {
   if (!days.length) return [];
   const rows = await readAllPages(() =>
@@ -45,7 +45,7 @@ export async function fetchRunVisits(businessId: string, days: readonly string[]
   }));
 }
 
-/** Whatever their day and status. */
+/** Unlike `fetchRunVisits`, includes skipped and washed-out visits. */
 export async function fetchVisits(businessId: string, jobIds: readonly string[]) {
   const reads = piecesOf([...new Set(jobIds)], IDS_PER_READ).map((ids) =>
     dataOf(jobsOf(businessId).in('id', ids).order('id')),
@@ -63,7 +63,7 @@ export const fetchClients = (businessId: string) =>
       .order('id'),
   );
 
-/** What notices need of the business. */
+/** The business's details that notices need. */
 export const fetchProfile = async (businessId: string) =>
   dataOf(
     getClient()
@@ -79,13 +79,13 @@ export const fetchProfile = async (businessId: string) =>
 const unsubscribedClients = (p_business_id: string | null) =>
   getClient().rpc('unsubscribed_clients', { p_business_id }).select('id').order('id');
 
-/** The clients who want no e-mails in the business's own words. None if the read fails: the server checks again. */
+/** The clients who have unsubscribed. Empty if the read fails: the server checks again. */
 export async function fetchUnsubscribedIds(businessId: string): Promise<ReadonlySet<string>> {
   const clients = await readAllPages(() => unsubscribedClients(businessId)).catch(() => []);
   return new Set(clients.map(({ id }) => id));
 }
 
-export async function hasUnsubscribed(clientId: string): Promise<boolean> {
+export async function checkUnsubscribed(clientId: string): Promise<boolean> {
   const read = unsubscribedClients(getCachedBusinessId()).eq('id', clientId);
   return (await dataOf(read)).length > 0;
 }
@@ -102,7 +102,7 @@ const BulkAnswer = z.object({
   mostADay: z.int(),
 }) satisfies z.ZodType<BulkEmailAnswer>;
 
-/** Throws if the answer isn't clear. The e-mails may have been queued all the same. */
+/** Even if this throws, the e-mails may have been queued. */
 export async function queueBulkEmail(body: BulkEmailRequest) {
   const reply = await replyOf(getClient().functions.invoke('send-bulk-email', { body }), QUEUE_MS);
   const answer = BulkAnswer.safeParse(reply).data;
@@ -119,7 +119,7 @@ const BookingAnswer = z.object({
   message: z.unknown().optional(),
 });
 
-/** One e-mail for each visit. Throws without a clear answer: they may have been queued all the same. */
+/** Queues one e-mail for each visit. Even if this throws, they may have been queued. */
 export async function queueBookingEmails(body: BatchNotifyRequest) {
   const reply = await replyOf(getClient().functions.invoke('batch-notify', { body }), QUEUE_MS);
   const answer = BookingAnswer.safeParse(reply).data;

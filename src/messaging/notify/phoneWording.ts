@@ -3,7 +3,7 @@ import type { MessageTemplateMap } from '../../../supabase/functions/_shared/tem
 import { renderSavedBookingText, renderSavedDayBeforeText } from './savedTexts';
 import type { MessageKind, NotifyVisit } from './types';
 
-/** What the text needs besides the visit. */
+/** The parts of a text that don't come from the visit. */
 export interface Wording {
   ownWords: string;
   businessName: string;

@@ -26,7 +26,7 @@ export function resolveQuickTextTemplate(remembered: unknown, hasOnWayText: bool
   return remembered === 'onWay' && !hasOnWayText ? 'blank' : remembered;
 }
 
-/** The composer's step to open: What if the text is still to be written, otherwise Send. */
+/** The composer opens on "What" if the text must still be written, otherwise on "Send". */
 export const quickTextStep = (name: QuickTextTemplate): 1 | 2 => (name === 'own' ? 1 : 2);
 
 export const textBodyFor = (name: string, body: string): string => (name === 'blank' ? '' : body.trim());

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { outsideSoftHours, pickerDays, planSend, type SendPlan } from './sendLater';
 
 const SYDNEY = 'Australia/Sydney';
-/** The phone is elsewhere, so that only the business's zone gives the right day. */
+/** In UTC, so that a rule that ignores the business's zone gets the wrong day. */
 const at = (time: string, zone = SYDNEY) =>
   Temporal.ZonedDateTime.from(`${time}[${zone}]`).withTimeZone('UTC');
 const inWords = (plan: SendPlan) =>

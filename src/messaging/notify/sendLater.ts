@@ -25,7 +25,7 @@ const SEND_LATER_MAX_DAYS = 30;
 export const HOURS_BEFORE = { before24: 24, before48: 48 };
 
 const LEAST_LEAD = { minutes: 2 };
-/** A time that is closer counts as now. */
+/** A send time that is closer than this counts as now. */
 const LEAST_WAIT_MS = 30_000;
 const START_WITHOUT_ETA = '08:00';
 
@@ -61,7 +61,7 @@ export function planSend(
     const start = pickedTime(visit.date, normalizeClockInput(visit.eta) ?? START_WITHOUT_ETA, zone);
     if (!start) return { refused: 'bad_time' };
     const time = start.subtract({ hours: HOURS_BEFORE[option] });
-    // The user didn't choose this hour. The next morning is still long before the visit.
+    // The user didn't choose this hour. If it is at night, the next morning is early enough.
     const at = isNight(time) ? nextMorning(time) : time;
     if (isBefore(latest, at)) return { refused: 'too_far' };
     if (isBefore(earliest, at)) return { at };
@@ -106,8 +106,8 @@ export const reasonOfRefusal = (refused: SendRefusal) =>
   refused === 'after_visit' ? refused : 'bad_send_time';
 
 /**
- * The planned time as the backend takes it. Null if the time has come meanwhile: in a long list the earlier messages
- * take minutes, and the backend refuses a time in the past.
+ * The planned time for the backend, which refuses past times. Null for "now", or if the time has come while earlier
+ * messages were sent.
  */
 export const sendAfterOf = (at: Moment | null): string | null =>
   at && at.epochMilliseconds - Date.now() > LEAST_WAIT_MS

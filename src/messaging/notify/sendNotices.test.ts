@@ -99,7 +99,6 @@ test('1,200 booking e-mails go in three batches, and what became of each is coun
     ...(index === 0 && { fixed_start_time: '06:00' }),
   }));
   await phone.client({}, ...visits);
-  // Every batch has the arrival times of all 1,200 visits.
   const timed = { ...BOOKING_MAILS, body: '"sendAfter"' };
   backend.faults.next(timed, answer({ success: true, queued: 497, scheduled: 400 }));
   backend.faults.next(timed, answer({ error: 'bad_send_time' }, 400));
@@ -119,7 +118,7 @@ test('1,200 booking e-mails go in three batches, and what became of each is coun
 });
 
 test('own words reach a client with two visits once, by each channel', async () => {
-  // A new business's mails in its own words are sent after its notices.
+  // Notices of earlier tests would use up what a new business may mail today.
   await phone.query('truncate email_queue');
   const days = [{ scheduled_date: inDays(1) }, { scheduled_date: inDays(2) }];
   const ada = await phone.client({ use_whatsapp: true }, ...days);

@@ -27,7 +27,7 @@ import {
 
 /** The user's choices in the notify wizard. */
 export interface NoticePlan extends Wording {
-  /** The ticked visits, also those that the chosen time rules out. Empty if clients were ticked. */
+  /** The ticked visits, even if the chosen time rules them out. Empty if clients were ticked. */
   visits: readonly NotifyVisit[];
   /** The ticked clients, who get the user's own words. Empty if visits were ticked. */
   clients: readonly NotifyClient[];
@@ -90,7 +90,7 @@ function countRefused({ textsRefused }: NotifyOutcome, reason: string): void {
   textsRefused.set(reason, (textsRefused.get(reason) ?? 0) + 1);
 }
 
-/** Planned again, as a time may have passed since the user chose it. */
+/** Plans the visits again, as a time may have passed since the user chose it. */
 function noticesOf({ visits, kind, choice, picked, zone }: NoticePlan, outcome: NotifyOutcome): Notice[] {
   const sorted = sortVisits(visits, 'chronological');
   const plans = planVisits(sorted, kind, choice, picked, zone, nowIn(zone));

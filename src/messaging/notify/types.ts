@@ -33,7 +33,7 @@ export interface NotifyClient {
   email: string | null;
   phone: string | null;
   useWhatsapp: boolean;
-  /** Wants no e-mails in the business's own words. */
+  /** The client still gets notices of visits by e-mail. */
   isUnsubscribed: boolean;
   nextVisit: string | null;
 }
@@ -49,7 +49,7 @@ export type VisitPlan = { jobId: string } & (
   | { refused: SendRefusal }
 );
 
-/** `missing`: the names of those not reached. A client with two visits can be in it twice. */
+/** `missing` names who isn't reached. A client with two visits can be named twice. */
 export interface Reach {
   reached: number;
   missing: string[];
@@ -63,18 +63,18 @@ export type NotifyStep = 'who' | 'what' | 'when' | 'how' | 'review';
 export interface NotifyOutcome {
   textsSent: number;
   textsScheduled: number;
-  /** Asked for now, but held until texting is allowed. */
+  /** Waiting for the hours in which texting is allowed. */
   textsHeld: number;
-  /** Wait for credits. */
+  /** Waiting for credits. */
   textsWaiting: number;
-  /** Wait for the next day, over a new business's limit. */
+  /** Waiting for the next day: a new business has a daily limit. */
   textsNextDay: number;
-  /** By reason, in the order of occurrence. Includes visits that the chosen time rules out. */
+  /** The counts by reason, including visits that the chosen time rules out. */
   textsRefused: Map<string, number>;
   emailsQueued: number;
   /** The queued e-mails that wait for their time. */
   emailsScheduled: number;
-  /** Queued ones that wait for the next day, over a new business's limit. */
+  /** The queued e-mails above a new business's daily limit. They wait for the next day. */
   emailsWaiting: number;
   emailsNotQueued: number;
   /** No answer came: these may have been queued. */

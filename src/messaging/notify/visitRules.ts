@@ -39,7 +39,7 @@ export const sortVisits = (visits: readonly NotifyVisit[], order: SortOrder): No
 
 const AFTER_ALL_DAYS = '9999';
 
-/** By name, or by their next visit: those without one come last. */
+/** Sorts by name, or by next visit: then clients without a visit come last. */
 export const sortClients = (clients: readonly NotifyClient[], order: SortOrder): NotifyClient[] =>
   [...clients].sort(
     (a, b) =>
@@ -47,7 +47,7 @@ export const sortClients = (clients: readonly NotifyClient[], order: SortOrder):
       compareNames(a.name, b.name),
   );
 
-/** `visits` must be in the order of their days. */
+/** `visits` must be sorted by day. */
 export function groupByDay(visits: readonly NotifyVisit[]): DayGroup[] {
   const groups: DayGroup[] = [];
   for (const visit of visits) {
@@ -111,17 +111,17 @@ function reachOf(records: readonly Recipient[], isReached: (record: Recipient) =
 export const reachFor = (records: readonly Recipient[], channel: Channel, kind: MessageKind): Reach =>
   reachOf(
     records,
-    // "both" reaches all who get at least one of the two.
+    // "both" reaches everyone who can get a text or an e-mail.
     (record) => (channel !== 'sms' && canEmailKind(record, kind)) || (channel !== 'email' && canText(record)),
   );
 
-/** Each client once, with the first of their records. */
+/** Keeps only the first record of each client. */
 export function firstPerClient<Each extends { clientId: string }>(records: readonly Each[]): Each[] {
   const seen = new Set<string>();
   return records.filter(({ clientId }) => !seen.has(clientId) && seen.add(clientId));
 }
 
-/** When the message about each visit goes. Only booking notices can wait for a time. */
+/** When the message about each visit is sent. Only booking notices can be scheduled. */
 export const planVisits = (
   visits: readonly NotifyVisit[],
   kind: MessageKind,
@@ -135,8 +135,7 @@ export const planVisits = (
     ...planSend(canSchedule(kind) ? choice : 'now', visit, picked, zone, now),
   }));
 
-// The zones where most people live, so that messages come at a good hour. Days are counted in `mileageTz`, which
-// differs for Australia and the United States.
+// The zones where most people live, so that messages come at a good hour. For dates, `mileageTz` has other zones.
 const COUNTRY_ZONES: Record<Country, string> = {
   AU: 'Australia/Sydney',
   US: 'America/New_York',
@@ -145,7 +144,7 @@ const COUNTRY_ZONES: Record<Country, string> = {
   CA: 'America/Toronto',
 };
 
-/** The zone that the business has set, else a likely one of its country. */
+/** The zone that the business has set, or a likely zone for its country. */
 export const businessZoneFor = (tzid?: string | null, country?: string | null): string =>
   knownZone(tzid) ?? COUNTRY_ZONES[normalizeBusinessCountry(country) ?? 'US'];
 

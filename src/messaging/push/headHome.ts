@@ -12,12 +12,12 @@ const CHOICES = [
 
 const KeptAddress = z.object({ home_address: z.string().nullable() });
 
-/** As last stored on the phone, so that the way home opens offline too. */
+/** Reads the phone's copy, so that the way home opens offline too. */
 export async function readKeptHomeAddress(profileId: string | null): Promise<string | null> {
   return (await readKeptProfile(profileId, KeptAddress))?.home_address ?? null;
 }
 
-/** Opens the way home in a maps app. False when there is no address: the caller then asks for one. */
+/** Opens the way home in a maps app. Returns false if there is no address. */
 export async function openHomeInMaps(homeAddress: string | null): Promise<boolean> {
   const address = homeAddress?.trim();
   if (!address) return false;

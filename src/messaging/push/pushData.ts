@@ -8,7 +8,7 @@ const CLEAR_MS = 3000;
 
 const profiles = () => getClient().from('profiles');
 
-export async function holdsPushToken(userId: string, token: string): Promise<boolean> {
+export async function checkPushTokenSaved(userId: string, token: string): Promise<boolean> {
   const { push_token } = await dataOf(profiles().select('push_token').eq('id', userId).single());
   return push_token === (await sha256(token));
 }

@@ -7,7 +7,7 @@ import { push } from '@/platform/push';
 import type { Push } from '@/platform/push/types';
 import { storage } from '@/platform/storage';
 import { ensureDefaultChannel } from './channels';
-import { clearPushToken, holdsPushToken, savePushToken, sessionUserId } from './pushData';
+import { clearPushToken, checkPushTokenSaved, savePushToken, sessionUserId } from './pushData';
 
 const TOKEN_KEY = 'push_token_registered';
 const ASKED_KEY = 'push_permission_asked_at';
@@ -15,7 +15,7 @@ const ASKED_KEY = 'push_permission_asked_at';
 const ASK_AGAIN_MS = 30 * 24 * 60 * 60_000;
 const SESSION_MS = 1500;
 
-/** Asks for the permission if it is time, and sends this phone's push token to the backend. Never fails. */
+/** Asks for the permission at most once a month, and sends this phone's push token to the backend. Never fails. */
 export async function registerForPushNotifications(userId: string): Promise<void> {
   if (!push) return;
   if (!push.isRealPhone()) return console.log('[push] Skipping — not a physical device');
@@ -52,7 +52,7 @@ async function obtainPermission(phone: Push): Promise<boolean> {
 async function register(userId: string, token: string): Promise<void> {
   // Only the sign-out reads the stored token, so notices work even if it can't be stored.
   storage.set(TOKEN_KEY, token).catch(() => {});
-  if (await holdsPushToken(userId, token).catch(() => false)) return;
+  if (await checkPushTokenSaved(userId, token).catch(() => false)) return;
   try {
     await savePushToken(userId, token);
     console.log('[push] Token saved');

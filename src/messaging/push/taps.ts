@@ -32,18 +32,18 @@ export function setupNotificationResponseHandler(): void {
     const launchTap = push.takeLaunchTap();
     if (launchTap) takeTap(launchTap);
   } catch {
-    // The app then opens as it does without a tap.
+    // If the tap can't be read, the app opens as usual.
   }
 }
 
-/** Gives the notice of a matched bank payment its "Undo". If that fails, the notice comes without the button. */
+/** Adds an "Undo" button to notices of matched bank payments. If that fails, they come without the button. */
 async function registerBankFeedPaidCategory(): Promise<void> {
   const button = { id: UNDO_ACTION, title: t('bankFeed.undo') };
   await push?.setCategoryButton(BANK_FEED_PAID_CATEGORY, button).catch(() => {});
 }
 
 function takeTap(tap: NoticeTap): void {
-  // The tap that starts the app can reach the listener too. The date tells apart notices that share an id.
+  // The tap that starts the app can come twice. Different notices can share an id, but not the date.
   const key = tap.id ? `${tap.id}|${tap.date}` : null;
   if (key && key === lastTapKey) return;
   lastTapKey = key;

@@ -46,7 +46,7 @@ export type MailboxConnectOutcome =
   | { kind: 'connected'; email: string | null }
   | { kind: 'cancelled' }
   | { kind: 'error'; reason: string }
-  /** Only from `parseReturnUrl`: the backend still needs the `result`. */
+  /** Only from `parseReturnUrl`: `result` must still be sent to the backend. */
   | { kind: 'confirm'; result: string };
 
 const failed = (reason: string): MailboxConnectOutcome => ({ kind: 'error', reason });
@@ -116,7 +116,7 @@ async function askForConsent(kind: MailboxKind): Promise<MailboxConnectOutcome> 
   return outcome;
 }
 
-/** If only the answer was lost, the mailbox is connected: the `result` can't be used twice. */
+/** If no answer comes, checks whether the mailbox is connected: the `result` can't be sent twice. */
 async function finish(kind: MailboxKind, url: string): Promise<MailboxConnectOutcome> {
   const outcome = await finishMailboxConnect(`${kind}-sender`, url);
   if (outcome.kind !== 'error' || outcome.reason !== 'network') return outcome;

@@ -27,7 +27,7 @@ test.each([
   ['setup_in_progress', 'Already setting up. Check again in a minute.'],
   ['au_number_missing', 'Could not finish: texting is not switched on yet'],
   ['no_contact_phone', 'Could not finish: add your contact phone number in Settings first'],
-  // The business was rejected, so it isn't waiting for anything.
+  // The usual words, "waiting for approval", don't fit a refused setup.
   ['sender_not_approved', 'Could not finish: something went wrong'],
 ])('a setup that is refused with "%s"', (code, words) => {
   expect(setupFailure(code)).toBe(words);

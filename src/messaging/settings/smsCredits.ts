@@ -21,7 +21,7 @@ export function creditsWarning({ usage, packs }: Pick<ServerSmsStatus, 'usage' |
     : ({ tone: 'warning', text: t('sms.lowCredits') } as const);
 }
 
-/** Codes whose words for an unsent text fit a refused setup too. */
+/** The reasons that may be shown for a refused setup. */
 const SETUP_REASONS = [
   'network',
   'no_business_name',

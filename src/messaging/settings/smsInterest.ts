@@ -31,7 +31,7 @@ export async function hasSmsInterest(): Promise<boolean> {
   return true;
 }
 
-/** Notes that the owner wants to hear when texting opens. Returns whether that worked. */
+/** Records that the owner wants to be told when texting opens. Returns whether that worked. */
 export async function recordSmsInterest(): Promise<boolean> {
   const [businessId, country] = [getCachedBusinessId(), getCachedCountry()];
   if (!businessId || !isOwner()) return false;

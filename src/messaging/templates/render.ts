@@ -11,7 +11,7 @@ import { standardWording } from './words';
 export const defaultMessageTemplate = (type: MessageTemplateType, language: Language): string =>
   standardWording(language).defaults[type];
 
-/** The text for the client: in the business's own wording where `templates` has a usable one, else in ours. */
+/** The text for the client: in the business's own wording if `templates` has a usable one, otherwise in ours. */
 export function renderMessageTemplate(
   type: MessageTemplateType,
   vars: MessageVars,

@@ -27,7 +27,7 @@ const DeviceCopy = z.object({
 });
 
 let entry: { businessId: string; templates: MessageTemplateMap; freshUntil: number } | undefined;
-/** Rises when the owner saves or the member signs out. A read that began before is then dropped. */
+/** Rises when the owner saves or the member signs out. Reads that began before are then ignored. */
 let generation = 0;
 const reads = new Map<string, Promise<void>>();
 let warmUp: Promise<unknown> | undefined;
@@ -42,7 +42,7 @@ function watchForChanges(businessId: string): () => boolean {
   return () => generation === atStart && currentBusiness() === businessId;
 }
 
-/** One after another, so that the phone ends up with the last one. */
+/** Writes one after another, so that the last one wins. */
 function write(task: () => Promise<void>): void {
   writes = writes.then(task).catch(() => {});
 }
@@ -58,7 +58,7 @@ async function loadDeviceCopy(businessId: string): Promise<void> {
   if (copy?.businessId === businessId && stillCounts() && !currentEntry()) entry = { ...copy, freshUntil: 0 };
 }
 
-async function readServer(businessId: string): Promise<void> {
+async function refreshFromServer(businessId: string): Promise<void> {
   const stillCounts = watchForChanges(businessId);
   const templates = await fetchMessageTemplates(businessId).catch(() => null);
   if (!stillCounts()) return;
@@ -73,7 +73,7 @@ export async function refreshMessageTemplates(): Promise<void> {
   const businessId = currentBusiness();
   if (!businessId) return;
   if (!reads.has(businessId)) {
-    const read = readServer(businessId).finally(() => {
+    const read = refreshFromServer(businessId).finally(() => {
       if (reads.get(businessId) === read) reads.delete(businessId);
     });
     reads.set(businessId, read);

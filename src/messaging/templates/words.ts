@@ -22,7 +22,7 @@ type ClientWord =
 
 export const clientTextWord = (key: ClientWord): string => standardWording(CLIENT_TEXT_LOCALE)[key];
 
-// With a plain text, "$&" in the link would be read as a pattern.
+// A function, because `replace` would read "$&" in a plain link as a pattern.
 export const autopayCardLine = (link: string): string =>
   clientTextWord('autopayCardLine').replace('{link}', () => link);
 

@@ -6,7 +6,7 @@ import { toneColors } from '@/app/ui/tones';
 interface Props {
   icon: IconName;
   label: string;
-  /** "missing": the detail has yet to be added. Shows the label. */
+  /** "missing" also shows the label: the user has to add the detail first. */
   look?: 'missing' | 'dimmed';
   /** Without it the button is disabled. */
   onPress?: () => void;

@@ -15,8 +15,8 @@ import { sitePage } from '@/platform/sitePage';
 import { findLink, setUnsubscribed } from './unsubscribeData';
 
 /**
- * The page where clients unsubscribe from e-mails in a business's own words. It takes a tap, as mail scanners open
- * links too.
+ * The page where clients unsubscribe from e-mails that a business writes itself. Opening it isn't enough, as mail
+ * scanners open links too.
  */
 export function UnsubscribePage({ query }: { query: URLSearchParams }) {
   const token = query.get('t') ?? '';

@@ -1,4 +1,4 @@
-import { callOpenFunction, findInRegions } from '@/app/site/siteData';
+import { callPublicFunction, findInRegions } from '@/app/site/siteData';
 import type { UnsubscribeAnswer, UnsubscribeRequest } from '../../../supabase/functions/unsubscribe/wire';
 
 type Link = NonNullable<UnsubscribeAnswer['found']> & {
@@ -7,7 +7,7 @@ type Link = NonNullable<UnsubscribeAnswer['found']> & {
 };
 
 async function call(backendUrl: string, request: UnsubscribeRequest): Promise<Link | null> {
-  const answer = await callOpenFunction<UnsubscribeAnswer>(backendUrl, 'unsubscribe', request);
+  const answer = await callPublicFunction<UnsubscribeAnswer>(backendUrl, 'unsubscribe', request);
   return answer.found && { ...answer.found, backendUrl };
 }
 

@@ -30,7 +30,7 @@ interface Props {
   onChangePlace: () => void;
 }
 
-/** One day of the log, below the notices for its owner */
+/** One day's trips, below the notices and totals */
 export function DayTrips({ log, ctx, card, day, recorder, ...props }: Props) {
   const texts = useTextStyles();
   const isManager = canManageMileage(ctx);

@@ -21,7 +21,7 @@ interface PlaceProps extends Props {
   onChange: () => void;
 }
 
-/** Whether the first and last drive of a day are business or commuting: asks, or says what was answered. */
+/** Asks whether a day's first and last drives are business or commuting. Later shows the answer. */
 export function StartPlace({ onChange, ...props }: PlaceProps) {
   const texts = useTextStyles();
   const isBusinessPlace = props.ctx.settings?.home_office ?? null;

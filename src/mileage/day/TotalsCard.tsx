@@ -22,7 +22,7 @@ interface Props {
   onToggle: () => void;
 }
 
-/** What the day and its week add up to; opened, the year too. */
+/** The totals of the day and its week. Opening the card adds the year's. */
 export function TotalsCard({ ctx, dayTrips, weekTrips, inLog, today, year, isOpen, onToggle }: Props) {
   const styles = useThemedStyles(makeStyles);
   const distance = (miles: number) => formatDistanceOrZero(miles, ctx.country);
@@ -37,7 +37,7 @@ export function TotalsCard({ ctx, dayTrips, weekTrips, inLog, today, year, isOpe
   return (
     <Pressable
       role="button"
-      // When open, its texts are read out one by one.
+      // Screen readers read an open card text by text.
       aria-label={isOpen ? undefined : closedLabel}
       aria-expanded={isOpen}
       onPress={onToggle}

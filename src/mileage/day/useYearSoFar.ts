@@ -3,8 +3,8 @@ import { useLoad } from '@/app/ui/useLoad';
 import { loadMileageSummary } from '@/utils/mileage/tripData';
 
 /**
- * The year's figures up to today, read when they are first shown, and again after another change. Undefined while they
- * are on their way; their `summary` is null when they can't be had.
+ * The year's figures up to today, loaded when first shown and again after each change. Undefined while they load.
+ * `summary` is null if that fails.
  */
 export function useYearSoFar(today: string, isShown: boolean, changes: number) {
   const [asked, setAsked] = useState<number | null>(null);

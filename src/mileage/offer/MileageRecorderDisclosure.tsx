@@ -7,7 +7,7 @@ import { t } from '@/i18n/messages';
 
 interface Props {
   visible: boolean;
-  /** The job timer is switched on with it, and locates the phone too. */
+  /** The job timer is switched on too, and also uses the location. */
   withAutoTimer: boolean;
   onAccept: () => void;
   onDecline: () => void;

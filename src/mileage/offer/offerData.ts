@@ -12,9 +12,9 @@ const RECORD_MS = 8000;
 export interface OfferDeps {
   getItem: (key: string) => Promise<string | null>;
   save: (userId: string, value: string) => Promise<void>;
-  /** Whether the business has begun its log, on any phone. Throws when it can't be found out. */
+  /** Whether the business has begun its log, on any phone. Throws if the backend can't be asked. */
   hasMileageRecord: () => Promise<boolean>;
-  /** Whether mileage is on on this phone already */
+  /** Whether this phone already has mileage switched on */
   onHere: () => Promise<boolean>;
   now: () => number;
 }
@@ -40,7 +40,7 @@ async function hasMileageRecord(): Promise<boolean> {
   return !!settings?.started_on;
 }
 
-/** Null when it can't be found out: the next load asks again. */
+/** Null if the backend can't be asked. The next load tries again. */
 export async function loadOffer(userId: string, deps: OfferDeps): Promise<MileageOfferState | null> {
   if (await deps.onHere().catch(() => false)) return offerOf('off');
   const stored = await deps.getItem(firstRunKey(userId, MILEAGE_OFFER_PART)).catch(() => null);
@@ -48,7 +48,7 @@ export async function loadOffer(userId: string, deps: OfferDeps): Promise<Mileag
   if (known) return known;
   try {
     const offer = offerOf((await deps.hasMileageRecord()) ? 'off' : 'on');
-    // If it can't be stored, the next load finds it out again.
+    // If saving fails, the next load asks the backend again.
     deps.save(userId, JSON.stringify(offer)).catch(() => {});
     return offer;
   } catch {

@@ -3,7 +3,7 @@ import { MILEAGE_ENABLED } from '@/app/menu/switches';
 import { isOwner } from '@/core/identity';
 import { isMileageCountry } from '@/utils/mileage/country';
 
-/** The part of the storage key for the state of the mileage offer: see `@/app/firstRun/firstRun`. */
+/** The `part` of `firstRunKey` for the mileage offer. */
 export const MILEAGE_OFFER_PART = 'mileageOffer';
 
 const SNOOZE_DAYS = 30;

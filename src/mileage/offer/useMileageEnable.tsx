@@ -14,7 +14,7 @@ const batteryPrompt = (): Promise<boolean> =>
     cancelText: t('mileage.offerNotNow'),
   });
 
-/** Switches mileage on, and asks the user what that needs. The caller's screen must render `sheet`. */
+/** Switches mileage on with the user's consent. The caller's screen must render `sheet`. */
 export function useMileageEnable() {
   const [isAsking, setIsAsking] = useState(false);
   const [withAutoTimer, setWithAutoTimer] = useState(false);
@@ -43,7 +43,7 @@ export function useMileageEnable() {
 
   return {
     run: () => enableMileage(dialogs),
-    /** Goes on with a switch-on that had sent the owner to the system settings. */
+    /** Continues once the owner is back from the system settings. */
     resume: () => resumeMileageEnable(dialogs),
     sheet: (
       <MileageRecorderDisclosure

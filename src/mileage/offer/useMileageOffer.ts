@@ -32,7 +32,7 @@ export function useMileageOffer(userId?: string | null, country?: string | null,
   const visible = isEligible && offerShowing(offer, deps.now());
   return {
     visible,
-    /** Call it when the screen comes back: the log may be on by now, or the backend in reach. */
+    /** For when the user returns to the screen: mileage may be on by now, or the backend reachable. */
     recheck: async (): Promise<void> => {
       if (visible || !offer) await reload();
     },

@@ -23,13 +23,13 @@ interface Props {
   clients: readonly PickerClient[];
   /** Where the owner's runs begin */
   home: TripPlace | null;
-  /** Addresses near it come first. */
+  /** Addresses near this point come first. */
   bias: MapPoint | null;
   /** An address can take a while: this may be called after the picker has closed. */
   onPick: (place: TripPlace) => void;
 }
 
-/** Home, a client, an address, or just what was typed */
+/** Lets the user pick home, a client, an address, or just what they typed. */
 export function TripPlacePicker({ clients, home, bias, onPick }: Props) {
   const styles = useThemedStyles(makeStyles);
   const [query, setQuery] = useState('');
@@ -115,7 +115,7 @@ function byName(clients: readonly PickerClient[]): PickerClient[] {
   return [...clients].sort((a, b) => compareNames(a.name, b.name));
 }
 
-/** Without a point when the service doesn't tell where it is: then the user types the distance. */
+/** `point` is null if the service can't locate the address. The user then types the distance. */
 async function addressPlace(prediction: PlacePrediction, token: string): Promise<TripPlace> {
   try {
     const { address, lat, lng } = await fetchPlaceAddress(prediction, token);

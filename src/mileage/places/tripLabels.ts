@@ -6,7 +6,7 @@ import type { MileageTrip } from '@/utils/mileage/records';
 const NAME_MAX = 16;
 const ADDRESS_MAX = 24;
 
-/** "South Australia" is a state, which stays in an address: the group keeps it. */
+/** The group keeps "South Australia" in the address: it is a state, not the country. */
 const COUNTRY = /(\b(?:south|western) australia$)|,?\s*\b(?:australia|usa|united states(?: of america)?)$/i;
 const STATE_WITH_POSTCODE = /,?\s*\b(?:[A-Z]{2}|QLD|NSW|VIC|TAS|ACT)\s+\d{4,5}(?:-\d{4})?$/;
 const POSTCODE = /,?\s*\b\d{4,5}$/;
@@ -40,7 +40,7 @@ export function shortAddress(text: string): string {
     (address, ending) => address.replace(ending, '').trimEnd(),
     whole.replace(COUNTRY, '$1').trimEnd(),
   );
-  // A label such as "4000" is nothing but a postcode.
+  // Keeps a label that is only a postcode, such as "4000".
   const [street = '', ...others] = (local || whole).split(',');
   const shortStreet = street.replace(
     /[\p{L}\p{N}]+/gu,
@@ -51,7 +51,7 @@ export function shortAddress(text: string): string {
 
 interface TripEnd {
   name: string;
-  /** Shortened. Either may be empty. */
+  /** Shortened, or empty */
   address: string;
 }
 
@@ -74,7 +74,6 @@ export function tripEnd(kind: string | null | undefined, label: string | null | 
     : { name: text, address: '' };
 }
 
-/** With an ellipsis if it is longer */
 function clip(text: string, max: number): string {
   const whole = text.trim();
   return whole.length <= max ? whole : `${whole.slice(0, Math.max(1, max - 1)).trimEnd()}…`;

@@ -4,9 +4,9 @@ import type { MapPoint } from '@/scheduling/mapPoint';
 export interface TripPlace {
   /** Empty while none is chosen */
   label: string;
-  /** Null for a place that was only typed */
+  /** Null if the position is unknown */
   point: MapPoint | null;
-  /** Of the client whose place it is */
+  /** Only for a client's place */
   clientName?: string;
 }
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { resolvePlacesCountry, type BiasPoint, type PlacePrediction } from '@/clients/address/places';
-import { hasPlaces, requestPlaces } from '@/clients/address/placesData';
+import { canSearchPlaces, requestPlaces } from '@/clients/address/placesData';
 import { getClientRegion } from '@/core/backend/state';
 import { getCachedCountry } from '@/core/identity';
 
@@ -10,10 +10,10 @@ const TYPING_PAUSE_MS = 250;
 
 const NONE: PlacePrediction[] = [];
 
-/** Addresses for what was typed, once the typing pauses. None when they can't be had: the user can type the place. */
+/** Suggests addresses once the typing pauses. Empty if the search fails, as the user can also type the place. */
 export function usePredictions(query: string, token: string, bias: BiasPoint | null) {
   const text = query.trim();
-  const isSearched = text.length >= LEAST_LETTERS && hasPlaces();
+  const isSearched = text.length >= LEAST_LETTERS && canSearchPlaces();
   const [found, setFound] = useState({ text: '', places: NONE });
 
   useEffect(() => {

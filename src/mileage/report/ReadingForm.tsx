@@ -25,7 +25,7 @@ interface Props {
   onCancel: () => void;
 }
 
-/** A new reading of a vehicle's odometer. Each opening needs a `key` of its own, or it would take the last one's photo. */
+/** A new reading of a vehicle's odometer. Each opening needs its own `key`, or it would keep the last photo. */
 export function ReadingForm({ ctx, title, opened, isBusy, whileBusy, onSaved, onCancel }: Props) {
   const styles = useThemedStyles(makeStyles);
   const [typed, setTyped] = useState('');
@@ -95,7 +95,7 @@ export function ReadingForm({ ctx, title, opened, isBusy, whileBusy, onSaved, on
   );
 }
 
-/** "40,210" is 40210, and "40210,5" of a phone whose decimals have a comma is 40210.5. Without a number it is NaN. */
+/** "40,210" is 40210, but "40210,5" is 40210.5: some keypads have no point. NaN without a number. */
 const readingOf = (typed: string): number =>
   typed.trim() ? Number(withDecimalPoint(typed.trim()).replaceAll(',', '')) : NaN;
 

@@ -7,7 +7,7 @@ interface Note {
   words: PluralKey;
   inKm?: PluralKey;
   isWarning: boolean;
-  /** The day that a tap on the note opens, as these trips are in no list */
+  /** A tap on the note opens this day, as its trips aren't in the list of trips to check. */
   firstDay?: 'firstUnbuiltDay' | 'firstStaleDay';
 }
 

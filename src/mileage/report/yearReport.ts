@@ -14,12 +14,12 @@ import { distanceUnit, usesKm } from '@/utils/mileage/units';
 import { loadAllVehicles, ownershipMap } from '@/utils/mileage/vehicleData';
 import { classLabel, methodLabel } from '../format';
 
-/** A tax year of the log, named by the calendar year in which it begins */
+/** The log's figures for a tax year. `year` is the calendar year in which it begins. */
 export interface YearReport {
   /** Null when the backend couldn't add the year up */
   summary: MileageSummary | null;
   odometer: OdometerReading[];
-  /** Also the removed ones */
+  /** Includes removed vehicles */
   vehicles: Vehicle[];
 }
 
@@ -33,7 +33,7 @@ export async function loadYearReport(ctx: MileageContext, year: number): Promise
   return { summary, odometer, vehicles };
 }
 
-/** Hands the year's trips on as a table for the accountant. */
+/** Shares the year's trips as a table for the accountant. */
 export async function exportYear(
   ctx: MileageContext,
   year: number,
@@ -42,7 +42,7 @@ export async function exportYear(
   const { businessId, country, rates, tz } = ctx;
   const [trips, team] = await Promise.all([
     loadYearTrips(ctx, year),
-    // Each trip also holds its driver's name.
+    // Without the directory, the names stored in the trips are used.
     loadTeamDirectory(businessId).catch(() => []),
   ]);
   const vehicleNames = new Map(vehicles.map(({ id, name }) => [id, name]));

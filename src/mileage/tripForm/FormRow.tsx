@@ -1,15 +1,15 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
-import { pickBox, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { pickRowStyle, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 
 interface Props {
   icon: IconName;
-  /** Names the row for screen readers where its title is a value */
+  /** Screen readers say this before the title. */
   label?: string;
   title: string;
   detail?: string;
-  /** The title only says what to choose. */
+  /** Nothing is chosen yet, and the title says what to choose. */
   isEmpty?: boolean;
   /** For a row that opens something below it */
   isOpen?: boolean;
@@ -44,7 +44,7 @@ export function FormRow({ icon, label, title, detail, isEmpty, isOpen, onPress }
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    row: { ...pickBox, borderColor: colors.borderStrong },
+    row: { ...pickRowStyle, borderColor: colors.borderStrong },
     pressed: { opacity: 0.5 },
     words: { flex: 1 },
     title: textStyles(colors).label,

@@ -25,7 +25,7 @@ import type { OpenedPlacePicker, TripEditing } from './useTripForm';
 interface Props {
   editing: TripEditing;
   ctx: MileageContext;
-  /** Null for a new one */
+  /** Null for a new trip */
   trip: MileageTrip | null;
 }
 
@@ -65,7 +65,7 @@ export function TripFields({ editing, ctx, trip }: Props) {
       <InlineError message={problem && t(problem)} />
       <Button
         label={t('common.save')}
-        // Until the road's answer comes, the field may still hold the distance to another place.
+        // While the road distance is looked up, the field may still show the old one.
         disabled={editing.lookup === 'working'}
         busy={isBusy}
         onPress={() => void editing.save()}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { MileageContext } from '@/utils/mileage/records';
 import { aTrip } from '../../../tests/support/records';
-import { openTripForm, readTripForm, type TripForm } from './tripForm';
+import { startingTripForm, readTripForm, type TripForm } from './tripForm';
 
 const ctx: MileageContext = {
   businessId: 'sam',
@@ -18,7 +18,7 @@ const ctx: MileageContext = {
 const hugo = { label: 'Hugo, 4 Hill Rd', point: null, clientName: 'Hugo' };
 const shed = { label: 'Tool Shed', point: null };
 const filled: TripForm = {
-  ...openTripForm(ctx, null, '2025-01-06'),
+  ...startingTripForm(ctx, null, '2025-01-06'),
   from: hugo,
   to: shed,
   distance: '10',
@@ -41,7 +41,7 @@ test.each([
 
 test('a stored distance is saved as it is stored, unless it was changed', () => {
   const trip = aTrip({ miles_counted: 12.34 });
-  const form = openTripForm(ctx, trip, '2025-01-07');
+  const form = startingTripForm(ctx, trip, '2025-01-07');
   const save = (distance: string) => readTripForm({ ...form, distance }, { id: 'new', ctx, trip });
   expect(form.distance).toBe('19.86');
   expect(save('19.86')).toMatchObject({ miles: 12.34 });
@@ -59,7 +59,7 @@ test.each([
 
 test('an automatic trip keeps its time, and a trip without a label its place', () => {
   const trip = aTrip({ started_at: '2025-01-05T21:30:00Z', from_label: '' });
-  const draft = readTripForm(openTripForm(ctx, trip, ''), { id: 'new', ctx, trip });
+  const draft = readTripForm(startingTripForm(ctx, trip, ''), { id: 'new', ctx, trip });
   expect(draft).toMatchObject({ fromLabel: 'Start location' });
   expect(draft).not.toHaveProperty('startedAt');
 });

@@ -19,7 +19,7 @@ export interface TripForm extends Pick<TripDraft, 'date' | 'purpose' | 'classifi
   time: string;
 }
 
-export function openTripForm(ctx: MileageContext, trip: MileageTrip | null, viewedDay: string): TripForm {
+export function startingTripForm(ctx: MileageContext, trip: MileageTrip | null, viewedDay: string): TripForm {
   if (!trip) {
     return {
       date: clampDay(viewedDay, businessToday(ctx.tz)),
@@ -59,7 +59,7 @@ export const tripText = (trip: MileageTrip, { country }: Pick<MileageContext, 'c
     .filter(Boolean)
     .join(' · ');
 
-/** The trip that the form describes, or what is wrong with it. `trip` is the one that is edited. */
+/** The trip that the form describes, or what is wrong with it. `trip` is null for a new trip. */
 export function readTripForm(
   form: TripForm,
   { id, ctx, trip }: { id: string; ctx: MileageContext; trip: MileageTrip | null },
@@ -86,7 +86,7 @@ export function readTripForm(
   return unit === 'km' ? 'mileage.invalidTripKm' : 'mileage.invalidTrip';
 }
 
-/** In kilometres the field shows a rounded distance: as long as it does, the stored miles hold. */
+/** An unchanged distance keeps the stored miles. Converting the rounded kilometres back would change them. */
 function milesOf(distance: string, ctx: MileageContext, trip: MileageTrip | null): number {
   const stored = readDecimal(trip?.miles_counted) ?? 0;
   if (stored > 0 && distance === distanceText(stored, ctx)) return stored;

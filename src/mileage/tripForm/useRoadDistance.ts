@@ -9,7 +9,7 @@ export type RoadLookup = 'idle' | 'working' | 'ok' | 'failed';
 interface Options {
   from: MapPoint | null;
   to: MapPoint | null;
-  /** There is a distance already, which stays until `release`. */
+  /** The form already has a distance, which stays until `release` is called. */
   isKnown: boolean;
   onFound: (miles: number) => void;
 }
@@ -36,7 +36,7 @@ export function useRoadDistance({ from, to, isKnown, onFound }: Options) {
 
   return {
     lookup,
-    /** For a distance that the user types: no answer replaces it, not even one that is on its way. */
+    /** Keeps the distance that the user types, even if a lookup is still running. */
     keep() {
       isKept.current = true;
       setLookup('idle');

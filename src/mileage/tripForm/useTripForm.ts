@@ -12,11 +12,11 @@ import type { PhoneStop } from '@/utils/mileage/tripStops';
 import { addManualTrip, deleteTrip, editTrip } from '@/utils/mileage/tripWrites';
 import type { TripPlace } from '../places/tripPlace';
 import { loadRememberedStops, markStopTripAdded, stopsNear } from '../stopSuggestions';
-import { distanceText, openTripForm, readTripForm, type TripForm, tripText } from './tripForm';
+import { distanceText, startingTripForm, readTripForm, type TripForm, tripText } from './tripForm';
 import { useRoadDistance } from './useRoadDistance';
 
 export interface TripFormInput {
-  /** The id of a new trip. With it, saving again after a lost answer adds no second one. */
+  /** The id for a new trip. Saving again with the same id adds no second trip. */
   id: string;
   ctx: MileageContext;
   trip: MileageTrip | null;
@@ -32,7 +32,7 @@ export interface OpenedPlacePicker {
 }
 
 export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInput) {
-  const [form, setForm] = useState(() => openTripForm(ctx, trip, initialDate));
+  const [form, setForm] = useState(() => startingTripForm(ctx, trip, initialDate));
   const [problem, setProblem] = useState<TextKey | null>(null);
   const [hasFailed, setFailed] = useState(false);
   const [isBusy, whileBusy] = useBusy();
@@ -54,7 +54,7 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
 
   const [picking, setPicking] = useState<OpenedPlacePicker | null>(null);
   const openings = useRef(0);
-  /** In which opening of the picker each end was last chosen */
+  /** For each end, the `number` of the last picker in which the user chose a place */
   const chosenIn = useRef({ from: 0, to: 0 });
 
   function openPicker(end: OpenedPlacePicker['end']): void {
@@ -62,8 +62,8 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
     setPicking({ end, number: openings.current, distance: form.distance });
   }
 
-  // An address may come long after its tap. By then the user may have left the picker, chosen another place for that
-  // end or typed the distance: what they did last holds.
+  // A tapped address may arrive late, even after the picker has closed. A place or distance that the user has entered
+  // since then is kept.
   const pick = useStableCallback(({ end, number, distance }: OpenedPlacePicker, place: TripPlace) => {
     setPicking((current) => (current?.number === number ? null : current));
     if (number <= chosenIn.current[end]) return;

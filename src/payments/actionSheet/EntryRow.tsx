@@ -8,7 +8,7 @@ export interface Entry {
   labelKey: TextKey;
   /** A second line. */
   noteKey?: TextKey;
-  /** "money": it gets the owner paid. */
+  /** "money" marks actions that get the owner paid. */
   tone?: 'money' | 'danger';
   /** It opens another page of the sheet. */
   leadsOn?: boolean;

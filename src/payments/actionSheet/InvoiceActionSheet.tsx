@@ -77,8 +77,8 @@ const ENTRIES: Record<InvoiceAction, Entry> = {
 };
 
 /**
- * The actions for a job's invoice and its payment. The sheet itself sends again and handles links; the host does the
- * rest.
+ * The actions for a job's invoice and its payment. The sheet itself resends the invoice and handles links. The handlers
+ * in `props` do the rest.
  */
 export function InvoiceActionSheet<Row extends InvoiceSheetRow>(props: Props<Row>) {
   const { job, visible, onClose } = props;

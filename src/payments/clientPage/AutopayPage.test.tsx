@@ -2,9 +2,9 @@ import { render } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { aClient } from '../../../tests/support/records.ts';
-import { letClientsHear, signedInAt } from '../../../tests/support/site.ts';
+import { markAddressTold, signedInAt } from '../../../tests/support/site.ts';
 import { openedLinks } from '@/app/site/openedLinks';
-import { readPortal } from '@/invoicing/portal/portalData';
+import { fetchPortal } from '@/invoicing/portal/portalData';
 import { AutopayPage } from './AutopayPage';
 
 const backend = freshBackend();
@@ -16,9 +16,9 @@ test.each([
 ])('a client whose AutoPay link %s still gets into their page', async (_case, t) => {
   const email = `${t.length}@clients.example`;
   await backend.insert('clients', [aClient({ email })]);
-  await letClientsHear(backend, email);
+  await markAddressTold(backend, email);
   const session = (await signedInAt(backend, email))['x-site-session'];
   render(<AutopayPage query={new URLSearchParams({ outcome: 'link_closed', t })} />);
   await expect.poll(openedLinks).toContain(t.split(' ')[0]);
-  expect(await readPortal(session)).toMatchObject({ email, businesses: [{}] });
+  expect(await fetchPortal(session)).toMatchObject({ email, businesses: [{}] });
 });

@@ -51,7 +51,7 @@ test('after a lost answer, a card that is shown anew learns of the same payout',
   backend.faults.next(CREATE, 'lost-answer');
   expect(await payOut()).toBe(t('instantPayout.unconfirmed'));
 
-  // The same amount has come in again: only the request's id keeps it from being paid out.
+  // The balance is the same again: only the request's id prevents a second payout.
   cleanup();
   accounts().setBalance(ACCOUNT, 41_250);
   render(<InstantPayoutCard />);

@@ -22,7 +22,7 @@ export function InstantPayoutCard() {
     if (!(await confirmPayout(shown))) return;
     setIsSending(true);
     const { kind } = await sendPayout(shown);
-    // An offer that may have been paid stays, so that trying again sends the same request.
+    // Keeps an offer that may have been paid out, so that a retry sends the same request.
     if (kind !== 'unconfirmed') await reload();
     setIsSending(false);
   });

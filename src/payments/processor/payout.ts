@@ -24,7 +24,7 @@ const REFUSAL_TEXTS = new Map<string, TextKey>([
   ['platform_paused', 'instantPayout.platformPaused'],
 ]);
 
-/** Kept outside the card: an owner who leaves to check the payout and comes back must send the same request. */
+/** Kept outside the component: an owner who leaves the screen and comes back must send the same request. */
 let pending: { key: string; requestId: string } | null = null;
 
 function payoutMoney(minorUnits: number, currency: string): string {
@@ -36,14 +36,14 @@ function payoutMoney(minorUnits: number, currency: string): string {
   }
 }
 
-/** The values that texts about an offer fill in. */
+/** The values for texts about an offer. */
 export const offerWords = ({ amount, feeEstimate, currency, destinationLabel }: PayoutOffer) => ({
   amount: payoutMoney(amount, currency),
   fee: payoutMoney(feeEstimate, currency),
   to: destinationLabel,
 });
 
-/** Asks twice: by dialog, then by the screen lock, or by another dialog where there is none. */
+/** Asks in a dialog, then by the screen lock, or in a second dialog if the phone has none. */
 export async function confirmPayout(offer: PayoutOffer): Promise<boolean> {
   const words = offerWords(offer);
   const question = {

@@ -59,7 +59,7 @@ export async function loadInstantQuote(): Promise<PayoutOffer | null> {
   }
 }
 
-/** Never fails. Can be repeated with the same `requestId` without paying twice. */
+/** Never throws. Can be repeated with the same `requestId` without paying twice. */
 export async function payOutInstantly(offer: PayoutOffer, requestId: string): Promise<PayoutOutcome> {
   const { amount, currency, destination } = offer;
   const body: PayoutRequest = { amount, currency, destination, requestId };

@@ -17,8 +17,8 @@ export type TakePaymentResult =
 const PAYMENT_FAILED = 'Payment failed.';
 
 /**
- * Takes a card or a phone's wallet in person. It never fails. The backend marks the invoice paid when the
- * processor tells it, a moment later: reload after a success.
+ * Takes a payment in person, by card or phone wallet. Never throws. Reload after a success: the backend marks the
+ * invoice paid a moment later, when the processor reports the payment.
  */
 export async function takePayment(invoiceId: string): Promise<TakePaymentResult> {
   const kit = findCardKit();

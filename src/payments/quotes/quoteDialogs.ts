@@ -26,7 +26,7 @@ export async function confirmResendNewDate(
   });
 }
 
-/** Asks whether a booked site visit goes too when its quote is voided. */
+/** Asks whether voiding a quote also deletes its booked site visit. */
 export async function chooseQuoteVisitRemoval(
   { date }: Pick<QuoteVisit, 'date'>,
   locale: string,

@@ -6,7 +6,7 @@ import { deleteJobSoft } from '@/jobs/series/deleteJob';
 import { chooseQuoteVisitRemoval } from './quoteDialogs';
 import type { QuoteVisit } from './quoteVisits';
 
-/** Asks before a quote is voided: whether its booked site visit goes too, or else the screen's own question. */
+/** Asks before a quote is voided. `question` is for quotes without a booked site visit. */
 export async function askQuoteRemoval(visit: QuoteVisit | undefined, question: ConfirmRequest) {
   if (visit?.state === 'booked') return chooseQuoteVisitRemoval(visit, getDateLocale(getCachedCountry()));
   return (await confirmDialog({ ...question, destructive: true })) ? 'quote_only' : 'cancel';

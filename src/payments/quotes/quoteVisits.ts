@@ -7,7 +7,7 @@ import { fetchJobsOfQuotes } from '@/invoicing/quotes/linkedJobsData';
 export interface QuoteVisit {
   state: 'booked' | 'visited';
   jobId: string;
-  /** The day on which it was done, once it is. */
+  /** The booked day, or the day on which the visit was done. */
   date: string | null;
 }
 
@@ -18,7 +18,7 @@ type VisitJob = Pick<
   'id' | 'quote_visit_id' | 'scheduled_date' | 'status' | 'completed_at' | 'archived'
 >;
 
-/** `visits` is by the quote's id. `supported` is false if the database has no site visits yet. */
+/** `visits` is keyed by quote id. `supported` is false if the database has no site visits yet. */
 export async function fetchQuoteVisits(
   businessId: string,
   quoteIds: readonly string[],

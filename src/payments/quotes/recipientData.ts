@@ -2,7 +2,7 @@ import { addresseeName, propertyInvoiceEmailForApp } from '@/clients/properties/
 import { loadInvoicePropertyBillingStrict } from '@/clients/properties/propertyBilling';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
-import { readQuote } from '@/invoicing/quotes/quoteRows';
+import { fetchQuote } from '@/invoicing/quotes/quoteRows';
 
 const READ_MS = 8000;
 
@@ -11,14 +11,14 @@ export interface QuoteRecipient {
   email: string | null;
 }
 
-/** The recipient of the quote's e-mail. Null if that can't be read, as it is only named in a question. */
+/** The recipient of the quote's e-mail, to be named in a question. Null if it can't be read. */
 export const quoteRecipient = (quoteId: string): Promise<QuoteRecipient | null> =>
-  readRecipient(quoteId).catch(() => null);
+  fetchRecipient(quoteId).catch(() => null);
 
-async function readRecipient(quoteId: string): Promise<QuoteRecipient | null> {
+async function fetchRecipient(quoteId: string): Promise<QuoteRecipient | null> {
   const businessId = getCachedBusinessId();
   if (!businessId) return null;
-  const quote = await dataOf(readQuote(quoteId, businessId, 'seasonal_plan_id, clients(*)'), READ_MS);
+  const quote = await dataOf(fetchQuote(quoteId, businessId, 'seasonal_plan_id, clients(*)'), READ_MS);
   const client = quote?.clients;
   if (!client) return null;
   try {
@@ -28,7 +28,7 @@ async function readRecipient(quoteId: string): Promise<QuoteRecipient | null> {
       email: filled(propertyInvoiceEmailForApp(client, billing)),
     };
   } catch {
-    // The property may have an address of its own, so the client's isn't shown.
+    // The property may have its own e-mail address, so the client's isn't shown.
     return { name: filled(addresseeName(client, null)), email: null };
   }
 }

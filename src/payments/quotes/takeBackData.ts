@@ -4,7 +4,7 @@ import { PLAIN_QUOTE_META_FILTER } from '@/invoicing/quoteRules';
 import { voidUnlessMoneyMoved } from '@/jobs/writes/voidInvoices';
 import { updateQuote } from '@/invoicing/quotes/quoteRows';
 
-/** Takes back the client's acceptance. False when there is none any more, and for the offer of a season. */
+/** Takes back the client's acceptance. Returns false if the quote is no longer accepted, or is a season offer. */
 export async function unapproveQuote(quoteId: string, businessId: string): Promise<boolean> {
   const changed = await dataOf(
     updateQuote(quoteId, businessId, { accepted_at: null })
@@ -17,8 +17,8 @@ export async function unapproveQuote(quoteId: string, businessId: string): Promi
 }
 
 /**
- * Voids a quote, booked or not, and ends the season that came from it with its unpaid bills. The season is
- * cancelled last, so that after a failure another try finds it and finishes the rest.
+ * Voids a quote, booked or not, and the unpaid bills of its season. The season is cancelled last, so that another try
+ * after a failure still finds it.
  */
 export async function voidQuoteWithSeason(quoteId: string, businessId: string): Promise<void> {
   const season = await dataOf(

@@ -10,7 +10,7 @@ import { PaymentsTab } from './ui/PaymentsTab';
 import { WorkspaceTabs } from './ui/WorkspaceTabs';
 import { useWorkspace } from './useWorkspace';
 
-/** What is to invoice, owed and paid; on a second tab, the money that came in. */
+/** The invoices screen: work that is to invoice, owed or paid. A second tab shows the payments received. */
 export function JobHistoryScreen(props: ScreenProps<'JobHistory'>) {
   const workspace = useWorkspace(props);
   const { failure } = workspace.requests;

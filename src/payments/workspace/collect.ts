@@ -1,5 +1,5 @@
 import { alertDialog, toast, toastError } from '@/core/dialogs';
-import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { currentBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
 import { t } from '@/i18n/messages';
@@ -12,7 +12,7 @@ import { takePayment } from '../processor/takePayment';
 import type { InvoiceHistoryRow } from './history/types';
 import { invoiceIdOf } from './rows';
 
-// Taking the money for a row's invoice by card. Both ways tell of their result themselves, and never fail.
+// Card payments for a row's invoice. Both functions show their own result, and never throw.
 
 type Reload = () => Promise<void>;
 
@@ -35,9 +35,9 @@ export async function chargeNow(row: InvoiceHistoryRow, reload: Reload): Promise
   await reload();
 }
 
-/** Returns the job's id, or nothing once the user has been told why not. */
+/** Creates the hidden job that a charge needs. Returns its id, or nothing after an error message. */
 async function prepareCarrierJob(row: InvoiceHistoryRow, invoice_id: string): Promise<string | void> {
-  const [client_id, user_id] = [row.client?.id, getCachedBusinessId() ?? getCachedUserId()];
+  const [client_id, user_id] = [row.client?.id, currentBusinessId()];
   if (!client_id) return toastError(t('invoices.noClientToCharge'));
   if (!user_id) return toastError(t('invoices.couldNotResolveAccount'));
   const price = row.invoice ? amountOf(row.invoice) : (row.price ?? 0);
@@ -70,11 +70,11 @@ function tellOf(result: ChargeResult): void {
   }
 }
 
-/** Takes a card that the client holds, on this phone. */
+/** Takes a card payment from the client in person, on this phone. */
 export async function takePaymentInPerson(row: InvoiceHistoryRow, reload: Reload): Promise<void> {
   const invoiceId = invoiceIdOf(row);
   if (!invoiceId) return toastError(t('invoices.takePaymentNoInvoice'));
-  // The payment gives the jobs a new version, over which a change that still waits on the phone would be dropped.
+  // The payment gives the jobs a new version, and changes that still wait on the phone would then be dropped.
   if (!(await sendWaitingTaps((job) => job.invoice_id === invoiceId))) {
     return tellNotTaken(t('common.connectionRetry'));
   }

@@ -2,15 +2,15 @@ import { isOneOf, NO_MONEY_STATES } from '@/core/states';
 import type { WizardJob } from '@/invoicing/wizard/engine/types';
 import type { InvoiceHistoryRow, StatusFilter } from './history/types';
 
-/** No money has moved for it yet. */
+/** No money has moved for the row yet. */
 export const isOpenRow = (row: InvoiceHistoryRow): boolean => isOneOf(NO_MONEY_STATES, row.payment_status);
 
 export const invoiceIdOf = (row: InvoiceHistoryRow): string | null =>
   row._invoiceId ?? row.invoice_id ?? null;
 
 /**
- * The wizard saves over the invoice that `invoice_id` names, and makes a new one without it. So a row that stands
- * for an invoice gets its id there, and is marked as having no job to read.
+ * The wizard overwrites the invoice in `invoice_id`, or creates one if that is empty. So a row without a job gets its
+ * invoice's id there, and `_isStandaloneInvoice`, as there is no job to read.
  */
 export function wizardJobOf(row: InvoiceHistoryRow): WizardJob {
   const job = { ...row, clients: row.client };

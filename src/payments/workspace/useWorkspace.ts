@@ -99,7 +99,7 @@ export function useWorkspace(screen: ScreenProps<'JobHistory'>) {
     hasBrokenBank: attention.broken,
     sheet,
     openSheet: setSheet,
-    /** Leaves another sheet alone that has opened meanwhile. */
+    /** Does nothing if another sheet has opened meanwhile. */
     closeSheet: (name: OpenSheet['name']) => setSheet((open) => (open?.name === name ? null : open)),
     openRow,
     openInvoiceModal,

@@ -1,7 +1,7 @@
 import { Alert, Platform } from 'react-native';
 import type { AlertButton, PromptText, ShowAlert } from './types';
 
-/** Android shows no more buttons than these. */
+/** The most buttons that Android shows. */
 const ANDROID_BUTTONS = 3;
 
 export const showAlert: ShowAlert = async (title, message, buttons = [{ text: 'OK' }]) => {
@@ -28,5 +28,5 @@ const promptOnApple: PromptText = ({ title, message, confirmText, cancelText, de
     Alert.prompt(title, message, buttons, 'plain-text', defaultValue);
   });
 
-/** Null where the system has no box to type in. */
+/** Null where the system has no dialog with a text field. */
 export const promptText = Platform.OS === 'ios' ? promptOnApple : null;

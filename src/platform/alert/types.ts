@@ -4,8 +4,8 @@ export interface AlertButton {
 }
 
 /**
- * The system's own box, for when the app can't render one. Resolves with the position of the chosen button, or null if
- * the box was dismissed. The default button is "OK".
+ * The system's own dialog, for when the app can't render one. Resolves with the position of the chosen button, or null
+ * if the dialog was dismissed. The default button is "OK".
  */
 export type ShowAlert = (title: string, message?: string, buttons?: AlertButton[]) => Promise<number | null>;
 

@@ -1,4 +1,4 @@
 import type { BackButton } from './types';
 
-/** On phones this works by itself. */
+/** On phones, Back works by itself. */
 export const backButton: BackButton = () => () => {};

@@ -2,22 +2,23 @@ import { openModals } from '../layers/openModals';
 import type { BackButton, OpenScreen } from './types';
 
 /**
- * How long the history stays untouched after the page began to leave: a step would stop the new page, or a call that is
- * being dialled.
+ * How long steps in the history wait after a link has left the page. A step would stop the new page from loading, or a
+ * phone call from being dialled.
  */
 const LEAVING_MS = 5000;
 
 /** The entries of the browser's history are numbered from 1: one for each open screen, and then for each open modal. */
 const entry = (): number => (window.history.state as { entry?: number } | null)?.entry ?? 1;
 
-// These belong to the tab, not to one call: a sign-out mounts the screens anew while the step of a closing modal is
-// still running, and a second step would lead out of the app.
+// These outlive a call of `backButton`: a sign-out mounts the screens anew while the history step of a closing modal
+// still runs, and a second step would leave the app.
 let here = entry();
 /**
- * The last entry's number. Entries ahead of `here` are used again: browsers skip those that a page adds without a tap.
+ * The last entry's number. Entries ahead of `here` are reused: Back would skip new ones if the page added them without
+ * a tap.
  */
 let last = here;
-/** The screens by entry, with those that Back has closed: Forward opens them again. */
+/** The screens by entry, including those that Back has closed: Forward opens these again. */
 let known: OpenScreen[] = [];
 let isStepping = false;
 let leftAt = -Infinity;
@@ -56,7 +57,7 @@ export const backButton: BackButton = (screens) => {
     if (here > before) screens.reopen(known.slice(open, here));
     else if (openModals.count()) openModals.closeTop();
     else if (open > 1) screens.close(Math.max(open - here, 1));
-    // What was open at this entry has closed already.
+    // Nothing is left to close, so this Back leaves the app.
     else return window.history.go(-here);
     // A screen or modal that refuses to close, or asks first, gets its entry back.
     setTimeout(settle);

@@ -9,7 +9,7 @@ export interface Fix {
   timestamp: number;
 }
 
-/** For the app's use in the background: "foreground-only" isn't enough for that. */
+/** "granted" means at all times, also in the background. */
 export type LocationPermission = 'granted' | 'foreground-only' | 'denied';
 
 export interface BackgroundLocation {

@@ -18,7 +18,7 @@ export const CameraView: View = ({ ref, onReady, ...props }) => {
       // A browser takes PNG unless told otherwise.
       take: async (quality) => camera.current?.takePictureAsync({ quality, imageType: 'jpg' }),
     }),
-    [], // the same for as long as the view lives
+    [], // the handle never changes
   );
   return <ExpoCameraView {...props} ref={camera} onCameraReady={onReady} />;
 };

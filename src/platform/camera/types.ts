@@ -20,7 +20,7 @@ export interface CameraHandle {
 interface Props {
   ref?: Ref<CameraHandle>;
   facing: 'back' | 'front';
-  /** One of `pictureSizes`; else the camera's own. */
+  /** One of `pictureSizes`. By default, the camera chooses. */
   pictureSize?: string;
   /** Pictures can be taken now. */
   onReady: () => void;

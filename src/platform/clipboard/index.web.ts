@@ -9,7 +9,7 @@ export const copyText: CopyText = async (text) => {
   }
 };
 
-/** The older way, which needs no permission but a recent tap. Returns whether it worked. */
+/** The older way to copy: it needs a recent tap, but no permission. Returns whether it worked. */
 function copyByCommand(text: string): boolean {
   let isCopied = false;
   function put(event: ClipboardEvent): void {

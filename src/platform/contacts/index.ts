@@ -12,7 +12,7 @@ export const contacts: Contacts = {
     if ((await getPermissionsAsync()).accessPrivileges === 'limited') return pickFromAll();
     const picked = await Contact.presentPicker();
     if (!picked) return null;
-    // Only these: on iOS a contact's note needs a right of its own.
+    // Leaves out the note, for which iOS needs an extra entitlement.
     const details = await picked.getDetails([
       Field.FULL_NAME,
       Field.GIVEN_NAME,
@@ -45,8 +45,8 @@ export const contacts: Contacts = {
 };
 
 /**
- * For an iPhone that shares only some contacts. The picker shows all, but the others can't be read afterwards. The
- * older picker returns the whole contact.
+ * For an iPhone that shares only some contacts. This older picker returns the whole contact. The newer one lets the app
+ * read only shared contacts.
  */
 async function pickFromAll(): Promise<Contact | null> {
   const { presentContactPickerAsync } = await import('expo-contacts/legacy');

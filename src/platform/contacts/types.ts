@@ -15,7 +15,7 @@ interface ContactsPermission {
 }
 
 export interface Contacts {
-  /** Browsers have none, and each call fails there. */
+  /** False in browsers, where each call fails. */
   isPresent: boolean;
   readPermission(): Promise<ContactsPermission>;
   askPermission(): Promise<ContactsPermission>;

@@ -3,6 +3,6 @@ import type { CanPickDocuments, PickDocument } from './types';
 
 export const canPickDocuments: CanPickDocuments = () => true;
 
-// Unless told otherwise the picker reads the whole file, however large, before anybody has seen its size.
+// By default, the picker reads the whole file before its size can be checked.
 export const pickDocument: PickDocument = async (type) =>
   (await getDocumentAsync({ type, base64: false })).assets?.[0] ?? null;

@@ -7,7 +7,7 @@ export interface PickedDocument {
   size?: number;
 }
 
-/** Asks for one file, of any type or only such as "application/pdf". Null when the user left without. */
+/** Asks for one file, of any type or only of one such as "application/pdf". Null when the user chose none. */
 export type PickDocument = (type?: string) => Promise<PickedDocument | null>;
 
 export type CanPickDocuments = () => boolean;

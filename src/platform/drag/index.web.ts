@@ -3,8 +3,8 @@ import type { CancelPress } from './types';
 const EVENTS = ['click', 'pointerdown', 'keydown'];
 
 /**
- * Stops the next click. After a drag, a mouse still clicks the element on which it was pressed, and a long touch what
- * lies under it by then. A finger's drag ends without a click, so the next press ends this too.
+ * Stops the click that browsers send after a drag by mouse, or a long touch. A drag by finger ends without a click, so
+ * the next press also removes the listeners.
  */
 export const cancelPress: CancelPress = () => {
   function onNext(event: Event): void {

@@ -7,8 +7,8 @@ import type { Crossing, Fence, Fences } from './types';
 
 const isIos = Platform.OS === 'ios';
 
-// On an iPhone, registering the fences of one task removes those of all others. So our tasks share one there, and the
-// ids of its regions begin with our task's name.
+// On an iPhone, registering the fences of one task removes those of all others. So our tasks share one system task
+// there, and the ids of its regions begin with our task's name.
 const SHARED_TASK = 'tavrel-fences';
 const systemTask = (task: string) => (isIos ? SHARED_TASK : task);
 const prefixOf = (task: string) => (isIos ? `${task}/` : '');
@@ -94,12 +94,12 @@ const CROSSINGS: Partial<Record<Location.GeofencingRegionState, Crossing['type']
 
 async function report({ data, executionInfo }: TaskManager.TaskManagerTaskBody<Event | null>) {
   if (!data?.region) {
-    // An error: Android's fences are gone. An iPhone only doesn't know its position.
+    // After an error, Android's fences are gone. An iPhone just doesn't know its position.
     if (!isIos) await drop(executionInfo.taskName);
     return;
   }
   const { identifier, state } = data.region;
-  // Not by the event's type: an iPhone that can't tell where it is any more reports an exit.
+  // The event's type can be wrong: an iPhone that loses its position reports an exit.
   const type = CROSSINGS[state];
   if (!type || reported.get(identifier) === type) return;
   reported.set(identifier, type);

@@ -22,16 +22,16 @@ export interface Fences {
   limit: number;
   /** How long the system lets the app run for a crossing, from when its listener is called. */
   awakeMs: number;
-  /** Call it while the app's code loads: later is too late for the crossing that has started the app. */
+  /** Call this while the app's code loads, or the crossing that started the app is lost. */
   onCrossing: (task: string, listener: (crossing: Crossing) => Promise<void>) => void;
   /**
-   * An Android phone drops all fences when its location is switched off. They can be set again once it is on; the
-   * listener gets those of the task.
+   * An Android phone drops all fences when its location is switched off. The listener then gets the task's fences, to
+   * set them again once location is on.
    */
   onDropped: (task: string, listener: (fences: readonly Fence[]) => Promise<void>) => void;
   /**
-   * Watches these in place of the task's earlier ones. Each is soon reported once: as an entry if the phone is inside,
-   * else as an exit. That may happen again after a restart of the phone or the app.
+   * Replaces the task's fences. Each new fence is soon reported once: as an entry if the phone is inside, else as an
+   * exit. That may happen again after a restart of the phone or the app.
    */
   watch: (task: string, fences: readonly Fence[]) => Promise<void>;
   /** Succeeds also when none are watched. */

@@ -2,9 +2,9 @@
 export type FilePath = `${'documents' | 'cache'}/${string}`;
 
 export interface Files {
-  /** The names of the files in a folder, and on phones of its folders too. Empty if there is no such folder. */
+  /** The names of a folder's files, and on phones of its subfolders too. Empty if there is no such folder. */
   list(folder: FilePath): Promise<string[]>;
-  /** In bytes, of a file or of all in a folder; 0 when there is no such thing. */
+  /** In bytes, of a file or a whole folder. 0 if it doesn't exist. */
   size(path: FilePath): Promise<number>;
   read(path: FilePath): Promise<string>;
   /** Replaces what was there, and makes missing folders. */
@@ -19,7 +19,7 @@ export interface Files {
   sizeAt(address: string): Promise<number | null>;
   bytesAt(address: string): Promise<Uint8Array<ArrayBuffer>>;
   base64At(address: string): Promise<string>;
-  /** Only its first bytes, which tell the type of a file, however large it is. */
+  /** The file's first bytes, which tell its type. */
   startAt(address: string, length: number): Promise<Uint8Array<ArrayBuffer>>;
   /** Removes what a picker or the camera left in the app's cache. A picture of the phone's gallery stays. */
   removeCopyAt(address: string): Promise<void>;

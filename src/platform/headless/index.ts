@@ -1,9 +1,9 @@
-// Import this first: it registers its own task under the name that is used below, and the last one runs.
+// Import this first: it registers a task under the same name as we do below, and only the last one runs.
 import 'expo-task-manager';
 import { AppRegistry, Platform } from 'react-native';
 import type { Headless } from './types';
 
-/** On an iPhone there is none: the system itself gives background work its time. */
+/** Null on an iPhone, where timers need no such task. */
 export const headless: Headless | null =
   Platform.OS === 'android'
     ? {

@@ -1,2 +1,2 @@
-/** Resolves when running animations have ended, such as that of a closing sheet. Doesn't wait for spinners. */
+/** Resolves when a phone is idle, or when the animations in a browser have ended, apart from spinners. */
 export type WhenIdle = () => Promise<void>;

@@ -12,5 +12,5 @@ export interface FocusedField {
   measureInWindow(tell: (x: number, y: number, width: number, height: number) => void): void;
 }
 
-/** Removes the focus from the field that has it. Resolves when the field has got its event. */
+/** Removes the focus from the focused field. Resolves after the field's blur event. */
 export type LeaveField = () => Promise<void>;

@@ -5,7 +5,7 @@ import { ModalTop } from './modalTop';
 import type { ModalLayer as Layer, Overlay as OverlayType } from './types';
 import { SurroundingModal, useTurn } from './useTurn';
 
-/** For modals that may open while another one is shown: iOS refuses that to ordinary modals. */
+/** For modals that may open while another one is shown: on iOS, ordinary modals can't. */
 export const OverOtherModals = createContext(false);
 
 let openModals = 0;

@@ -10,12 +10,12 @@ export const OverOtherModals = createContext(false);
 
 export const ModalLayer: Layer = (props) => {
   useWayBack(props);
-  // Modals take turns, as a closed one gives the focus back, and would take it from a field of the next one.
+  // Modals take turns: a closing modal gives the focus back, and would take it from the next modal's field.
   const { visible, onDismiss } = useTurn(props, {
     takesTurns: !useContext(OverOtherModals),
     unmountMs: 0,
   });
-  // The modal that was mounted last lies on top, so each opening mounts a new one.
+  // The modal that was mounted last lies on top, so a modal is mounted anew each time it opens.
   const [seen, setSeen] = useState({ visible, openings: 0 });
   if (seen.visible !== visible) setSeen({ visible, openings: seen.openings + (visible ? 1 : 0) });
   const [shown, setShown] = useState<number>();
@@ -70,5 +70,5 @@ export const Overlay: OverlayType = ({ children }) =>
     document.body,
   );
 
-/** Nothing covers an overlay here. */
+/** In browsers, nothing covers an overlay. */
 export const tellOverModal = (_message: string): boolean => false;

@@ -3,8 +3,8 @@ import type { ModalProps } from 'react-native';
 
 /**
  * React Native's modal with more guarantees. A later modal lies on top, `onDismiss` is called on every system, and the
- * system's bars are covered. A modal that opens while others are closing waits for them, so a tap may close one and
- * open the next without a pause. On iOS it also waits for an open one, unless it is rendered inside that.
+ * system's bars are covered. A modal that opens while others are closing waits for them, so one tap may close a modal
+ * and open the next. On iOS, it also waits for an open modal, unless it is rendered inside that modal.
  */
 export type ModalLayer = (props: ModalProps) => ReactNode;
 

@@ -48,14 +48,14 @@ function noteStaying(id: string): void {
 }
 
 interface Options {
-  /** False for a modal that comes and goes at once: it waits for none, and none waits for it. */
+  /** False for a modal that waits for no other, and for which no other waits. */
   takesTurns: boolean;
   /**
-   * For iOS. It never shows a modal that opens beside an open one, so the second has to wait. And the app
-   * freezes when a modal closes while it is still sliding in, or before the one inside it.
+   * For iOS, which never shows a second modal unless it is inside the first: the second has to wait. The app also
+   * freezes if a modal closes while it slides in, or before the modal inside it.
    */
   isStacked?: boolean;
-  /** How long the system takes to remove a modal that is unmounted while open. It reports no end then. */
+  /** How long the system takes to remove a modal that is unmounted while open, as it doesn't report the end. */
   unmountMs: number;
 }
 
@@ -91,7 +91,7 @@ export function useTurn(props: ModalProps, { takesTurns, isStacked, unmountMs }:
   useLayoutEffect(() => {
     if (!takesTurns || visible === hasTurn) return;
     const turn = () => {
-      // After the time limit the modal closes all the same: on a covered screen, it never gets shown.
+      // A modal on a covered screen is never shown, so `canLeave` stays false. It closes after the time limit.
       const mayLeave = canLeave(id) || !closing.has(id);
       if (visible ? !closing.size && !holdsAnother(around.id) : mayLeave) setHasTurn(visible);
     };

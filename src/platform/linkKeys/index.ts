@@ -1,2 +1,2 @@
-// Phones have no links that are followed by a key.
+// Only browsers need this.
 export {};

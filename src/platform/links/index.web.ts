@@ -12,7 +12,7 @@ export const links: Links = {
       window.location.href = /iPhone|iPad/.test(navigator.userAgent) ? forIphone(url) : url;
       return;
     }
-    // Not `noopener`: with it the answer is null, whether a window opened or was blocked.
+    // Not `noopener`, with which `window.open` returns null even if a window opened.
     const page = WEB.test(url) ? window.open(url) : null;
     if (!page) throw new Error('The browser did not open the address');
     page.opener = null;

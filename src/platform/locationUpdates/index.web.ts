@@ -9,7 +9,7 @@ const listeners = new Map<string, (fixes: Fix[]) => Promise<void>>();
 /** Functions that end the updates which run in this page, by task. */
 const ends = new Map<string, () => void>();
 
-/** As on Android, a notice replaces the permission for the background, as it shows the user that the app is active. */
+/** As on Android, a notice replaces the background permission, because it shows the user that the app is active. */
 async function isAllowed({ notice }: UpdateSettings): Promise<boolean> {
   const permission = await backgroundLocation?.readPermission();
   return permission === 'granted' || (permission === 'foreground-only' && !!notice);
@@ -20,7 +20,7 @@ function runAnew(task: string): void {
   ends.delete(task);
   const settings = readKept('updates')[task];
   if (!settings) return;
-  const stopWatching = watchPlace(() => {}); // so that the place is known when the time comes
+  const stopWatching = watchPlace(() => {}); // so that `knownPlace` has an answer
   const timer = setInterval(() => {
     const fix = knownPlace();
     if (fix) tellTask(async () => ((await isAllowed(settings)) ? listeners.get(task)?.([fix]) : undefined));

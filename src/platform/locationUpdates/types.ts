@@ -6,7 +6,7 @@ export interface UpdateSettings {
   everyMs: number;
   /** In the background, fixes are collected for this long, and delivered together. */
   gatherMs?: number;
-  /** On an iPhone: the fixes follow a car, and the status bar says so. */
+  /** On an iPhone: the phone is in a car, and the status bar shows that the app follows it. */
   isDriving?: boolean;
   /**
    * A notification that an Android phone shows while the updates run, so that they continue in the background. They can
@@ -18,8 +18,8 @@ export interface UpdateSettings {
 /** Reports the phone's position to a task of the app again and again, also in the background. */
 export interface LocationUpdates {
   /**
-   * Call it while the app's code loads: later is too late for the fixes that have started the app. A phone may also
-   * wake the task without a fix.
+   * Call this while the app's code loads, or the fixes that started the app are lost. A phone may also wake the task
+   * without a fix.
    */
   onFixes: (task: string, listener: (fixes: Fix[]) => Promise<void>) => void;
   /** Replaces the task's running updates. Throws if the phone refuses. */

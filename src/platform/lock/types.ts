@@ -1,5 +1,5 @@
 /**
- * Runs tasks of one name one after another, also those of other tabs: for reading a stored text, changing
- * it and storing it again. A task must not ask for its own name, or both wait for ever.
+ * Runs tasks with the same name one after another, even across tabs. Use it to read, change and store a text. A task
+ * must not pass its own name again, or both wait for ever.
  */
 export type Exclusively = <T>(name: string, task: () => Promise<T>) => Promise<T>;

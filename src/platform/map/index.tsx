@@ -3,7 +3,7 @@ import { NativeModules, StyleSheet } from 'react-native';
 import ProviderMap, { Marker, Polyline, PROVIDER_GOOGLE } from 'react-native-maps';
 import type { MapLine as Line, MapPin as Pin, MapPins as Pins, MapView as View, Place } from './types';
 
-/** On iOS the app has to show them. Android does that itself, in its settings. */
+/** On iOS, the app has to show the map's licences. Android shows them in its settings. */
 export const mapLicences = (): string | undefined => NativeModules.AIRGoogleMapManager?.legalNotice;
 
 const coordinateOf = ({ lat, lng }: Place) => ({ latitude: lat, longitude: lng });
@@ -36,7 +36,7 @@ export const MapView: View = ({ ref, mapStyle, showsOwnPosition, onReady, ...pro
 
 const ANCHORS = { bottom: { x: 0.5, y: 1 }, centre: { x: 0.5, y: 0.5 } };
 
-/** How long a pin is rendered at each frame, until it has its layout and fonts. Longer, it would drain the battery. */
+/** How long a pin is rendered at each frame, until it has its layout and fonts. More would drain the battery. */
 const SETTLING_MS = 1000;
 
 export const MapPin: Pin = ({ at, label, anchor = 'bottom', color, ...props }) => {

@@ -23,9 +23,9 @@ import { useBrowserGestures } from './useBrowserGestures';
 
 // A browser's map has no streets: pins and lines lie in their true places on squared paper.
 
-/** Pins and lines are positioned again only when the map has moved by one square. In between, their sheet slides. */
+/** Pins and lines are positioned again only when the map has moved by one square. In between, their parent moves. */
 const SQUARE = 48;
-/** Taken until the view is measured */
+/** Used until the view is measured */
 const USUAL_SIZE: Size = { width: 360, height: 300 };
 
 const Sheet = createContext<Camera & Size>({ x: 0, y: 0, scale: 1, ...USUAL_SIZE });
@@ -109,7 +109,7 @@ export const MapPin: Pin = (props) => {
     >
       {props.children ?? <div style={{ ...drop, backgroundColor: color }} />}
       {isOpen && (
-        // Towards the middle, where there is room.
+        // The bubble opens towards the middle, where there is room.
         <div style={{ ...bubble, [x > 0 ? 'right' : 'left']: '100%' }}>
           <strong>{title}</strong>
           <div>{description}</div>

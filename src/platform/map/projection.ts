@@ -10,12 +10,12 @@ export interface Size {
   height: number;
 }
 
-/** The point of the world in the view's middle, and how many points wide the whole world is drawn. */
+/** The world point in the view's middle, and the whole world's width in pixels. */
 export interface Camera extends Point {
   scale: number;
 }
 
-/** From the whole world down to about a metre a point */
+/** From the whole world to about a metre per pixel */
 const SCALES = { least: 256, most: 2 ** 25 };
 /** A lone place is shown with the streets around it. */
 const NEAREST_FIT = 2 ** 23;

@@ -20,7 +20,8 @@ export function spotsToDraw<Spot extends Place>(
   const inView = spots.filter((spot) => isInView(offsetOf(spot, view), view));
   if (inView.length <= MOST_UNTHINNED) return inView;
 
-  // The cells lie on the world and only ever halve, so the same pins stay while the map is moved or zoomed.
+  // The cells are fixed to the world, and zooming only halves or doubles them. So the same pins stay while the map
+  // moves.
   const cellsAcross = 2 ** Math.round(Math.log2(view.scale / CELL));
   const topmost = new Map<string, Spot>();
   for (const spot of inView) {

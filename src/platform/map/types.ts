@@ -36,9 +36,9 @@ export interface MapViewProps {
   mapStyle: MapStyleRule[];
   /** Has no effect in browsers. */
   showsOwnPosition?: boolean;
-  /** Pins, lines and the camera work from now on. On a phone it may come late, or never. */
+  /** Pins, lines and the camera work from now on. On a phone, this call may come late, or never. */
   onReady: () => void;
-  /** A tap beside the pins. Some phones also report the tap on a pin. */
+  /** A tap outside the pins. Some phones also report taps on pins. */
   onPress?: () => void;
   /** Pins and lines */
   children?: ReactNode;

@@ -1,7 +1,7 @@
 import { useRef, type DOMAttributes, type MouseEvent, type PointerEvent } from 'react';
 import type { Point } from './projection';
 
-/** A finger that moves less has tapped. */
+/** A finger that moves less than this has tapped. */
 const TAP_SLACK = 5;
 
 /** Reports drags, pinches and double taps to `onMove`. Points are offsets from the element's middle. */

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { AccessibilityInfo, LayoutAnimation, Platform } from 'react-native';
 
-/** Whether the user asked the system for less motion. True for as long as that is unknown. */
+/** Whether the user asked the system for less motion. True while unknown. */
 export function useReducedMotion(): boolean {
   const [isReduced, setIsReduced] = useState<boolean>();
   useEffect(() => {

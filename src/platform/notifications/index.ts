@@ -17,7 +17,7 @@ export const localNotifications: LocalNotifications = {
   },
   async setLoudChannel(id, name) {
     if (Platform.OS !== 'android') return;
-    // Without `sound` it has the phone's default one.
+    // Without `sound`, the channel plays the phone's default sound.
     await Notifications.setNotificationChannelAsync(id, {
       name,
       importance: Notifications.AndroidImportance.HIGH,

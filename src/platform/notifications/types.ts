@@ -1,10 +1,10 @@
 export interface LocalNotice {
-  /** Replaces a shown notice with the same id. */
+  /** A new notice replaces the shown one with the same id. */
   id: string;
   channelId: string;
   title: string;
   body: string;
-  /** Comes with the tap on the notice. */
+  /** Returned with a tap on the notice. */
   data: Record<string, unknown>;
 }
 
@@ -13,8 +13,8 @@ export interface LocalNotifications {
   /** Asks the user nothing. */
   readPermission: () => Promise<{ granted: boolean }>;
   /**
-   * Creates an Android channel for silent notices, not shown on the lock screen. An existing one stays as its user set
-   * it.
+   * Creates an Android channel for silent notices, not shown on the lock screen. An existing channel stays as the user
+   * set it.
    */
   ensureQuietChannel: (id: string, name: string) => Promise<void>;
   /** Creates or renames an Android channel for notices that pop up, sound and vibrate. */
@@ -29,6 +29,8 @@ export interface LocalNotifications {
   cancelPlanned: (id: string) => Promise<void>;
   dismiss: (id: string) => Promise<void>;
   shownIds: () => Promise<string[]>;
-  /** Without this, notices that come while the app is in front are lost. Quiet ones are only added to the list. */
+  /**
+   * Shows notices that come while the app is in front: by default, they are lost. Quiet ones get no banner or sound.
+   */
   showWhileInFront: (isQuiet: (id: string) => boolean) => void;
 }

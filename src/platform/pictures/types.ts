@@ -1,6 +1,6 @@
 export interface Permission {
   granted: boolean;
-  /** If false, only the phone's settings help. */
+  /** If false, the user can allow it only in the phone's settings. */
   canAskAgain: boolean;
 }
 
@@ -10,7 +10,7 @@ interface PickedPicture {
   /** In pixels; 0 when unknown. */
   width: number;
   height: number;
-  /** In bytes; not every source tells it, nor the type. */
+  /** In bytes. Not every source tells size and type. */
   size?: number;
   /** Such as "image/png" */
   type?: string;
@@ -20,7 +20,7 @@ interface PickedPicture {
 export interface PictureSource {
   readPermission(): Promise<Permission>;
   askPermission(): Promise<Permission>;
-  /** One still picture; null when the user left without. */
+  /** One still picture; null when the user chose none. */
   pick(options: { quality: number }): Promise<PickedPicture | null>;
 }
 
@@ -39,6 +39,6 @@ export interface Pictures {
     address: string,
     options: { maxWidth?: number; maxHeight?: number; quality: number },
   ): Promise<string>;
-  /** The same as PNG, which keeps what is transparent: a JPEG is black there. */
+  /** Like `toJpeg`, but keeps transparent parts: in a JPEG they turn black. */
   toPng(address: string, box: { maxWidth?: number; maxHeight?: number }): Promise<string>;
 }

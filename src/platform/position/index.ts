@@ -21,7 +21,7 @@ async function measure(): Promise<Position> {
 /** The phone's position, to about a hundred metres; null if the user doesn't allow it. */
 export const findPosition = async (): Promise<Position | null> => ((await mayAsk()) ? measure() : null);
 
-/** Quicker: where the phone was last, if it knows. */
+/** Quicker than `findPosition` if the phone still knows its last position. */
 export async function findRecentPosition(): Promise<Position | null> {
   if (!(await mayAsk())) return null;
   const last = (await getLastKnownPositionAsync())?.coords;

@@ -57,7 +57,7 @@ function followPulls(frame: HTMLElement, onPull: (distance: number) => void, onL
   frame.addEventListener('touchmove', move, options);
   return () => {
     leaving.abort();
-    distance = 0; // the finger may be lifted later
+    distance = 0; // or lifting the finger later would reload
   };
 }
 

@@ -1,6 +1,6 @@
 export interface PushPermission {
   granted: boolean;
-  /** iOS delivers quietly, without having asked. */
+  /** iOS shows notices quietly, without having asked the user. */
   isProvisional: boolean;
   canAskAgain: boolean;
 }

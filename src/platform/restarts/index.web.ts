@@ -6,4 +6,4 @@ const KEY = 'phone.onSince';
 const onSince = Number(sessionStorage.getItem(KEY)) || Date.now();
 sessionStorage.setItem(KEY, String(onSince));
 
-export const restarts: Restarts = { onFor: async () => Date.now() - onSince };
+export const restarts: Restarts = { uptimeMs: async () => Date.now() - onSince };

@@ -9,8 +9,8 @@ test('a page is on while its tab is open', async () => {
   vi.setSystemTime(1000);
   await openPage();
   vi.setSystemTime(3000);
-  expect(await (await openPage()).onFor()).toBe(2000);
+  expect(await (await openPage()).uptimeMs()).toBe(2000);
   sessionStorage.clear(); // as when the tab is closed
-  expect(await (await openPage()).onFor()).toBe(0);
+  expect(await (await openPage()).uptimeMs()).toBe(0);
   vi.useRealTimers();
 });

@@ -5,8 +5,8 @@ import type { UseScrollRest } from './types';
 
 const STILL_MS = 150;
 
-// Scroll events read their values from the list only when these are accessed. The last event comes a little after the
-// scroll: if the list is gone by then, its offset seems to be 0.
+// The last scroll event comes late, and reads its values from the list only when they are accessed. If the list is gone
+// by then, its offset seems to be 0.
 const isShown = (event: NativeScrollEvent) => event.layoutMeasurement.width > 0;
 
 // Browsers don't report the end of a swipe. A pause in the scroll events counts as the end.

@@ -1,6 +1,6 @@
 import type { ScrollViewProps } from 'react-native';
 
-/** Both get the list's sideways scroll offset. */
+/** Both listeners get the list's sideways scroll offset. */
 interface Listeners {
   onMove: (offset: number) => void;
   /** The list stands still again, and no finger holds it. */

@@ -12,7 +12,7 @@ export const shareFile: ShareFile = async (path, { mimeType }) => {
   link.click();
   // The user has the file now. Somebody else may use this browser tomorrow.
   await del(path, blobs);
-  // The browser reads it after the click.
+  // The browser reads the file after the click.
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
   return 'shared';
 };
@@ -24,7 +24,7 @@ export const shareText: ShareText = async (text, { title } = {}) => {
       return 'shared';
     } catch (error) {
       if ((error as Error).name === 'AbortError') return 'dismissed';
-      // The browser refused, as it does from a few seconds after the tap. Copying may still work.
+      // Browsers share only within a few seconds of a tap. Copying may still work.
     }
   }
   await copyText(text);

@@ -13,8 +13,8 @@ export const signInPage: SignInPage = {
 const LINK_MS = 1000;
 
 /**
- * Android doesn't report how a browser's tab ended. The package's own workaround takes a sign-in for cancelled if the
- * app is in front before the link arrives, and can then open no further tab.
+ * Android doesn't report how a browser's tab ended. The package's own workaround reports a cancelled sign-in if the app
+ * comes to the front before the link arrives. After that, it can't open another tab.
  */
 function openTab(url: string, returnAddress: string): Promise<PageOutcome> {
   return new Promise((resolve, reject) => {

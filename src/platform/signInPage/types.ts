@@ -9,8 +9,8 @@ export interface PageOutcome {
 export interface SignInPage {
   open(url: string, returnAddress: string): Promise<PageOutcome>;
   /**
-   * Call this in the tap if `open` follows only after a longer wait: browsers open no window by then. Then also call
-   * `close`, even if `open` is never called.
+   * Call this at the tap if `open` follows only after a wait: browsers open windows only right after a tap. Then also
+   * call `close`, even if `open` is never called.
    */
   prepare(): void;
   /** Call at the end of a sign-in, which may need several pages. */

@@ -1,9 +1,6 @@
 import { exclusively } from '../lock';
 
-/**
- * Lets a task of the app handle an event, once all earlier ones are handled. Tests wait for the lock to know that it is
- * done.
- */
+/** Lets a task of the app handle an event, after all earlier events. Tests take the same lock to wait for the end. */
 export function tellTask(handle: () => Promise<void> | undefined): void {
   exclusively('phone.events', async () => handle()).catch(() => {});
 }

@@ -3,8 +3,8 @@ import type { Fence } from '../fences/types';
 import type { UpdateSettings } from '../locationUpdates/types';
 import type { LocalNotice } from '../notifications/types';
 
-// A browser watches no fences, runs no background tasks and plans no notices. Its page plays that part of an Android
-// phone's system, and keeps in the local storage what the system would remember. Journeys read and change it there.
+// A browser watches no fences, runs no background tasks and plans no notices. So the page simulates an Android phone
+// that does, and keeps its state in the local storage. Tests read and change it there.
 
 export interface Kept {
   location: {

@@ -6,7 +6,7 @@ type Listener = (fix: Fix) => void;
 const options: PositionOptions = { enableHighAccuracy: true };
 const listeners = new Set<Listener>();
 let watch: number | undefined;
-/** The last position while the page watches. The browser reports no other until the phone moves. */
+/** The last reported position, while the page watches. The browser reports the next one only when the phone moves. */
 let known: Fix | undefined;
 
 /** Calls the listener with the phone's position, soon and then after each move. */
@@ -57,7 +57,7 @@ const fixOf = ({ coords: { latitude, longitude, accuracy, speed } }: Geolocation
   longitude,
   accuracy,
   speed,
-  // Not the position's own time, which ignores the clock that a journey has set.
+  // Not the position's own time, which ignores the clock that a test has set.
   timestamp: Date.now(),
 });
 

@@ -15,7 +15,7 @@ export const sitePage: SitePage = {
   print: () => window.print(),
   printWhole() {
     const style = document.createElement('style');
-    // Buttons with `aria-expanded` stay, as they show a figure too.
+    // Buttons with `aria-expanded` are printed, as they also show a figure.
     style.textContent = `@media print {
       :has([role=main]) { display: block !important; height: auto !important; overflow: visible !important }
       [role=main] [role=button]:not([aria-expanded]), [role=main] input { display: none !important }

@@ -1,7 +1,7 @@
 import Storage from 'expo-sqlite/kv-store';
 import type { KeyValueStore } from './types';
 
-// Not async-storage: on Android it holds 6 MB in all, and can't read a text above 2 MB again.
+// Not async-storage: on Android it holds 6 MB in all, and can't read back a text above 2 MB.
 export const storage: KeyValueStore = {
   get: (key) => Storage.getItem(key),
   set: (key, value) => Storage.setItem(key, value),

@@ -10,9 +10,8 @@ interface Engine {
 }
 
 /**
- * The phone's engine never calls `onunhandledrejection`. It has room for one tracker, so ours takes the place
- * of the crash service's and of React Native's in development, and does their work too. Call it after the
- * crash service has started.
+ * The phone's engine never calls `onunhandledrejection`, and allows one tracker. So ours replaces those of the crash
+ * service and, in development, of React Native, and does their work too. Call this after the crash service has started.
  */
 export const onUnhandledFailure: OnUnhandledFailure = (listener) => {
   let isListening = true;

@@ -1,11 +1,11 @@
 /** The code that runs now. What the phone doesn't know is null. */
 interface InstalledCode {
-  /** The code that came with the build has one too. */
+  /** The code that came with the build has an id too. */
   updateId: string | null;
   createdAt: Date | null;
   /** Where the build looks for updates of its code. */
   channel: string | null;
-  /** Updates reach only builds with the same one. */
+  /** Updates reach only builds with the same version. */
   runtimeVersion: string | null;
   /** The code came with the build. */
   isEmbedded: boolean;
@@ -35,7 +35,6 @@ export interface Updates {
   installed: InstalledCode;
   /** Null where the code never changes by itself: in browsers, and in builds without an address for updates. */
   service: UpdateService | null;
-  /** For components: follows the service. */
   useWaitingUpdate: () => WaitingUpdate;
   /** Restarts the app with the newest code that was downloaded. */
   reload: () => Promise<void>;

@@ -29,7 +29,7 @@ import { NeedsYouProvider } from './NeedsYouProvider';
 const backend = freshBackend();
 const { owner, crew } = people;
 
-/** A Thursday: the days that count begin on the Friday before. */
+/** A Thursday. Unfinished jobs count from the Friday before. */
 const NOW = '2025-04-10T07:30[Australia/Brisbane]';
 
 beforeAll(async () => {
@@ -39,7 +39,7 @@ beforeAll(async () => {
   const accepted = { type: 'quote', accepted_at: '2025-04-01T08:00:00Z' } as const;
   const booked = invoice(accepted);
   const declined = invoice({ email_status: 'bounced' });
-  // The client got its notice, and complained of it.
+  // The client received the notice, and marked it as spam.
   const complained = job({
     scheduled_date: '2025-04-11',
     email_status: 'complained',

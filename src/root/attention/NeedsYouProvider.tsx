@@ -51,7 +51,7 @@ export function NeedsYouProvider({ isAtWork = true, children }: Props) {
   };
   const counts = useSteady(visibleCounts(all, rights));
   const alerts = useSteady(found === NOTHING_FOUND ? [] : alertsFor(counts, { ...found, isCrew }));
-  // `found` is a dependency: if a reminder couldn't be put off, it comes back although the load found the same. A
+  // With `found` as a dependency, an alert that couldn't be dismissed comes back, even if nothing else has changed. A
   // layout effect, as the list would otherwise be empty for a moment.
   useLayoutEffect(() => setAlerts(alerts), [setAlerts, alerts, found]);
 

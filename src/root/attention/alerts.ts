@@ -14,7 +14,7 @@ interface Details {
   isSetupDismissable: boolean;
   /** The client whose text failed last. */
   smsClientId: string | null;
-  /** The visits whose notice did not arrive, and the client of the next one. */
+  /** The visits whose notice did not arrive, and the client of the first one. */
   lostNotices: string[];
   noticeClientId: string | null;
   goneVisits: GoneVisit[];

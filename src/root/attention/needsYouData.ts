@@ -1,7 +1,7 @@
 import { countUnbooked, getNotes } from '@/booking/notes/journal';
 import { getClient } from '@/core/backend/state';
 import type { Row } from '@/core/database';
-import { countedOf, dataOf, withTimeout } from '@/core/net';
+import { dataAndCountOf, dataOf, withTimeout } from '@/core/net';
 import { readTextHandoffs } from '@/messaging/notify/deviceHistory';
 import { SERVER_SMS_ENABLED } from '@/messaging/serverSms';
 import { countSmsNeedsYou } from '@/messaging/smsInboxData';
@@ -20,7 +20,7 @@ import { NO_COUNTS, type NeedsYouCounts, type Rights } from '@/app/attention/cou
 import { type GoneVisit, type StrayPayment, toGoneVisit, toStrayPayment } from '@/app/attention/bellNotices';
 
 export interface AttentionFindings extends NeedsYouCounts {
-  /** Each count was read, now or earlier. */
+  /** All counts have succeeded together at least once. */
   isComplete: boolean;
   /** The first day with a job that is still to be finished. */
   oldestNotDone: string | null;
@@ -28,7 +28,7 @@ export interface AttentionFindings extends NeedsYouCounts {
   isSetupDismissable: boolean;
   /** The client whose text failed last. */
   smsClientId: string | null;
-  /** The visits whose notice did not arrive, and the client of the next one. */
+  /** The visits whose notice did not arrive, and the client of the first one. */
   lostNotices: string[];
   noticeClientId: string | null;
   goneVisits: GoneVisit[];
@@ -52,7 +52,7 @@ export interface AttentionViewer extends Rights {
   businessId: string;
 }
 
-/** Counts what the member may see, in parallel. Counts that fail are missing in the result, and the last ones stay. */
+/** Counts what the member may see, in parallel. Counts that fail are missing in the result. */
 export async function countAttention(member: AttentionViewer): Promise<Partial<AttentionFindings>> {
   const { businessId, isCrew, isOwner, seesFinances } = member;
   const reads = [findUnfinishedJobs(member)];
@@ -80,7 +80,7 @@ type Finding = Promise<Partial<AttentionFindings>>;
 
 const DAYS_BACK = 6;
 
-/** Of the whole business, or the crew member's own. */
+/** Crew members get only their own jobs. */
 async function findUnfinishedJobs({ userId, businessId, isCrew }: AttentionViewer): Finding {
   const today = getBusinessToday();
   const jobs = getClient()
@@ -93,7 +93,7 @@ async function findUnfinishedJobs({ userId, businessId, isCrew }: AttentionViewe
     .lt('scheduled_date', today)
     .order('scheduled_date')
     .limit(1);
-  const { data, count } = await countedOf(
+  const { data, count } = await dataAndCountOf(
     isCrew ? jobs.or(`assigned_to.eq.${userId},helper_id.eq.${userId}`) : jobs,
   );
   return { notDone: count, oldestNotDone: data[0]?.scheduled_date ?? null };
@@ -140,7 +140,7 @@ async function findUndeliveredNotices(businessId: string): Finding {
       .match({ user_id: businessId, status: 'pending', archived: false })
       .gte('scheduled_date', getBusinessToday())
       .in('email_status', UNDELIVERED)
-      // If it is null, the lost mail was an invoice, or somebody has put the notice aside.
+      // Null means that the lost e-mail was an invoice, or that somebody has dismissed the notice.
       .not('confirmation_sent_at', 'is', null)
       .order('scheduled_date')
       .limit(MOST_NOTICES),
@@ -153,7 +153,7 @@ async function findUndeliveredNotices(businessId: string): Finding {
   return { noticesLost: untold.length, lostNotices, noticeClientId: untold[0]?.client_id ?? null };
 }
 
-/** Whether the user has texted the client since, with this phone's messaging app. */
+/** Whether the client was texted after the notice, with this phone's messaging app. */
 async function wasTextedHere({
   client_id,
   confirmation_sent_at,
@@ -182,7 +182,7 @@ async function findHoursRequests(businessId: string): Finding {
  * invoice. One request, as it runs at each start of the app.
  */
 async function findForOwner(businessId: string): Finding {
-  const profile = await readProfile(businessId);
+  const profile = await fetchProfile(businessId);
   if (!profile) return {};
   const { stripe_onboarded, stripe_requirements_due: due } = profile;
   const hasAccount = hasBegunCards(profile);
@@ -213,7 +213,7 @@ async function findForOwner(businessId: string): Finding {
   };
 }
 
-const readProfile = (businessId: string) =>
+const fetchProfile = (businessId: string) =>
   dataOf(
     getClient()
       .from('profiles')

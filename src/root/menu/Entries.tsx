@@ -167,7 +167,7 @@ const makeStyles = (colors: ThemePalette) =>
       paddingVertical: Spacing.sm,
     },
     pressed: { backgroundColor: colors.bgTertiary },
-    // A long mark goes below the label before it breaks a word.
+    // A long mark moves below the label, so that no word is broken.
     content: {
       flex: 1,
       flexDirection: 'row',

@@ -12,7 +12,7 @@ interface CalendarMark {
   count: number;
   /** Shows how full the day is */
   color: string;
-  /** The same in words, for screen readers */
+  /** The mark in words, for screen readers */
   summary: string;
 }
 

@@ -15,7 +15,7 @@ import { ViewRow } from './ui/ViewRow';
 import { WeekStrip } from './ui/WeekStrip';
 import { type Calendar, useCalendar } from './useCalendar';
 
-/** The business's visits by week or month. A long press on one lets the user move it. */
+/** The business's visits by week or month. A long press starts to move a visit. */
 export function CalendarScreen() {
   useLanguage();
   const calendar = useCalendar();

@@ -2,7 +2,8 @@ import { useEffect, useRef } from 'react';
 import { ScrollView, useWindowDimensions } from 'react-native';
 import { daysFrom, mondayOf } from '@/core/businessDay';
 import { Spacing, useTheme } from '@/app/ui/theme';
-import { type HomeCrewFilter, inHomeCrewScope } from '@/scheduling/runWorkload';
+import type { PersonFilter } from '@/scheduling/runLead';
+import { inHomeCrewScope } from '@/scheduling/runWorkload';
 import { WeekDayColumn, type WeekDayColumnProps } from './WeekDayColumn';
 import { useWeekData } from './weekData';
 
@@ -10,7 +11,7 @@ export interface HomeWeekProps {
   selectedDate: string;
   onDateSelect: (day: string) => void;
   onJobPress: WeekDayColumnProps['onTapJob'];
-  crewFilter?: HomeCrewFilter;
+  crewFilter?: PersonFilter;
   /** The height of the columns */
   height: number;
   refreshKey?: unknown;

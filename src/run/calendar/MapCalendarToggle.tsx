@@ -4,7 +4,7 @@ import { boldText, Colors, Spacing, type ThemePalette, useThemedStyles } from '@
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { type JobMapProps, JobMapView } from '@/run/map/JobMapView';
-import type { HomeCrewFilter } from '@/scheduling/runWorkload';
+import type { PersonFilter } from '@/scheduling/runLead';
 import { HomeWeekPanel, type HomeWeekProps } from './HomeWeekPanel';
 import { useMonthMarks } from './monthMarks';
 import { PanelBar, type PanelBarProps } from './PanelBar';
@@ -13,7 +13,7 @@ interface Props extends PanelBarProps, Omit<JobMapProps, 'height' | 'numbered'> 
   selectedDate: string;
   /** Called with the day that the user picks in the week or the month. */
   onDateSelect: (day: string) => void;
-  crewFilter?: HomeCrewFilter;
+  crewFilter?: PersonFilter;
   /** Changes whenever the jobs were loaded again */
   refreshKey?: unknown;
   onWeekJobPress?: HomeWeekProps['onJobPress'];

@@ -5,7 +5,7 @@ import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles
 import { t, type TextKey } from '@/i18n/messages';
 import { animateNextLayout } from '@/platform/motion';
 
-/** "calendar" is the month. */
+/** "calendar" shows the month. */
 export type PanelMode = 'map' | 'week' | 'calendar';
 
 export interface PanelBarProps {

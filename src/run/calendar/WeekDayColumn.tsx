@@ -35,7 +35,7 @@ const WIDE_FROM = 110;
 /** In a narrower column, the day's name in the usual size would push out its number. */
 const USUAL_TITLE_FROM = 76;
 
-/** One day of a week view. It is drawn again only when a prop changes, so keep the callbacks the same. */
+/** One day of a week view. Pass the same callbacks each time, or it is drawn again. */
 export const WeekDayColumn = memo(function WeekDayColumn(props: WeekDayColumnProps) {
   const { isoDate, jobs, columnWidth, columnHeight, moveMode, movingJobId, onDrop } = props;
   useLanguage();
@@ -115,7 +115,7 @@ function DayHeader(props: WeekDayColumnProps & { label: string }) {
         {jobs.length ? <Text style={styles.count}>{jobs.length}</Text> : null}
       </View>
       <Text numberOfLines={1} style={styles.load}>
-        {(!isUnknown && loadText(capacity, columnWidth)) || '—'}
+        {(!isUnknown && capacityText(capacity, columnWidth)) || '—'}
       </Text>
     </>
   );
@@ -135,7 +135,7 @@ function DayHeader(props: WeekDayColumnProps & { label: string }) {
 
 const bookedHours = ({ bookedMinutes }: DayCapacity) => bookedMinutes > 0 && formatHours(bookedMinutes);
 
-const loadText = (capacity: DayCapacity, columnWidth: number): string =>
+const capacityText = (capacity: DayCapacity, columnWidth: number): string =>
   [columnWidth >= WIDE_FROM && capacity.phrase, bookedHours(capacity)].filter(Boolean).join(' · ');
 
 const SLOT_REACH = { top: 8, bottom: 8, left: 6, right: 6 };

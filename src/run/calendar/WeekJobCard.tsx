@@ -16,7 +16,7 @@ interface Props {
   columnWidth: number;
   onTap: (job: WeekRow) => void;
   onLongPress?: (job: WeekRow) => void;
-  /** The user is choosing a new place for it. */
+  /** The user is choosing a new place for the job. */
   isMoving?: boolean;
   dimmed?: boolean;
   tzid?: string;
@@ -106,7 +106,7 @@ export const WeekJobCard = memo(function WeekJobCard(props: Props) {
   );
 });
 
-/** A time is never cut: a long one takes two lines, and where service and time don't both fit, the service gives way. */
+/** A time is never cut: it may take two lines. If it shares a line with the service, only the service is cut. */
 function Line({ text, time, small }: { text: string; time: string; small: boolean }) {
   const end = text.endsWith(` · ${time}`) ? ` · ${time}` : '';
   return (
@@ -153,7 +153,7 @@ const styles = StyleSheet.create({
     borderLeftWidth: 3,
     borderColor: 'transparent',
     borderRadius: Radius.sm,
-    // Else a browser would select a word at a long press.
+    // Keeps a long press from selecting text in a browser.
     userSelect: 'none',
   },
   roomy: { paddingVertical: Spacing.sm, paddingLeft: 12, paddingRight: 12 },

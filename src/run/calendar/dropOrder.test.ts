@@ -3,7 +3,7 @@ import { dropIndexOf, orderAfterDrop } from './dropOrder';
 
 const jobs = (ids: string) => ids.split('').map((id) => ({ id }));
 
-// X is moved. "Stored" leaves out X and the skipped S, and holds other members' jobs too.
+// X is the moved job, and S is skipped. `stored` has neither, but may have other members' jobs.
 test.each([
   ['down its own day', 'XBC', 2, 'BC', 'BXC'],
   ['to the slot right after itself', 'XBC', 1, 'BC', 'XBC'],

@@ -3,7 +3,7 @@ import { type DayMap, mapDays } from './weekSchedule';
 
 type Jobs = readonly { id: string }[];
 
-/** Converts a slot of a day's column into a place among the day's other jobs: slots count the moving job's card too. */
+/** Converts a slot in a day's column to an index among the day's other jobs. Slots count the moved job too. */
 export function dropIndexOf(slot: number, column: Jobs, jobId: string): number {
   const from = column.findIndex(({ id }) => id === jobId);
   return from >= 0 && from < slot ? slot - 1 : slot;
@@ -17,8 +17,8 @@ export function withJobAt(days: DayMap, job: ShownJob, day: string, index: numbe
 }
 
 /**
- * Puts the dropped job into the stored order: before the next card on screen that has a place there, else last. Skipped
- * visits are only on screen, and other members' jobs may be only in the order.
+ * Inserts the dropped job into the stored order: before the next shown job that is stored too, or at the end. Skipped
+ * visits aren't stored, and other members' jobs may not be shown.
  */
 export function orderAfterDrop(stored: Jobs, shown: Jobs, jobId: string, index: number): string[] {
   const ids = stored.map(({ id }) => id);

@@ -6,7 +6,8 @@ import { useSameValue } from '@/app/ui/useSameValue';
 import { getCachedBusinessId } from '@/core/identity';
 import type { MapPoint } from '@/scheduling/mapPoint';
 import { fetchQuickAddWorkload, type QuickAddWorkload } from '@/scheduling/quickAddWorkload';
-import { getHomeDayCapacity, type HomeCrewFilter, inHomeCrewScope } from '@/scheduling/runWorkload';
+import type { PersonFilter } from '@/scheduling/runLead';
+import { getHomeDayCapacity, inHomeCrewScope } from '@/scheduling/runWorkload';
 
 const OVERDUE_AMBER = '#FDE68A';
 
@@ -14,12 +15,11 @@ interface Viewer {
   businessId: string;
   today: string;
   home?: MapPoint | null;
-  crewFilter: HomeCrewFilter;
+  crewFilter: PersonFilter;
 }
 
 /**
- * Marks each day with work: a dot shows how full the day is, and an amber background that a past day has unfinished
- * work.
+ * Marks the days with work. The dot's colour shows how full the day is. Amber behind a past day means unfinished work.
  */
 export function monthMarks({ jobsByDate, capacity }: QuickAddWorkload, viewer: Viewer): DayMarks {
   const { businessId, today, home, crewFilter } = viewer;
@@ -39,11 +39,13 @@ export function monthMarks({ jobsByDate, capacity }: QuickAddWorkload, viewer: V
 interface Shown {
   selectedDate: string;
   homeCoords?: MapPoint | null;
-  crewFilter?: HomeCrewFilter;
+  crewFilter?: PersonFilter;
   refreshKey?: unknown;
 }
 
-/** The marks of the selected day's month, and of the one that the user has turned to. A failed load leaves the last ones. */
+/**
+ * The marks for the selected day's month and the month that the user turned to. If a load fails, the old marks stay.
+ */
 export function useMonthMarks(isShown: boolean, { selectedDate, homeCoords, crewFilter, refreshKey }: Shown) {
   const home = useSameValue(homeCoords);
   const [marks, setMarks] = useState<DayMarks>({});
@@ -63,7 +65,7 @@ export function useMonthMarks(isShown: boolean, { selectedDate, homeCoords, crew
     [home, crewFilter],
   );
 
-  // The calendar goes back to the selected day's month.
+  // The calendar then shows the selected day's month again.
   useEffect(() => void (turnedTo.current = null), [isShown, selectedDate]);
 
   useEffect(() => {

@@ -11,7 +11,7 @@ import { useWeekData, type WeekData } from './weekData';
 import { crewScopeOf, type MemberFilter, type WeekRow } from './weekSchedule';
 
 const RADIUS_DAYS = 84;
-/** Each day of a month's grid is at most so many days from any day of the month. */
+/** Any day in a month's grid is at most this far from any day of the month. */
 const MONTH_MARGIN_DAYS = 42;
 
 export type Calendar = ReturnType<typeof useCalendar>;
@@ -86,7 +86,7 @@ export function useCalendar() {
 }
 
 function useSelection(view: CalendarView, recenter: WeekData['recenter']) {
-  // A new record each time, so that the strip scrolls back also when the same day is chosen again.
+  // A new object each time: choosing the same day again must scroll the strip back.
   const [selection, setSelection] = useState(() => ({ day: getBusinessToday() }));
   /** The day at the strip's left edge, also during a swipe. */
   const visibleDay = useRef(selection.day);

@@ -15,7 +15,7 @@ interface CardTexts {
 
 export const FULL_CARD_FROM = 120;
 
-/** As much of a job as a column of this width has room for. */
+/** The texts of a job that fit into a column of this width. */
 export function weekCardContent(texts: CardTexts, columnWidth: number): { name: string; lines: string[] } {
   const { clientName, address, serviceType, time, fallbackName } = texts;
   const name = clientName?.trim() || fallbackName;

@@ -30,7 +30,7 @@ afterEach(() => {
 const today = getBusinessToday();
 const day = (offset: number) => getBusinessDateOffset(today, offset);
 
-/** Books a day's run, each visit for a client of that name. Returns the visits' ids by name. */
+/** Books a visit for each client named in `run`. Returns the visits' ids by client name. */
 async function book<Name extends string>(offset: number, run: Record<Name, Partial<Row<'jobs'>>>) {
   const ids = {} as Record<Name, string>;
   for (const [index, name] of (Object.keys(run) as Name[]).entries()) {

@@ -15,7 +15,6 @@ import { type DayMap, homeOf, NO_FACTS, type RunFacts, type WeekProfile } from '
 
 const REACH_MS = 8000;
 
-/** What a week view holds of one business. */
 export interface WeekState {
   businessId: string;
   days: DayMap;
@@ -45,7 +44,7 @@ export const NOTHING_LOADED: WeekState = {
   isOffline: false,
 };
 
-/** What a load can read and change of the view. */
+/** What a load reads and changes in the view. */
 interface View {
   read: () => WeekState;
   /** False once a newer load has begun, or the view is gone. */
@@ -59,9 +58,9 @@ export async function loadWeek(query: WeekQuery, view: View): Promise<void> {
   const { businessId } = query;
   view.show(view.read().businessId === businessId ? { isLoading: true } : { ...NOTHING_LOADED, businessId });
   const facts = await readRunFacts();
-  // Only if they differ, as all days are then timed again.
+  // Equal facts aren't shown again, as the times of all days would be worked out anew.
   if (!isSameJson(inJson(facts), inJson(view.read().facts))) view.show({ facts });
-  const fetched = await readLive(query, view).catch((failure: Error) => {
+  const fetched = await loadFromBackend(query, view).catch((failure: Error) => {
     if (view.isCurrent())
       console.warn('[useWeekData] fetch failed, using cache:', failure.message || 'request failed');
     return null;
@@ -75,7 +74,7 @@ export async function loadWeek(query: WeekQuery, view: View): Promise<void> {
 const inJson = ({ restart, team }: RunFacts) => [restart, ...team];
 
 /** Null without a network, or once a newer load has begun. Shows the phone's copy while it reads. */
-async function readLive(query: WeekQuery, view: View): Promise<Partial<WeekState> | null> {
+async function loadFromBackend(query: WeekQuery, view: View): Promise<Partial<WeekState> | null> {
   const epoch = getDataCacheEpoch();
   if (!query.businessId) throw new Error('calendar_business_unavailable');
   if (!view.read().profile) view.show({ ...(await readKeptSettings(query.businessId)) });

@@ -17,9 +17,9 @@ export type DropResult = { ok: false } | { ok: true; canTellClient: boolean };
 interface Drop {
   jobId: string;
   day: string;
-  /** Among the day's other jobs. */
+  /** The place among the day's other jobs. */
   index: number;
-  /** As the caller shows it. */
+  /** The job as the caller shows it. */
   job?: ShownJob;
 }
 
@@ -51,7 +51,7 @@ export async function moveDroppedJob(drop: Drop, week: Week): Promise<DropResult
     report,
     reportFailure,
   );
-  // Puts the job back on screen: without a network, the load below keeps what is shown.
+  // Puts the job back on screen at once, before the load below.
   if (!result.ok) week.changeDays((days) => withJobAt(days, job, from, week.days[from]?.indexOf(job) ?? 0));
   await week.refresh();
   return result;

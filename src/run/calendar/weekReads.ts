@@ -110,7 +110,7 @@ const KeptWeekday = z.object({
 });
 const KeptWeekdays = z.array(KeptWeekday.nullable().catch(null)).catch([]);
 
-/** The day start and the working days as the home screen last saw them; null if that was another business. */
+/** The settings that the home screen stored, or null if they belong to another business. */
 export async function readKeptSettings(
   businessId: string,
 ): Promise<{ profile: WeekProfile; capacity: CapacityMap } | null> {

@@ -5,7 +5,8 @@ import { DEFAULT_DAY_START, nowIn, timeStrToMinutes } from '@/core/clock';
 import { isDayStartTime } from '@/scheduling/locks/dayStart';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import { type RunTimeRow, withoutFalseAlarms } from '@/scheduling/runTimes';
-import { type HomeCrewFilter, inHomeCrewScope } from '@/scheduling/runWorkload';
+import type { PersonFilter } from '@/scheduling/runLead';
+import { inHomeCrewScope } from '@/scheduling/runWorkload';
 import { buildDayRun, jobsOf } from '@/scheduling/dayRun';
 import { planRuns } from '@/scheduling/runBuilder';
 
@@ -20,8 +21,8 @@ export type MemberFilter = string | null;
 
 export const UNASSIGNED = 'unassigned';
 
-/** The same filter in the form that day capacities take. */
-export const crewScopeOf = (filter: MemberFilter): HomeCrewFilter =>
+/** Converts the filter to the one that the home screen uses. */
+export const crewScopeOf = (filter: MemberFilter): PersonFilter =>
   filter === UNASSIGNED ? null : (filter ?? undefined);
 
 export const isOfMember = (job: Parameters<typeof inHomeCrewScope>[0], filter: MemberFilter): boolean =>
@@ -62,10 +63,7 @@ export function daysOf({ start, end }: DayWindow): string[] {
 
 const LEAST_MARGIN_DAYS = 14;
 
-/**
- * The new middle of the window when a day is looked at: that day, if it is near an edge or outside, else the old
- * middle.
- */
+/** Returns `day` as the window's new middle if it is near an edge or outside. Otherwise the middle stays. */
 export function anchorFor(day: string, anchor: string, radiusDays: number, marginDays = 0): string {
   if (!isIsoDay(day)) return anchor;
   const margin = Math.min(radiusDays, Math.max(LEAST_MARGIN_DAYS, marginDays));
@@ -88,7 +86,7 @@ export const mapDays = <From, To>(
 
 /** What the times of a day's runs depend on, apart from its jobs. */
 export interface RunFacts {
-  /** "HH:MM": from when the rest of the viewer's own run is timed today. */
+  /** "HH:MM": when the viewer tapped "Start from now" today. */
   restart: string | null;
   /** The names of the active members, by user id. */
   team: ReadonlyMap<string, string>;
@@ -96,7 +94,7 @@ export interface RunFacts {
 
 export const NO_FACTS: RunFacts = { restart: null, team: new Map() };
 
-/** Times each day as the home screen does: today's runs go on from now. */
+/** Works out the times of each day's jobs as the home screen does. */
 export const deriveWeekSchedule = (
   days: DayMap,
   profile: WeekProfile | null,

@@ -5,7 +5,7 @@ import { setCachedCountry, setCachedHasOperators, setCachedTzid } from '@/core/i
 import { pressAction } from '../../../tests/support/taps.ts';
 import { WorkCard } from './WorkCard';
 import { cardColors } from './workCardColors';
-import { fromHomeJob, fromInvoiceRow, fromQuote, type RunJob } from './workItem';
+import { fromHomeJob, fromInvoiceRow, fromQuote, type WorkRunJob } from './workItem';
 
 afterEach(cleanup);
 beforeEach(() => {
@@ -14,7 +14,7 @@ beforeEach(() => {
   setCachedHasOperators(true);
 });
 
-const job = (fields: Partial<RunJob> = {}): RunJob => ({
+const job = (fields: Partial<WorkRunJob> = {}): WorkRunJob => ({
   id: 'j',
   clientName: 'Ada Fern',
   address: '1 Elm St',

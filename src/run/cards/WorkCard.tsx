@@ -15,7 +15,7 @@ import { Marks, marksOf } from './workCardMarks';
 interface Props extends BodyProps {
   onPress?: () => void;
   onLongPress?: () => void;
-  /** The main button; if there are two, Done. */
+  /** For the main button, or Done if there are two buttons. */
   onPrimary?: () => void;
   /** Adds a second button, Invoice, to a compact card. */
   onSecondary?: () => void;

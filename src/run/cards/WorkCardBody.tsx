@@ -33,7 +33,7 @@ export function WorkCardBody(props: BodyProps) {
       <NameRow {...props} />
       <Line
         text={size === 'line' ? null : joined([service, !isJob && whenText], ' · ')}
-        // A quote's days follow its service, and one line would cut them off.
+        // A quote's date follows its service, and one line could cut it off.
         lines={model.kind === 'quote' ? 2 : 1}
         style={[styles.service, cardStrike(model, listContext).service && styles.struck]}
       />
@@ -139,7 +139,7 @@ export const cardLabel = (model: WorkItem, hideClient?: boolean): string =>
     ', ',
   );
 
-/** The same, followed by all else that the card shows. */
+/** `cardLabel`, followed by everything else on the card. */
 export function fullCardLabel(model: WorkItem, hideClient?: boolean): string {
   const { whenText, address, invoiceNumber, status } = model;
   const number = !!invoiceNumber && t('phase2.invoiceNumber', { number: invoiceNumber });
@@ -178,13 +178,13 @@ const makeStyles = (colors: ThemePalette) =>
     lines: { gap: 3 },
     wideLines: { gap: 6 },
     row: { flexDirection: 'row', alignItems: 'center', gap: 6 },
-    status: { flexWrap: 'wrap' }, // else large text cuts the invoice's number off
-    // An amount in large text wraps below the name, which would have no room beside it.
+    status: { flexWrap: 'wrap' }, // or large text cuts off the invoice number
+    // An amount in large text wraps below the name instead of squeezing it.
     nameRow: { flexWrap: 'wrap', rowGap: 0 },
     who: { flexGrow: 1, flexShrink: 1, flexBasis: 96 },
     spotRow: { zIndex: 1 },
     spot: { minWidth: 48, minHeight: 48, flexShrink: 1, justifyContent: 'center' },
-    // As high as a thumb needs, but it reaches over the texts around it, so that the card stays small.
+    // High enough for a thumb. It overlaps the texts around it, to keep the card small.
     tightSpot: { marginVertical: -11, paddingVertical: 14 },
     name: { flexShrink: 1, color: colors.textPrimary },
     amount: { flexShrink: 0, marginLeft: 'auto', paddingLeft: Spacing.xs, color: colors.textPrimary },

@@ -6,7 +6,7 @@ import { boldText, Colors, Radius, Shadows, Spacing, useTheme } from '@/app/ui/t
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 
-// What all cards of work have in common: jobs, invoices, quotes, seasons.
+// Shared by the cards of jobs, invoices, quotes and seasons.
 
 /** Who and what on the left, amount and state on the right. */
 export const WorkCardHeader = ({

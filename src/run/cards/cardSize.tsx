@@ -20,10 +20,10 @@ const isCardSize = (value: unknown): value is CardSize => SIZES.some(({ size }) 
 
 const cardSizeKey = (list: string): string => `card_size:${list}`;
 
-/** How large a list's cards are on this phone. Show the control only once it is `ready`. */
+/** How large a list's cards are on this phone. Show the size control only once `ready` is true. */
 export function useCardSize(list: string, fallback: CardSize) {
   const [known, setKnown] = useState<{ list: string; fallback: CardSize; size: CardSize }>();
-  // Counts changes: a stored size that is read after one is ignored.
+  // A stored size that arrives after a change is ignored.
   const turns = useRef(0);
 
   useEffect(() => {
@@ -54,7 +54,7 @@ interface Extent {
   height: number;
 }
 
-/** Under the button and flush with its right edge, as far as the window lets it. */
+/** Under the button and flush with its right edge, but always inside the window. */
 export function popoverPlace(button: Extent & { x: number; y: number }, window: Extent) {
   const { width, room, margin } = POPOVER;
   return {

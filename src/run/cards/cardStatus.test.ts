@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { clearAllAuthCaches, setCachedTzid } from '@/core/identity';
 import type { PaymentStatus } from '@/core/states';
-import { lookUpIn } from '@/i18n/messages';
+import { setLookupLanguage } from '@/i18n/messages';
 import { setClock } from '../../../tests/support/clock.ts';
 import {
   type CardJob,
@@ -14,7 +14,7 @@ import {
 
 afterEach(() => {
   clearAllAuthCaches();
-  lookUpIn('en');
+  setLookupLanguage('en');
 });
 
 const done = (payment_status: PaymentStatus, fields: CardJob = {}): CardJob => ({
@@ -110,7 +110,7 @@ test.each<[string, CardJob, string]>([
 });
 
 test('an invoice is overdue from the day after it was due, where the business is', () => {
-  // The phone is still in Wednesday.
+  // On the phone, it is still Wednesday.
   setClock('2025-04-10T07:00[Australia/Brisbane]', 'America/Los_Angeles');
   setCachedTzid('Australia/Brisbane');
   const dueOn = (due_date: string, zone?: string) =>
@@ -152,7 +152,7 @@ test.each<[string, object, object, { until: number | null } | null]>([
 });
 
 test('stored reasons are shown in the language of the phone, others as they are', () => {
-  lookUpIn('es');
+  setLookupLanguage('es');
   expect(['No Access', 'Dog loose'].map(skipReasonLabel)).toEqual(['Sin acceso', 'Dog loose']);
 });
 

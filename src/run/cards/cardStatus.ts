@@ -46,13 +46,13 @@ export type CardAction =
 
 export type CardTone = 'amber' | 'stripe' | 'danger' | 'green' | 'blue';
 
-/** How a piece of work stands, as each of its cards shows it. */
+/** The state of a piece of work, as its cards show it. */
 export interface CardStatus {
   state: CardState;
   label: string;
   subLabel?: string;
   badgeColor: string;
-  /** Behind the whole card. */
+  /** The colour behind the whole card. */
   tint?: string;
   strikethrough: boolean;
   primary: CardAction | null;
@@ -166,7 +166,7 @@ function open(job: CardJob): CardStatus {
   };
 }
 
-/** Done, with nothing left to do unless the caller adds it. */
+/** The status of finished work. Callers add what is left to do. */
 const settled = (
   state: CardState,
   labelKey: TextKey,
@@ -238,8 +238,8 @@ const addsToInvoice = ({ bill_to_invoice_id }: CardJob) =>
   bill_to_invoice_id ? t('jobCard.status.addsToInvoice') : undefined;
 
 /**
- * The client was sent to the processor's page to pay this job's invoice. `until` is when the page closes, in
- * milliseconds; null when it has closed.
+ * Null unless the client was sent to the processor's page to pay this job's invoice. `until` is when the page closes,
+ * in milliseconds, or null if it has closed.
  */
 export function payNowPageLock(job: CardJob): { until: number | null } | null {
   const invoice = embeddedRow(job.invoice);
@@ -259,10 +259,10 @@ const SKIP_REASON_KEYS = new Map<string, TextKey>([
   ['Client Request', 'jobCard.skipReasons.clientRequest'],
 ]);
 
-/** As a job's `skip_reason` stores them, in the order to offer them. */
+/** The values of a job's `skip_reason`, in the order to offer them. */
 export const SKIP_REASONS: readonly string[] = [...SKIP_REASON_KEYS.keys()];
 
-/** Other reasons are shown as they were stored. */
+/** Unknown reasons are shown as stored. */
 export function skipReasonLabel(stored: string): string {
   const key = SKIP_REASON_KEYS.get(stored);
   return key ? t(key) : stored;
@@ -277,7 +277,7 @@ const WARNING_KEYS = new Map<string, TextKey>([
 ]);
 
 interface Warning {
-  /** As in `RunDiagnostic`. */
+  /** A code of `RunDiagnostic`. */
   code: string;
   minutes?: number;
   lacksHome?: boolean;

@@ -20,13 +20,13 @@ export function resolveHomeJobAction(job: ActionJob, status: CardStatus, crew: b
   if (crew) return isClosed(job) ? 'restore' : 'done';
   if (isUncountedSeasonalVisit(job)) return 'done';
   if (isClosed(job)) return status.primary;
-  // Its client may have been invoiced, or have paid, before the work is done.
+  // The client may have been invoiced, or have paid, before the work is done.
   const isBilled = (job.payment_status || 'unpaid') !== 'unpaid';
   const isNeverInvoiced = job.quote_visit_id || job.seasonal_plan_id || job.has_prepaid;
   return isBilled || isNeverInvoiced ? 'done' : 'done_invoice';
 }
 
-/** Completed, as by the crew, but not yet counted in its season's plan. */
+/** Done, for example by the crew, but not yet counted in its season's plan. */
 export const isUncountedSeasonalVisit = (job: ActionJob): boolean =>
   job.status === 'completed' &&
   !!job.seasonal_plan_id &&

@@ -4,7 +4,7 @@ import { t, type TextKey } from '@/i18n/messages';
 import type { SeasonalStage } from '@/seasonal/types';
 import type { CardState, CardStatus } from './cardStatus';
 
-// How quotes and seasonal agreements stand on their cards.
+// The card statuses of quotes and seasonal agreements.
 
 const { success, danger, warningText, textSecondary } = Colors;
 

@@ -4,7 +4,7 @@ import type { SwipeableMethods, SwipeDirection } from 'react-native-gesture-hand
 import { afterEach, expect, test, vi } from 'vitest';
 import { SplitActionButton, SwipeableJobRow, type SwipeRegistry, useSwipeRegistry } from './swipeRow';
 
-// The test DOM has no sizes to drag across: here rows are opened by hand, and close when they are told to.
+// The test DOM has no sizes, so rows can't be dragged. Tests open and close them by hand.
 const control = vi.hoisted(() => ({
   rows: new Map<string, (direction: SwipeDirection) => void>(),
   closings: [] as (() => void)[],

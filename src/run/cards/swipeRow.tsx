@@ -20,7 +20,7 @@ export interface SwipeAction extends ItemAction {
   onPress: () => void;
 }
 
-/** What the rows of a list share, so that one of them is open at most. */
+/** Shared by the rows of a list, so that at most one is open. */
 export interface SwipeRegistry {
   /** The rows on screen, by their ids. */
   refs: Map<string, Pick<SwipeableMethods, 'close'>>;
@@ -49,7 +49,7 @@ interface RowProps {
   children: ReactNode;
 }
 
-/** Rounder than the card: else a panel's edge shows around the card's corners. */
+/** Rounder than the card, or the panel would show behind the card's corners. */
 export const PANEL_RADIUS = Radius.lg + 4;
 const PANEL_WIDTH = 80;
 const ACTIVATION = 60;
@@ -97,7 +97,7 @@ export function useCover(progress: SharedValue<number>) {
   return isCovered && ({ 'aria-hidden': true, tabIndex: -1 } as const);
 }
 
-/** A card that can be pushed aside, to the actions beneath. */
+/** A card that slides aside to show its actions. */
 export function SwipeableJobRow(props: RowProps) {
   const { id, registry, left, right, bottomGap = 10, activateOnOpen = false, children } = props;
 
@@ -188,7 +188,7 @@ interface SplitProps {
   disabled?: boolean;
 }
 
-/** One bar, two buttons: the work is done, or done and to be invoiced. */
+/** One bar with two buttons: done, or done and invoice. */
 export function SplitActionButton(props: SplitProps) {
   useLanguage();
   const {
@@ -242,7 +242,7 @@ const styles = StyleSheet.create({
     borderRadius: Radius.md,
     backgroundColor: Colors.successStrong,
   },
-  // It reaches past the bar: else the slant would leave gaps in the bar's corners.
+  // Wider than the bar, or its slant would leave gaps in the bar's corners.
   invoiceSide: {
     position: 'absolute',
     top: -10,

@@ -118,7 +118,7 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', gap: Spacing.sm },
   extras: { flexWrap: 'wrap', rowGap: 0, marginTop: Spacing.xs },
   below: { minHeight: 56 },
-  // Its icon stands above its text, which leaves the width to the client's name.
+  // The icon stands above the text, to leave the client's name more room.
   beside: {
     minWidth: 48,
     maxWidth: 96,

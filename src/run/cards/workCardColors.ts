@@ -4,7 +4,7 @@ import type { CardState, CardStatus, CardTone } from './cardStatus';
 
 type Role = keyof ThemePalette;
 
-/** Without a stripe of its own, a state takes the colour of its badge. */
+/** A state without a stripe colour takes the colour of its badge. */
 const LOOKS: Record<CardState, [background: Role, stripe?: Role]> = {
   paid: ['successBg'],
   prepaid: ['successBg'],
@@ -32,7 +32,7 @@ const LOOKS: Record<CardState, [background: Role, stripe?: Role]> = {
 export function cardColors({ state, badgeColor }: CardStatus, colors: ThemePalette) {
   const [background, stripe] = LOOKS[state];
   const edge = stripe ? colors[stripe] : badgeColor;
-  // An expired quote is still a pending one, but its badge must stand out among them.
+  // An expired quote is pending too, but its badge must stand out.
   const isExpired = state === 'pending' && badgeColor === Colors.danger;
   return { background: colors[background], stripe: edge, badge: isExpired ? colors.danger : edge };
 }

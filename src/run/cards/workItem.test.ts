@@ -11,11 +11,11 @@ import {
   fromSeasonalAgreement,
   fromStandaloneInvoice,
   type InvoiceRow,
-  type RunJob,
+  type WorkRunJob,
   type WorkQuote,
 } from './workItem';
 
-const run = (fields: Partial<RunJob> = {}): RunJob => ({
+const run = (fields: Partial<WorkRunJob> = {}): WorkRunJob => ({
   id: 'j',
   duration_minutes: 45,
   price: 60,

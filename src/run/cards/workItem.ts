@@ -16,7 +16,7 @@ import { type CardInvoice, type CardJob, type CardStatus, getJobCardStatus } fro
 import { agreementStatus, quoteStatus } from './offerStatus';
 import { dateText, startText } from './workTexts';
 
-/** All that a card needs to show a piece of work, in the language in which it was built. */
+/** All that a card shows of a piece of work. Build it again when the language changes. */
 export interface WorkItem {
   id: string;
   kind: 'job' | 'invoice' | 'quote' | 'agreement';
@@ -75,22 +75,24 @@ interface WorkJob
   invoice?: Embedded<WorkInvoice>;
 }
 
-export interface RunJob
+export interface WorkRunJob
   extends
     WorkJob,
     Texts<'clientName' | 'address' | 'fixed_start_time' | 'calculated_window' | 'seasonal_plan_id'>,
     Texts<'assigned_to' | 'assigned_to_name' | 'helper_name'> {
   duration_minutes: number;
-  /** The amount due or paid for the job, with tax once it has an invoice. Counts only while the job has this price. */
+  /**
+   * The amount due or paid for the job, with tax once it has an invoice. Valid only while `price` is the job's price.
+   */
   billed?: { price: number; amount: ReturnType<typeof amountDue> } | null;
 }
 
-export const amountOfRunJob = ({ price, billed }: Pick<RunJob, 'price' | 'billed'>) =>
+export const amountOfRunJob = ({ price, billed }: Pick<WorkRunJob, 'price' | 'billed'>) =>
   billed?.price === price ? billed?.amount : price;
 
 type WorkClient = Embedded<Texts<'name' | 'address_text'>>;
 
-/** A finished job with its invoice, or an invoice without a job in that shape. */
+/** A finished job with its invoice. An invoice without a job has the same shape. */
 export interface InvoiceRow extends WorkJob, Texts<'clientName' | 'address' | 'invoice_id' | 'work_at'> {
   client?: WorkClient;
   clients?: WorkClient;
@@ -118,7 +120,7 @@ const NO_FLAGS: WorkItem['flags'] = {
   helperName: null,
 };
 
-export function fromHomeJob(job: RunJob, crew = false, photoCount = 0, tzid?: string | null): WorkItem {
+export function fromHomeJob(job: WorkRunJob, crew = false, photoCount = 0, tzid?: string | null): WorkItem {
   const { fixed_start_time: fixedTime, assigned_to_name: assignedName } = job;
   const time = startText(job);
   const showsWho = !crew && !!getCachedHasOperators();
@@ -200,7 +202,7 @@ export const fromClientJob = (
   flags: { ...NO_FLAGS, hasNotes: !!job.notes },
 });
 
-/** `booked`: work has been booked from it. `today` is the business's day. */
+/** `booked`: work has been booked from the quote. `today` is the business's day. */
 export const fromQuote = (quote: WorkQuote, booked = false, crew = false, today?: string): WorkItem => ({
   id: quote.id,
   kind: 'quote',
@@ -255,7 +257,7 @@ export function cardStrike(item: WorkItem, context: ListContext) {
 export const quoteSendLabelKey = (status?: InvoiceStatus | null): TextKey =>
   status === 'draft' ? 'quotes.sendQuote' : 'quotes.sendAgain';
 
-/** What is read alike from every kind of job. */
+/** The fields that are the same for every kind of job. */
 function ofJob(job: WorkJob, crew: boolean) {
   const invoice = embeddedRow(job.invoice);
   return {

@@ -4,7 +4,7 @@ import { getDateLocale } from '@/i18n/locale';
 import { clockTime, dateAndTime } from '@/i18n/dates';
 
 /**
- * "4 Mar 2025" for a day or a moment, in the business's zone. While that is unknown, in `otherZone`, else the phone's.
+ * "4 Mar 2025" for a day or a moment, in the business's zone. If that is unknown, in `otherZone` or the phone's zone.
  */
 export const dateText = (when?: string | null, otherZone?: string): string =>
   inKnownZone(() => {
@@ -24,7 +24,10 @@ interface Timed {
   calculated_window?: string | null;
 }
 
-/** The time of a lock, or "~ 08:15" of the window "~ 08:15 - 09:00". A start outside the day, "--:--", is none. */
+/**
+ * The locked time, or the start of the window: "~ 08:15" of "~ 08:15 - 09:00". Null for "--:--", a start outside the
+ * day.
+ */
 export function startText({ fixed_start_time, calculated_window }: Timed): string | null {
   if (fixed_start_time) return clockTime(fixed_start_time);
   const [start = ''] = calculated_window?.split('-') ?? [];

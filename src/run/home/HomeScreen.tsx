@@ -24,7 +24,7 @@ export function HomeScreen(props: ScreenProps<'Home'>) {
       {/* These notices answer a tap on a card, which may be far down the list. So they don't scroll away. */}
       <InlineError variant="banner" message={home.notice} />
       <InlineError variant="banner" message={home.timers.timeTipNotice} />
-      {/* Shown all at once: else cards would move from under the user's finger as more is read. */}
+      {/* Shown all at once, or cards would move under the user's finger as more is read. */}
       {scope.data.isReady ? (
         <RunList
           scope={scope}

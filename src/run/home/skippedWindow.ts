@@ -13,7 +13,7 @@ import type { HomeJob } from './types';
 const WINDOW_DAYS = 30;
 const MOST_READ = 200;
 
-/** The window's first day. It has no last one: visits are skipped ahead of their day too. */
+/** The window's first day. There is no last day, as visits are also skipped in advance. */
 const skippedCutoff = (today: string): string => getBusinessDateOffset(today, 1 - WINDOW_DAYS);
 
 type Listed = Pick<HomeJob, 'id' | 'status' | 'scheduled_date'> & { sort_order?: number | null };
@@ -59,7 +59,7 @@ async function fetchWindow(businessId: string): Promise<Job[]> {
     12_000,
   );
   const jobs = rows.map(formatJobFromDB);
-  // The phone may have passed to another member meanwhile.
+  // Another member may have signed in meanwhile.
   if (epoch === getDataCacheEpoch()) {
     storage.set(SKIPPED_KEY_START + businessId, JSON.stringify(jobs)).catch(() => {});
   }
@@ -71,7 +71,7 @@ async function readKeptWindow(businessId: string): Promise<Job[] | null> {
   return Array.isArray(copy) ? copy : null;
 }
 
-// A skipped visit's card says nothing of these.
+// These aren't loaded, so the visit's card doesn't show them.
 export const asHomeJob = (job: Job): HomeJob => ({
   ...job,
   has_authority: false,

@@ -1,7 +1,7 @@
 import type { ShownJob } from '@/jobs/cachedJobs';
-import type { RunJob } from '../cards/workItem';
+import type { WorkRunJob } from '../cards/workItem';
 
-/** A job of the day's run, with what its card says of the client's money and of who does it. */
+/** A job of the day's run, with what its card shows about payment and crew. */
 export interface HomeJob extends ShownJob {
   /** The client's saved card or bank account can be charged. */
   has_authority: boolean;
@@ -11,7 +11,7 @@ export interface HomeJob extends ShownJob {
   assigned_to_color: string | null;
   helper_name: string | null;
   helper_color: string | null;
-  billed?: RunJob['billed'];
+  billed?: WorkRunJob['billed'];
 }
 
 export type StatusTab = 'pending' | 'completed' | 'skipped';

@@ -14,7 +14,7 @@ export type DayEvent =
   | { type: 'toToday' }
   /** The screen is in front again. */
   | { type: 'returned' }
-  /** By a change of the business's zone. */
+  /** The business's zone has changed, and today's date with it. */
   | { type: 'todayChanged'; formerToday: string };
 
 /** `today` is the business's, at the moment of the event. */
@@ -34,7 +34,7 @@ export function viewedDayAfter(viewed: ViewedDay, event: DayEvent, today: string
   }
 }
 
-/** The business's day for a text with a day or a moment; null for any other text. */
+/** The business's day of a date or timestamp; null for any other text. */
 export function readDay(text: string, tzid: string): string | null {
   const day = text.slice(0, 10);
   if (!isIsoDay(day) || Number.isNaN(Date.parse(text))) return null;

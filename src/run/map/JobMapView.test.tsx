@@ -45,7 +45,7 @@ const ready: RoadGeometry = {
   ],
 };
 
-// As with a careless host, every object is new at each render.
+// Every object is new at each render, as a host may do.
 const view = (props: Partial<JobMapProps> = {}) => (
   <JobMapView {...structuredClone({ markers: [ann, bob], homeCoords: home, ...props })} />
 );

@@ -46,7 +46,7 @@ export interface JobMapProps {
   debugDisabled?: boolean;
 }
 
-/** A day's stops, and the drive from home through them and back. */
+/** A day's stops, and the drive from home through those still to do and back. */
 export function JobMapView({ debugDisabled, height = 150, ...props }: JobMapProps) {
   return (
     <View style={[styles.block, debugDisabled && styles.placeholder, { height }]}>
@@ -148,7 +148,7 @@ const Leg = ({ points, isLocked }: DrawnLeg) =>
     </>
   );
 
-// The map is a light one in every theme, and so is what belongs to it.
+// The map and all that belongs to it are light in every theme.
 const styles = StyleSheet.create({
   block: {
     overflow: 'hidden',

@@ -11,7 +11,7 @@ export type OperatorColors = Readonly<Record<string, string | undefined>>;
 
 export interface StopPin {
   marker: MapMarker;
-  /** Null when it is done, and where stops have no numbers. */
+  /** Null for done stops, and on maps without numbers. */
   number: number | null;
   lockTime: string | null;
   color: string;
@@ -19,7 +19,7 @@ export interface StopPin {
   zIndex: number;
 }
 
-/** With colours, each member's stops are counted apart. A stop without a place has no pin, but takes its number. */
+/** With `colors`, each member's stops are numbered separately. A stop without a location counts too, but has no pin. */
 export function stopPins(
   markers: readonly MapMarker[],
   isNumbered: boolean,
@@ -64,7 +64,7 @@ export interface DrawnLeg {
   points: MapPoint[];
 }
 
-/** Legs that leave a fixed time come last, to lie on top. */
+/** Legs after a fixed time come last, to lie on top. */
 export function drawnLegs(itinerary: MapItinerary | null, route: RoadGeometry | null): DrawnLeg[] {
   if (!itinerary || route?.status !== 'ready') return [];
   const legs = route.legs.map((points, index) => ({

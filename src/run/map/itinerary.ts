@@ -19,24 +19,24 @@ export interface MapMarker extends MapPoint {
 export interface MapItinerary {
   /** Home, the stops that are still to do, and home again */
   points: MapPoint[];
-  /** For each leg, whether it leaves a stop with a fixed time */
+  /** For each leg, whether it starts at a stop with a fixed time */
   lockedLegs: boolean[];
 }
 
 export const ROUTE_BLUE = '#2167CE';
-/** For fixed times, and the drives that leave them */
+/** For fixed times, and the drives after them */
 export const ROUTE_RED = '#B63136';
 
-/** With home at both ends, the most for which the backend finds roads. */
+/** The backend finds roads for at most 61 points, with home at both ends. */
 const MOST_STOPS = 59;
 
-/** "7:30" of "07:30:00"; null for what is no time. */
+/** "7:30" of "07:30:00"; null for any other text. */
 export function lockedTime(text?: string | null): string | null {
   const [, hours, minutes] = /^(\d{1,2}):([0-5]\d)(?::\d\d)?$/.exec(text ?? '') ?? [];
   return Number(hours) < 24 ? `${Number(hours)}:${minutes}` : null;
 }
 
-/** Null when there is no drive, or none that could be drawn whole. */
+/** Null if there is nothing to drive, or the whole drive can't be drawn. */
 export function mapItinerary(markers: readonly MapMarker[], home?: MapPoint | null): MapItinerary | null {
   const stops = markers.filter((marker) => !marker.done);
   if (!stops.length || stops.length > MOST_STOPS || !validMapPoint(home) || !stops.every(validMapPoint))

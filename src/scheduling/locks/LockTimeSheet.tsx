@@ -16,7 +16,7 @@ interface Props {
   jobName: string;
   /** The job's day. On a day when the clocks change, some times don't exist. */
   date: string;
-  /** Fills the field when the sheet opens. Later changes, as of an estimated time, are ignored. */
+  /** Fills the field when the sheet opens. Later changes of the estimated time are ignored. */
   initialTime?: string | null;
   /** The job is locked now, and can be unlocked. */
   locked: boolean;

@@ -14,7 +14,7 @@ export const isDayStartTime = (value: unknown): value is string =>
 
 /** The day start in the backend, else in the phone's copy, else `fallback`. Never fails. */
 export async function resolveDayStartTime(fallback: unknown): Promise<string> {
-  for (const read of [readProfile, readKeptProfile]) {
+  for (const read of [fetchProfile, readKeptProfile]) {
     const time = await read().catch(() => null);
     if (isDayStartTime(time)) return time;
   }
@@ -23,7 +23,7 @@ export async function resolveDayStartTime(fallback: unknown): Promise<string> {
 
 const startOr = (fallback: unknown) => (isDayStartTime(fallback) ? fallback : DEFAULT_DAY_START);
 
-async function readProfile(): Promise<unknown> {
+async function fetchProfile(): Promise<unknown> {
   const businessId = getCachedBusinessId();
   if (!businessId) return null;
   const call = getClient().from('profiles').select('default_start_time').eq('id', businessId).maybeSingle();

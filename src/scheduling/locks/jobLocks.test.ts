@@ -14,7 +14,7 @@ import { canLockJob, minutesToClock, optimiseLockNotice, saveReorderLocks, saveS
 const backend = freshBackend();
 const phone = offlinePhone(backend);
 
-/** The user's answers, in order. One question more fails the test. */
+/** The user's answers, in order. A further question fails the test. */
 let answers: ('one' | 'following' | 'cancel')[] = [];
 beforeEach(() => {
   setCachedCountry('US');

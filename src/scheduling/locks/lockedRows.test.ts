@@ -8,7 +8,7 @@ interface Row {
   calculated_window?: string;
 }
 
-/** "a 09:00" is a row of person "a" locked at nine, "b" one without a lock, "a ~09:15" one expected then. */
+/** "a 09:00": a row of person "a", locked at 09:00. "b": not locked. "a ~09:15": expected at 09:15. */
 const rowsOf = (text: string): Row[] =>
   text.split(', ').map((id) => {
     const time = id.split(' ')[1];

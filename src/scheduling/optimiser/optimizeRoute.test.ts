@@ -58,7 +58,7 @@ test('a day gets the shortest order by road, and each job its place', async () =
   expect(await storedOrder()).toEqual([far, skipped, near, unplaced]);
   expect(cachedRoadSeconds(home, kmNorth(16))).toBeGreaterThan(0);
 
-  // The client's version stays the same, so that edits made offline still fit.
+  // `updated_at` stays the same, so that edits made offline don't conflict.
   const app = await backend.clientFor('office');
   const { data } = await app
     .from('clients')
@@ -87,7 +87,7 @@ test('a day with more places than one table has is sorted run by run, and only t
   expect((await storedOrder()).slice(9)).toEqual(ids.slice(9));
 
   expect(await optimizeRouteForDate(date, home)).toMatchObject({ changed: true, roadTimes: true });
-  // The unassigned jobs are too many for one table.
+  // None between the unassigned jobs: they are too many for one request.
   expect(await drives()).toBe(7 * 10 * 9);
   expect(await optimizeRouteForDate(date, home)).toEqual({ ok: true, changed: false });
 });

@@ -4,7 +4,7 @@ import type { RunDiagnostic } from '../runTimes';
 import { withSlack, type TimePlan } from './lockPlan';
 import type { SharedRouteRow } from './types';
 
-/** A worker's id, or "" for what nobody is assigned to */
+/** A worker's id, or "" for unassigned jobs */
 export type Person = string;
 
 /** Whose route a job lies on */
@@ -76,8 +76,8 @@ export function makeOrderChecks(jobs: readonly SharedRouteRow[], calc: TimePlan,
       : problem.code === 'before_workday' || problem.code === 'past_time';
 
   /**
-   * Returns a test for orders: nobody may be worse off than in the original one. Each accepted order makes the test
-   * stricter: people with a lock may not finish later than in that one.
+   * Returns a function that accepts an order if no problem is new or worse. People with a lock may also not finish
+   * later than in the original or any accepted order.
    */
   function makeFeasibilityTest(): (order: readonly string[]) => boolean {
     const loaded = jobs.map(({ id }) => id);

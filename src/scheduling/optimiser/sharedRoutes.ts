@@ -15,13 +15,13 @@ interface SearchOptions {
   direction?: RouteDirection;
   /** Only these jobs change places, and only among themselves. */
   movableIds: Iterable<string>;
-  /** No later job of the same people may overtake these. */
+  /** These stay ahead of the same people's later jobs. */
   priorityIds?: Iterable<string>;
   /** Called for each order that would be the best so far */
   feasible: (ids: string[]) => boolean;
   /** Orders to try first */
   candidates?: readonly (readonly string[])[];
-  /** Nothing is tried after it. */
+  /** The `Date.now()` at which the search ends */
   deadlineMs?: number;
   maxEvaluations?: number;
 }
@@ -99,7 +99,7 @@ export function orderSharedRoutes(
   };
 }
 
-/** For each row the people on whose route it lies, as indexes into their sorted ids */
+/** For each row, the indexes of the people on whose routes it lies */
 function routesOf(rows: readonly SharedRouteRow[]): number[][] {
   const people = [...new Set(rows.flatMap(peopleOf))].sort();
   return rows.map((row) =>
@@ -111,7 +111,7 @@ interface Measure {
   /** Each person's round trip */
   lengths: number[];
   total: number;
-  /** Of two orders with the same total, the lower one suits the direction better. */
+  /** Decides between orders with the same total: the lowest value suits the direction best. */
   tie: number;
 }
 

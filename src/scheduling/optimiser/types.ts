@@ -13,7 +13,7 @@ export interface PlanRow {
   started_at: string | null;
   completed_at: string | null;
   duration_minutes: number | null;
-  /** Always 0: the order of a plan is that of its list. */
+  /** Always 0: only the job's place in the list counts. */
   sort_order: number;
   created_at: string | null;
 }
@@ -23,7 +23,7 @@ export type LockPlan =
       ok: true;
       /** All jobs in their new order */
       ids: string[];
-      /** The lock that moved most jobs from before it to after it, and how many. */
+      /** The lock that pushed the most jobs behind it, and how many. */
       spill: { lockId: string; count: number } | null;
       /** Locks whose time had passed: they come next. */
       overdue: string[];
@@ -93,7 +93,7 @@ export interface OptimizeRouteResult {
 
 export interface OptimizeOptions {
   direction?: RouteDirection;
-  /** The member whose run alone is ordered; empty for the jobs without a worker. */
+  /** Orders only this member's run; null orders only the unassigned jobs. */
   operatorFilter?: string | null;
   /** When the day begins, "07:30" */
   startTime?: string | null;

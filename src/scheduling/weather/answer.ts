@@ -25,7 +25,7 @@ export const weatherUnitsFor = (country?: string | null): WeatherUnits =>
     ? { temp: '°F', wind: 'mph', rain: 'in' }
     : { temp: '°C', wind: 'km/h', rain: 'mm' };
 
-/** About a kilometre: near enough for the weather, and few enough places to remember. */
+/** Rounds to about a kilometre, so that places nearby share a forecast. */
 const roundCoord = (degrees: number): number => Math.round(degrees * 100) / 100;
 const shownCoord = (degrees: number) => roundCoord(degrees).toFixed(2);
 

@@ -10,7 +10,7 @@ import {
 
 export const WEATHER_CACHE_KEY = 'tavrel.weather.forecast.v1';
 const WEATHER_FRESH_MS = 30 * 60_000;
-/** Without a network, an older forecast still serves. */
+/** The oldest forecast that is shown without a network */
 const WEATHER_STALE_MS = 12 * 60 * 60_000;
 const WEATHER_FETCH_TIMEOUT_MS = 8000;
 
@@ -53,7 +53,7 @@ async function fetchForecast(
     if (!response.ok) return null;
     const key = forecastKey(lat, lng, units);
     const forecast = parseForecast(await response.json(), { key, units, tz, fetchedAt: now() });
-    // The phone keeps one forecast, whatever place it is for.
+    // The phone keeps only the latest forecast.
     if (forecast) await storage.set(WEATHER_CACHE_KEY, JSON.stringify(forecast)).catch(() => {});
     return forecast;
   } catch {

@@ -43,11 +43,11 @@ export const dayWeather = (forecast: WeatherForecast | null, date: string): Fore
 const nowOn = (forecast: WeatherForecast | null, date: string) =>
   forecast?.today === date ? forecast.now : null;
 
-/** Now's temperature for today, else the day's highest. */
+/** The current temperature for today, else the day's highest. */
 export const chipTemp = (forecast: WeatherForecast | null, date: string): number | null =>
   nowOn(forecast, date)?.temp ?? dayWeather(forecast, date)?.tempMax ?? null;
 
-/** Now's weather for today, else the day's. */
+/** The current weather for today, else the day's. */
 export const chipCode = (forecast: WeatherForecast | null, date: string): number | null =>
   nowOn(forecast, date)?.code ?? dayWeather(forecast, date)?.code ?? null;
 

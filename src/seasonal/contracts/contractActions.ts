@@ -31,11 +31,11 @@ export interface SentContract {
 const UNCERTAIN: ContractErrorCode[] = ['offline', 'failed', 'email_failed', 'draft_changed', 'not_sendable'];
 
 /** Whether the contract may have been sent although the call failed. */
-export const mayBeSent = (code: ContractErrorCode): boolean => UNCERTAIN.includes(code);
+export const mayHaveBeenSent = (code: ContractErrorCode): boolean => UNCERTAIN.includes(code);
 
 /**
- * `expectedUpdatedAt` is the draft's `updated_at`; null sends a sent contract again. If only the answer was lost, this
- * succeeds with `email` "unknown".
+ * `expectedUpdatedAt` is the draft's `updated_at`, or null to send a sent contract again. `email` is "unknown" if the
+ * contract was sent, but no answer came.
  */
 export async function sendContract(
   contractId: string,
@@ -48,7 +48,7 @@ export async function sendContract(
     const { success, data } = SendReply.safeParse(reply.value);
     return success ? { ok: true, value: data } : { ok: false, code: 'failed' };
   }
-  if (!mayBeSent(reply.code)) return reply;
+  if (!mayHaveBeenSent(reply.code)) return reply;
   const url = await fetchOpenPage(contractId).catch(() => null);
   return url ? { ok: true, value: { url, email: 'unknown' } } : reply;
 }
@@ -97,7 +97,7 @@ const CancelReply = z.object({
   effective_end_date: z.string().nullable().catch(null),
 });
 
-/** Reports that a text for the client went to the messaging app or the share sheet, and what came of it. */
+/** Records what happened to a message that the user sends from the phone's own apps. */
 export async function recordHandoff(
   contractId: string,
   purpose: HandoffRequest['purpose'],

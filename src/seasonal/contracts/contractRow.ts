@@ -52,7 +52,7 @@ const ContractColumns = z.object({
 } satisfies Partial<Record<keyof Row<'contracts'>, z.ZodType>>);
 
 const ContractRow = ContractColumns.extend({
-  /** The offer it was written for. Only read in lists. */
+  /** The offer for which the contract was written. Missing after `updateDraft`. */
   offer: z.object({ accepted_at: textOrNull }).optional().catch(undefined),
 });
 
@@ -81,7 +81,7 @@ export type ContractEvent = z.output<typeof EventRow>;
 export const toContractEvent = (row: unknown): ContractEvent | null => EventRow.safeParse(row).data ?? null;
 
 /**
- * "ready": its page is open, but the client isn't known to have the link. "ended": the business gave notice on a
+ * "ready": the client can accept the contract, but may not have the link yet. "ended": the business gave notice on a
  * signed contract.
  */
 export type ContractDisplayState =

@@ -1,9 +1,9 @@
 import { afterEach, expect, test } from 'vitest';
 import { setCachedCountry } from '@/core/identity';
-import { lookUpIn } from '@/i18n/messages';
+import { setLookupLanguage } from '@/i18n/messages';
 import { civilDateLabel, contractDate, contractDateTime, contractFailureText } from './labels';
 
-afterEach(() => lookUpIn('en'));
+afterEach(() => setLookupLanguage('en'));
 
 const plain = (text: string) => text.replace(/\s/g, ' ');
 
@@ -16,7 +16,7 @@ test('a day stays that day on a phone in America, and a moment shows in the phon
   expect(plain(contractDateTime(evening))).toBe('Mar 5, 2026, 9:45 PM');
   setCachedCountry('AU');
   expect(contractDate(evening)).toBe('5 Mar 2026');
-  lookUpIn('es');
+  setLookupLanguage('es');
   expect(contractDate(evening)).toBe('5 mar 2026');
 });
 

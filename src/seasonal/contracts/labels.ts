@@ -78,10 +78,10 @@ type Moment = string | null | undefined;
 
 const DATE = { day: 'numeric', month: 'short', year: 'numeric' } as const;
 
-/** "5 Mar 2026", on the phone's calendar. */
+/** "5 Mar 2026", in the phone's time zone. */
 export const contractDate = (moment: Moment): string => inWords(moment, 'T00:00', DATE);
 
-/** "5 Mar 2026, 2:30 pm", on the phone's clock. */
+/** "5 Mar 2026, 2:30 pm", in the phone's time zone. */
 export function contractDateTime(moment: Moment): string {
   const date = contractDate(moment);
   return date && `${date}, ${timeOfDay(moment!)}`;

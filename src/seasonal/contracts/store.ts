@@ -32,7 +32,7 @@ const MOST_FILE_NAME_LETTERS = 200;
 const contractRows = () => getClient().from('contracts');
 const documents = () => getClient().storage.from(CONTRACT_DOCUMENTS_BUCKET);
 
-/** Whether the business can write contracts. The backend knows which business it is. */
+/** Whether the business can write contracts. The backend finds the business itself. */
 export async function probeContracts(_businessId: string): Promise<'present' | 'missing' | 'unknown'> {
   try {
     const isAvailable = await dataOf(getClient().rpc('contracts_available'), CHECK_MS);
@@ -57,7 +57,7 @@ export const listClientContracts = (
     return (await dataOf(ofClient, CALL_MS)).map(toContractRow).filter((contract) => contract !== null);
   }, 'unavailable');
 
-/** Null when that can't be read. */
+/** Null if the contracts can't be read. */
 export async function businessHasAnyContract(businessId: string): Promise<boolean | null> {
   try {
     const rows = await dataOf(contractRows().select('id').eq('user_id', businessId).limit(1), CHECK_MS);
@@ -99,7 +99,7 @@ export interface DraftChanges {
 }
 
 interface NewDraft extends DraftChanges {
-  /** With an id, a draft can be created again after a lost answer: if it exists, it is changed. */
+  /** Lets the caller repeat the call after a lost answer: an existing draft with this id is changed. */
   id?: string;
   businessId: string;
   clientId: string;
@@ -142,7 +142,7 @@ export const createUploadDraft = (
       const document_name = cutToLength(draft.fileName, MOST_FILE_NAME_LETTERS);
       return await insertDraft({ ...row, source: 'upload', document_path: path, document_name }, tries);
     } catch (failure) {
-      // Without an answer the draft may be saved, and needs its document.
+      // If the answer was lost, the draft may be saved, and needs its document.
       if (failure instanceof DataError && failure.code) await removeDocument(path);
       throw failure;
     }
@@ -197,7 +197,7 @@ const DRAFT: ColumnGroup<'contracts'> = {
 };
 
 /**
- * Changes the opened draft. Sending expects the returned `updated_at`. "draft_changed": it was sent or deleted
+ * Changes the opened draft. `sendContract` expects the returned `updated_at`. "draft_changed": it was sent or deleted
  * meanwhile, or the user has kept somebody else's version.
  */
 export const updateDraft = (
@@ -212,7 +212,7 @@ async function changeDraft(
   columns: Update<'contracts'>,
 ): Promise<Contract> {
   const key = { id: draft.id, user_id: businessId, status: 'draft' as const };
-  // Even if unchanged: only a text that the user has read may be sent.
+  // Includes unchanged columns, so that a colleague's newer text isn't sent unread.
   const edit = { changes: columns, together: [DRAFT], ms: CALL_MS };
   const loaded = draft as Partial<Row<'contracts'>>;
   const saved = await saveEdit('contracts', key, { loaded, ...edit }).catch((failure) => {
@@ -227,7 +227,7 @@ async function changeDraft(
 const holds = (contract: Contract, columns: object): boolean =>
   !Object.keys(changesOf(columns, contract)).length;
 
-/** With its PDF. "not_found": it was sent or deleted meanwhile. */
+/** Also deletes its PDF. "not_found": the draft was sent or deleted meanwhile. */
 export const deleteDraft = (
   businessId: string,
   { id, document_path }: Pick<Contract, 'id' | 'document_path'>,

@@ -10,7 +10,7 @@ interface State {
    * hide the list then, but never an open editor.
    */
   available: boolean;
-  /** The newest first. After a failed load the last good ones. */
+  /** The newest first. A failed load keeps the earlier contracts. */
   contracts: Contract[];
   loading: boolean;
   loadFailed: boolean;

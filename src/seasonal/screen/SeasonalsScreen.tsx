@@ -61,7 +61,7 @@ function Agreements({ embedded = false, sharedState, searchQuery = '' }: Props) 
   const seasonals = sharedState ?? ownState;
   const { agreements, loading, refresh } = seasonals;
   const { refresh: recountAlerts } = useNeedsYou();
-  // Reloads at the first focus too: the host's agreements may be old.
+  // Also reloads when the list first appears, as the host's agreements may be old.
   useFocusEffect(useCallback(() => void refresh(), [refresh]));
 
   const [openKey, setOpenKey] = useState<string>();

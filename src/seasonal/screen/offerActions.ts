@@ -15,7 +15,7 @@ import { fetchPlanOfQuote } from '../firstVisitData';
 import { quoteForBooking } from '../quoteForBooking';
 import type { SeasonalAgreement } from '../types';
 
-// What the user can do with an agreement. None of these throws: `messageKey` tells the user what went wrong.
+// What the user can do with an agreement. The actions never throw: `messageKey` tells the user what went wrong.
 
 export type OfferActionResult<Value = void> = { ok: true; value: Value } | { ok: false; messageKey: TextKey };
 
@@ -73,7 +73,7 @@ const NOT_SENT = {
   failed: 'quotes.resendError',
 } as const;
 
-/** For the first time or again. Some of `NOT_SENT` say that it will be or may have been sent. */
+/** Sends the offer for the first time or again. Also refused if the e-mail waits, or may have been sent. */
 export async function emailOffer(quoteId: string): Promise<OfferActionResult> {
   if (!(await prepareDraftQuoteValidity(quoteId))) return refused('quoteExpiry.saveFailed');
   const outcome = await withAuthRetry(() => sendInvoiceEmail(quoteId)).catch(() => null);
@@ -82,11 +82,11 @@ export async function emailOffer(quoteId: string): Promise<OfferActionResult> {
   return kind === 'sent' ? DONE : refused(NOT_SENT[kind]);
 }
 
-/** The client has a phone but no e-mail: the owner's own messages bring the offer. */
+/** Whether the offer can only go by text, from the owner's phone. */
 export const goesToPhoneOnly = ({ client }: Pick<SeasonalAgreement, 'client'>): boolean =>
   !addresseeEmail(client, null) && !!client?.phone;
 
-/** For the first time or again. */
+/** Texts the offer for the first time or again. */
 export async function openOfferInMessages({
   quote,
   clientId,
@@ -116,7 +116,8 @@ interface RedateOutcome {
 }
 
 /**
- * Gives a sent offer a new last day, which stays if the new e-mail fails. `plan`: the one that the user has confirmed.
+ * Gives a sent offer a new last day, which stays if the new e-mail fails. `plan`: the new last day that the user has
+ * confirmed.
  */
 export async function redateOffer(
   quoteId: string,

@@ -30,7 +30,7 @@ async function open(...args: Parameters<typeof useSeasonals>) {
 const asked = () => backend.faults.requests({ path: /^.rest/ }).length;
 
 test('a season comes with its client, quote, bills and visits, but without those that were deleted', async () => {
-  // Its terms are damaged, so it isn't listed as an offer, but its plan still has its number.
+  // Damaged terms keep the quote out of the offers, but its plan still shows the quote's number.
   const quote = anInvoice({
     type: 'quote',
     client_id: ada.id,

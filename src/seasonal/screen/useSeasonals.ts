@@ -17,7 +17,7 @@ export interface Seasonals {
   loadFailed: boolean;
   /** An attempt has succeeded. */
   loadedOnce: boolean;
-  /** Never fails. */
+  /** Never throws. */
   refresh: (options?: { pull?: boolean }) => Promise<void>;
 }
 

@@ -5,7 +5,7 @@ import { InlineError } from '@/app/ui/InlineError';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
-import { appleStaysConnected } from '@/auth/appleSignIn';
+import { checkAppleStaysConnected } from '@/auth/appleSignIn';
 import { t } from '@/i18n/messages';
 
 /** Typed to confirm, in every language. */
@@ -13,7 +13,7 @@ export const DELETION_WORD = 'DELETE';
 
 interface Props {
   title: string;
-  /** The last sentence asks for the word. */
+  /** The last sentence asks for `DELETION_WORD`. */
   sentences: string[];
   buttonLabel: string;
   isDeleting: boolean;
@@ -28,7 +28,7 @@ export function ConfirmDeletionStep(props: Props) {
   const styles = useThemedStyles(makeStyles);
   const [typed, setTyped] = useState('');
   const [failure, setFailure] = useState('');
-  const { data: staysAtApple } = useLoad(appleStaysConnected, []);
+  const { data: staysAtApple } = useLoad(checkAppleStaysConnected, []);
   return (
     <>
       <Text role="heading" style={styles.title}>

@@ -122,7 +122,7 @@ async function deleteBusiness(answer: DeletionAnswer): Promise<string | undefine
   try {
     await deleteOwnAccount(answer);
   } catch (error) {
-    // An error without a code doesn't come from the database, which may have deleted the business all the same.
+    // The database's errors have a code. After any other error, the business may have been deleted.
     const isUnknown = isOfflineFailure(error) || (error instanceof DataError && !error.code);
     return t(accountDeletionErrorKey(messageOf(error), isUnknown, false));
   }
@@ -174,7 +174,7 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     backdrop: popupStyles(colors).backdrop,
     card: { ...popupStyles(colors).card, maxWidth: 360, maxHeight: '85%' },
-    // Its list fills the card, and scrolls in it above the keyboard.
+    // For the list of reasons, which scrolls within the card above the keyboard.
     tall: { height: '85%' },
     body: { gap: Spacing.md, padding: Spacing.md },
     sign: { fontSize: 40, textAlign: 'center' },

@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { forgetOwnEvents } from '@/core/logging/remoteEvents';
-import { countedOf, dataOf } from '@/core/net';
+import { dataAndCountOf, dataOf } from '@/core/net';
 import { getUserSafe } from '@/core/session';
 import type { DeletionAnswer } from './DeleteReasonStep';
 
@@ -10,7 +10,7 @@ type Counted = 'clients' | 'jobs' | 'invoices';
 
 /** How much a business would lose. */
 export interface OwnCounts extends Record<Counted, number> {
-  /** Waits on the card account until the owner pays it out. Null when it could not be read. */
+  /** Money on the card account that waits to be paid out. Null when it could not be read. */
   balanceCents: number | null;
 }
 
@@ -24,7 +24,7 @@ export async function countOwnRecords(): Promise<OwnCounts> {
   const rowsOf = (table: Counted) =>
     getClient().from(table).select('id', { count: 'exact', head: true }).eq('user_id', userId);
   const counted = (rows: ReturnType<typeof rowsOf>) =>
-    countedOf(rows).then(
+    dataAndCountOf(rows).then(
       ({ count }) => count,
       () => 0,
     );

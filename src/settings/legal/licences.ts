@@ -3,5 +3,5 @@ export interface Licence {
   text: string;
 }
 
-/** Of all packages in the bundle. `metro.config.cjs` puts them in here, so tests have none. */
+/** `metro.config.cjs` fills in the licences of all bundled packages. Tests have none. */
 export const licences: Licence[] = [];

@@ -26,7 +26,7 @@ export function AutopayInvites({ profile, userId }: Props) {
       if (!userId) return;
       try {
         const clients = await fetchWithoutAutopay(getCachedBusinessId() ?? userId);
-        // Only the reads keep the button busy.
+        // Not awaited: only the read keeps the button busy.
         void offerInvites(clients, autopayLimitOf(profile));
       } catch {
         toastError(t('settings.autopayFetchFailed'));

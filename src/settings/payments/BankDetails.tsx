@@ -12,12 +12,12 @@ export function BankDetails(form: FormProps) {
   const { profile, setProfile } = form;
   const { country } = profile;
   const isComplete = isAccountComplete(profile);
-  // A PayID alone is always shown: it has no other use.
+  // A PayID without a complete account is always shown: it has no other use.
   const isShown = takesTransfers(profile);
   const accountForm: FormProps = {
     profile,
     setProfile(change) {
-      // Otherwise invoices would lose a PayID once a complete account is typed beside it.
+      // Otherwise invoices would lose the PayID once the account is complete.
       if (isShown) setProfile((old) => ({ ...old, show_bank_on_invoices: true }));
       setProfile(change);
     },

@@ -3,7 +3,7 @@ import { Chip } from '@/app/ui/Chip';
 import { Spacing } from '@/app/ui/theme';
 
 interface Props<Value> {
-  /** Says to screen readers what is chosen. */
+  /** Tells screen readers what the choice is about. */
   label: string;
   choices: readonly (readonly [value: Value, label: string])[];
   chosen: Value;

@@ -69,7 +69,7 @@ async function saveCardSwap(userId: string, on: boolean): Promise<string[] | nul
   }
 }
 
-/** The cards are swapped by now. A failure here is only logged, so that the switch isn't reported as failed. */
+/** The cards are already swapped, so a failure here is only logged. */
 async function offerSetupLinks(businessId: string, clientIds: string[]): Promise<void> {
   try {
     const clients = await fetchInvitees(businessId, clientIds);

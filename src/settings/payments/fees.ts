@@ -18,7 +18,7 @@ async function changeForAll(userId: string, passes: boolean): Promise<boolean> {
   }
 }
 
-/** Has the business pay the card fees of all clients, those who are still to come included. Asks first. */
+/** Has the business pay the card fees of all present and future clients. Asks first. */
 export async function absorbCardFees(
   userId: string,
   setProfile: SettingsStore['editProfile'],
@@ -36,7 +36,7 @@ export async function absorbCardFees(
   return isSure ? 'failed' : 'cancelled';
 }
 
-/** Gives the clients that the business has already the same choice as new ones. Asks first. */
+/** Gives existing clients the same fee setting as new ones. Asks first. */
 export async function applyFeesToAll(userId: string, passes: boolean): Promise<void> {
   const isSure = await confirmDialog(
     passes

@@ -8,13 +8,13 @@ const WRITE_MS = 15_000;
 
 const isToBill = (job: CachedJob): boolean => job.status === 'pending' && !job.invoice_id;
 
-/** Lets all clients pay the card fee from now on, or none of them: also for the visits that are booked. */
+/** Sets whether clients pay the card fee: for all clients and their booked visits. */
 export async function savePassFees(businessId: string, passes: boolean): Promise<void> {
   const clients = getClient().from('clients').update({ pass_fees: passes }).eq('user_id', businessId);
   await dataOf(clients.not('pass_fees', 'is', passes), WRITE_MS);
 
-  // Booked visits can have a choice of their own, which outranks the client's, so it is set there too. It changes no
-  // version, and can't conflict with other changes. Visits that were booked offline must be sent first.
+  // Booked visits can have a setting of their own, which outranks the client's. Changing it leaves `updated_at` as it
+  // is, so it can't conflict with other changes. Visits that were booked offline must be sent first.
   await sendWaitingTaps(isToBill);
   const visits = jobsUpdate({ pass_fees_to_client: passes })
     .match({ user_id: businessId, status: 'pending' })

@@ -7,10 +7,10 @@ import type { Invitee } from './invitesData';
 
 const MOST_NAMES = 5;
 
-/** By client, the day on which an invite was sent. Kept until none has to be tried again. */
+/** The day on which each client was last invited. Cleared once all invites were sent. */
 const reachedOn = new Map<string, string>();
 
-/** By client, links whose e-mail wasn't sent. The server makes no new link for ten minutes. */
+/** Links whose e-mail wasn't sent, by client. The server makes no new link for ten minutes. */
 const unsentLinks = new Map<string, string>();
 
 /** Invites clients after a confirmation. If some invites have failed today, only these are offered again. */
@@ -26,7 +26,7 @@ export async function offerInvites(everybody: Invitee[], autoPayLimit: number): 
   if (isSure) sendAutopaySetupLinks(clients, autoPayLimit);
 }
 
-/** E-mails each client a link to set up AutoPay. It returns at once, and tells in the end who got none. */
+/** E-mails each client a link to set up AutoPay. Returns at once, and later tells the owner who got none. */
 export function sendAutopaySetupLinks(clients: Invitee[], autoPayLimit: number): void {
   if (!clients.length) return;
   toast(tPlural('settings.autopaySendingBody', clients.length));

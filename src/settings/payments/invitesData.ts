@@ -12,7 +12,7 @@ export interface Invitee {
 }
 
 const READ_MS = 15_000;
-/** So many ids fit into the address of a request. */
+/** How many ids fit into the address of a request */
 const IDS_PER_READ = 100;
 
 const clientsOf = (businessId: string) =>

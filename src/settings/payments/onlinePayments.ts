@@ -26,7 +26,7 @@ interface Change {
   /** Invoices name another way to pay. */
   bankReady: boolean;
   confirmOff: () => Promise<boolean>;
-  /** Bounds each call, in milliseconds. */
+  /** Stops waiting for a call after `ms`. */
   within?: <T>(call: PromiseLike<T>, ms: number) => PromiseLike<T>;
 }
 
@@ -131,7 +131,7 @@ function offBodyFor(country: string | null): TextKey {
   return country === 'AU' ? 'settings.onlinePaymentsConfirmOffBody' : 'howToPay.onlineOffBodyBank';
 }
 
-/** American owners often only want to free clients from the card fee. They can bear it themselves instead. */
+/** First offers American owners to pay the card fee themselves: often they only want to spare clients the fee. */
 async function choosesToTurnOff(userId: string, isReady: boolean): Promise<boolean> {
   const { get, editProfile } = settingsStore();
   const choice = await chooseDialog({

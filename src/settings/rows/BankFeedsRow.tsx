@@ -40,7 +40,7 @@ function LinkedBanks() {
 
 async function countLinked(): Promise<number> {
   const connections = await listBankConnections();
-  // A failed load leaves the last count.
+  // After a failed load, the last count stays.
   if (!connections) throw new Error('The linked banks could not be read');
   return connections.filter(({ status }) => status === 'active').length;
 }

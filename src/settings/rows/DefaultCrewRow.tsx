@@ -11,7 +11,7 @@ interface Props extends FormProps {
   candidates: readonly TeamMember[];
 }
 
-/** Who joins the owner's jobs from their booking on. Each tap chooses the next member. */
+/** The member who helps on the owner's new jobs. Each tap chooses the next member. */
 export function DefaultCrewRow({ candidates, profile, setProfile }: Props) {
   const styles = useThemedStyles(makeStyles);
   const chosenId = profile.default_helper_id;

@@ -3,14 +3,14 @@ import { useLoad } from '@/app/ui/useLoad';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { humanizeDbError } from '@/core/dbErrors';
 import { toastError } from '@/core/dialogs';
-import { askForModelConsent, readModelTerms, saveModelConsent } from '@/core/modelConsent';
+import { askForModelConsent, fetchModelTerms, saveModelConsent } from '@/core/modelConsent';
 import { t } from '@/i18n/messages';
 import type { ModelTerms } from '../../../supabase/functions/model-consent/wire';
 import { SettingRow } from '@/app/ui/SettingRow';
 
 /** Whether the member's data may go to another company's AI model. Before they turn it on, they read which data. */
 export function ModelConsentRow() {
-  const { latest: terms, failure, reload } = useLoad(readModelTerms, []);
+  const { latest: terms, failure, reload } = useLoad(fetchModelTerms, []);
   const [isSaving, whileSaving] = useBusy();
   const isUsed = !!terms?.uses.length;
   const retry = terms || !failure ? undefined : () => void reload();

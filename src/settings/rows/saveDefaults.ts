@@ -12,7 +12,7 @@ import type { MessageTemplateType } from '../../../supabase/functions/_shared/te
 import { saveProfile } from '../screen/save';
 import { settingsStore } from '../screen/store';
 
-// What the business sends by default. The owner sees at once whether it was saved, so it doesn't wait for the
+// What the business sends by default. The owner sees at once whether a change was saved, without waiting for the
 // autosave. Each function returns why it failed, in words, or null.
 
 export const saveInvoiceDelivery = (mode: AccountDefault | null): Promise<string | null> =>
@@ -37,14 +37,13 @@ async function save(columns: Update<'profiles'>, failureKey: TextKey): Promise<s
     store.noteSaved(columns);
     return null;
   } catch (failure) {
-    // Perhaps only the answer got lost. The owner must see the stored value, or choosing the old one again would look
-    // like no change.
+    // The change may have been stored although no answer came. The owner must see the stored value.
     void store.fetchInitialData();
     return humanizeDbError(failure, t(failureKey));
   }
 }
 
-/** With null, the standard wording comes back. */
+/** Null restores the standard wording. */
 export async function saveMessageTemplate(
   type: MessageTemplateType,
   text: string | null,

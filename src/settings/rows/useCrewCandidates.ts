@@ -4,7 +4,7 @@ import { loadTeamDirectory, type TeamMember } from '@/core/teamDirectory';
 
 const NOBODY: TeamMember[] = [];
 
-/** The active members beside the owner; nobody until they have been read. */
+/** The active members without the owner; nobody until they have been read. */
 export function useCrewCandidates(): readonly TeamMember[] {
   const businessId = getCachedBusinessId();
   const { data = NOBODY } = useLoad(async () => {

@@ -7,7 +7,7 @@ import { pickAndUploadLogo } from '../sections/logo';
 import { useExclusiveWork } from './exclusiveWork';
 import { useSettingsStore } from './useSettingsStore';
 
-/** Who the business is, with its logo, which a tap changes. */
+/** The business's name, address and logo. A tap on the logo changes it. */
 export function ProfileCard({ onOpen }: { onOpen: () => void }) {
   const { business_name, home_address } = useSettingsStore().settings.profile;
   const styles = useThemedStyles(makeStyles);

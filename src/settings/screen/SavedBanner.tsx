@@ -10,14 +10,14 @@ const SHOWN_MS = 800;
 const FADE_MS = 2000;
 
 interface Props {
-  /** Covers the view's top edge, instead of moving its switches from under a finger. */
+  /** Covers the view's top edge, so that no switch moves away under a finger. */
   floats?: boolean;
 }
 
 /** "All changes saved", for a moment after each save. */
 export function SavedBanner({ floats }: Props) {
   const { savedBanners } = useSettingsStore().settings;
-  // Earlier ones were shown in another view.
+  // Earlier banners were shown in another view.
   const [gone, setGone] = useState(savedBanners);
   const [opacity] = useState(() => new Animated.Value(1));
   const { color, backgroundColor } = toneColors(useTheme(), 'success');

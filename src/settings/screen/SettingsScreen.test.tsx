@@ -60,7 +60,7 @@ test('settings open with as many requests for many clients as for one, and read 
     backend.faults.reset();
     await open();
     await shows('Settings');
-    // The title stands before the last request is sent.
+    // The title appears before the last request is sent.
     const requests = await settledRequests(backend);
     cleanup();
     return requests.map(({ method, path }) => `${method} ${path}`).sort();
@@ -173,7 +173,7 @@ test.each<[string, Fault, TextKey]>([
 test('a search that finds nothing leads to help', async () => {
   await open();
   await shows('Settings');
-  // The second is the word for a row that shows only while an update waits.
+  // "restart" belongs to a row that is shown only while an update waits.
   for (const value of ['my bank', 'restart']) {
     fireEvent.change(screen.getByRole('textbox'), { target: { value } });
     await screen.findByText(t('settings.noMatches'));

@@ -55,7 +55,7 @@ const VIEWS: Record<SettingsView, ComponentType<ViewProps>> = {
   export: ExportView,
 };
 
-/** The owner's settings: a list, and in its place one view at a time. */
+/** The owner's settings: a list, or one view in its place. */
 export function SettingsScreen(props: ScreenProps<'Settings'>) {
   const styles = useThemedStyles(makeStyles);
   const { bottom } = useSafeAreaInsets();
@@ -89,7 +89,7 @@ export function SettingsScreen(props: ScreenProps<'Settings'>) {
       <View style={styles.rest}>
         {OpenView ? <SavedBanner floats /> : null}
         <KeyboardSafeScrollView
-          // A view begins at its top.
+          // Opens each view at its top.
           key={view}
           refreshControl={
             <PullToReload
@@ -101,7 +101,7 @@ export function SettingsScreen(props: ScreenProps<'Settings'>) {
           contentContainerStyle={[styles.body, { paddingBottom: bottom + 40 }]}
         >
           {OpenView ? (
-            // The view's fields would show defaults as if they were stored.
+            // Without data, the view would show defaults as if they were stored.
             settings.failure && isUnknown(view, settings) ? (
               <LoadFailed message={settings.failure} onRetry={() => void store.fetchInitialData()} />
             ) : (
@@ -119,7 +119,7 @@ export function SettingsScreen(props: ScreenProps<'Settings'>) {
   );
 }
 
-/** Office members have another settings screen, but the member may have become one only now. */
+/** Office members have another settings screen. The member's role may just have changed. */
 function useOwnersOnly({ navigation }: ScreenProps<'Settings'>): void {
   useEffect(() => {
     if (!isOffice()) return;

@@ -8,7 +8,7 @@ import { t } from '@/i18n/messages';
 import { useSetupChecklist } from '@/app/firstRun/checklist';
 import { useSettingsStore } from './useSettingsStore';
 
-/** Leads to what is still to be set up, as long as there is any. */
+/** Opens the set-up steps that are left. Hidden once all are done. */
 export function SetupStepsCard() {
   const { row, clientCount } = useSettingsStore().settings;
   const { items, hasUrgent } = useSetupChecklist(row, clientCount);

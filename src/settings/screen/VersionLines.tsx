@@ -8,7 +8,7 @@ import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { updates } from '@/platform/updates';
 
-/** Which app this is, and by which zone it counts the business's days. */
+/** The app's version, and the time zone of the business's days. */
 export function VersionLines() {
   const styles = useThemedStyles(makeStyles);
   const { channel } = updates.installed;
@@ -24,7 +24,7 @@ export function VersionLines() {
   );
 }
 
-/** For our testers, in English alone. */
+/** For our testers, so only in English. */
 function runningCode(): string {
   const { isEmbedded, createdAt, updateId } = updates.installed;
   if (isEmbedded) return 'Code: embedded (no OTA)';

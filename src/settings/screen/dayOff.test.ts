@@ -29,7 +29,7 @@ beforeEach(() => {
   });
 });
 
-/** The weekdays of these days have just been switched off. */
+/** What the app does after the owner has switched off the weekdays of these days. */
 function switchOff(...offsets: number[]) {
   const off = offsets.map(weekday);
   const week = Array.from({ length: 7 }, (_, day_of_week) => ({

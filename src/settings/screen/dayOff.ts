@@ -11,7 +11,7 @@ import { nameOfWeekday } from '@/i18n/dates';
 import { t, type TextKey } from '@/i18n/messages';
 import type { DayRow } from './schedule';
 
-/** For weekdays that the owner has just switched off: offers to move their visits. Never throws. */
+/** Offers to move the visits of weekdays that the owner has just switched off. Never throws. */
 export async function offerDayOffMoves(businessId: string, week: DayRow[], daysOff: number[]): Promise<void> {
   const activeDays = new Set(week.filter((day) => day.is_active).map((day) => day.day_of_week));
   const dayMinutes = new Map(week.map((day) => [day.day_of_week, day.max_minutes]));
@@ -30,7 +30,7 @@ export async function offerDayOffMoves(businessId: string, week: DayRow[], daysO
     });
     if (!isAgreed) return;
     if (!activeDays.size) return toastError(t('settings.dayOffNoActiveDays'));
-    // Planned again: if a visit was done meanwhile, the next one of its series leads all later ones.
+    // Plans again: if a visit was done meanwhile, its series has a new next visit, which must move too.
     const current = await planMoves();
     if (current) await move(businessId, current);
   } catch (failure) {

@@ -1,10 +1,10 @@
 import { useSyncExternalStore } from 'react';
 import { createStore } from '@/core/store';
 
-/** Neither begins while the other runs: a restart would cut the upload short. */
+/** An upload and a restart never run together: a restart would cut the upload short. */
 interface ExclusiveWork {
   isUploadingLogo: boolean;
-  /** The app restarts into an update. */
+  /** The app is restarting for an update. */
   isRestarting: boolean;
 }
 

@@ -3,7 +3,7 @@ import { isValidTimeHHMM } from '@/core/businessDay';
 import { getClient } from '@/core/backend/state';
 import type { Row } from '@/core/database';
 import { hasOnlinePaymentsColumn, isOwner, onlinePaymentsOffIn } from '@/core/identity';
-import { countedOf, dataOf } from '@/core/net';
+import { dataAndCountOf, dataOf } from '@/core/net';
 import { fetchSignedInUser } from '@/core/session';
 import { getCachedMessageTemplates } from '@/messaging/templates/store';
 import { normalizeValidDays } from '@/invoicing/quotes/quoteValidity';
@@ -22,31 +22,34 @@ const READ_MS = 15_000;
 
 export const REMINDER_DAYS = [3, 7, 10];
 
-/** All that the settings show. `ownerId` is the owner's id, which their business has too. */
-export async function readSettings(ownerId: string) {
+/** All that the settings show. */
+export async function fetchSettings(businessId: string) {
   const client = getClient();
   const [user, row, services, week, clientCount] = await Promise.all([
     fetchSignedInUser(),
-    dataOf(client.from('profiles').select('*').eq('id', ownerId).single(), READ_MS),
-    dataOf(client.from('user_services').select('*').eq('user_id', ownerId).order('service_name'), READ_MS),
-    readStoredWeek(ownerId),
-    countClients(ownerId),
+    dataOf(client.from('profiles').select('*').eq('id', businessId).single(), READ_MS),
+    dataOf(client.from('user_services').select('*').eq('user_id', businessId).order('service_name'), READ_MS),
+    fetchStoredWeek(businessId),
+    countClients(businessId),
   ]);
   const email = user.email && !isRelayAddress(user.email) ? user.email : '';
   return { email, row, services, week, clientCount };
 }
 
-export const readStoredWeek = (ownerId: string) =>
-  dataOf(getClient().from('user_schedules').select('*').eq('user_id', ownerId).order('day_of_week'), READ_MS);
+export const fetchStoredWeek = (businessId: string) =>
+  dataOf(
+    getClient().from('user_schedules').select('*').eq('user_id', businessId).order('day_of_week'),
+    READ_MS,
+  );
 
 /** Null when the count fails, as only a hint depends on it. */
-async function countClients(ownerId: string): Promise<number | null> {
+async function countClients(businessId: string): Promise<number | null> {
   const clients = getClient()
     .from('clients')
     .select('id', { count: 'exact', head: true })
-    .eq('user_id', ownerId)
+    .eq('user_id', businessId)
     .not('archived', 'is', true);
-  return countedOf(clients, READ_MS).then(
+  return dataAndCountOf(clients, READ_MS).then(
     ({ count }) => count,
     () => null,
   );
@@ -54,7 +57,7 @@ async function countClients(ownerId: string): Promise<number | null> {
 
 const typed = (value: number | null | undefined, usual = ''): string => String(value ?? usual);
 
-/** The form for a stored row, or with an empty one its defaults. `email` is the one that the owner signs in with. */
+/** The form for a stored row; an empty row gives the defaults. `email` is the owner's sign-in address. */
 export const formOf = (row: Partial<Profile>, email = ''): ProfileForm => ({
   full_name: row.full_name ?? '',
   phone: row.phone ?? '',
@@ -103,7 +106,7 @@ function reminderDaysIn(stored?: Profile['reminder_schedule_days']): number[] {
   return stored.filter((day) => typeof day === 'number');
 }
 
-/** The part of the week's form that the owner's row stores. */
+/** The fields of the week's form that `profiles` stores. */
 export const weekPartOf = (
   row: Profile,
   held: WeekForm,
@@ -113,7 +116,7 @@ export const weekPartOf = (
   briefingTime: row.briefing_time || '06:00',
 });
 
-/** What the rows show that save by themselves. A row is hidden if the backend doesn't have its column yet. */
+/** The settings that save by themselves. A setting is hidden if the backend doesn't have its column yet. */
 export function ownRowsOf(row: Profile) {
   const isBusinessOwner = isOwner();
   const hasTerms =

@@ -20,10 +20,10 @@ type ProfileUpdate = Update<'profiles'>;
 const timeOf = (typed: string): string => normalizeClockInput(typed) ?? typed.trim();
 export const startTimeOf = ({ startTime }: SettingsState): string => timeOf(startTime);
 
-/** The problems that keep the settings from being saved: one for each field, and the first of all. */
+/** What keeps the settings from being saved: `errors` by field, and the first `problem`. */
 export function checkSettings(state: SettingsState): { errors: FieldErrors; problem?: TextKey } {
   const { profile, row } = state;
-  // An address that Apple made up may be stored from before the app asked for another.
+  // A stored address isn't checked: older versions of the app kept ones that Apple made up.
   const isEmailStored = profile.email === (row?.email ?? '');
   const takesInstructions = !!row && 'payment_instructions' in row;
   const errors: FieldErrors = {
@@ -45,14 +45,14 @@ function emailProblem(email: string): TextKey | undefined {
   return isLikelyEmail(email) ? undefined : 'settings.enterValidEmail';
 }
 
-/** The columns to write for the edited fields, by their names in the form. */
+/** The columns to write. `edited` has the names of the edited fields. */
 export function editedColumns(state: SettingsState, edited: ReadonlySet<string>): ProfileUpdate {
   const { profile, row, briefingEnabled, briefingTime } = state;
   const columns: ProfileUpdate = {
     ...only(heldColumns(profile), (name) => edited.has(name)),
     ...dirtyTaxProfilePatch(profile, edited),
   };
-  // The form shows the address that the owner signs in with while the row has none.
+  // While the row has no address, the form shows the owner's sign-in address.
   if (!row?.email && profile.email) columns.email = profile.email.trim();
   if (edited.has('startTime')) columns.default_start_time = startTimeOf(state);
   if (edited.has('briefingEnabled') || edited.has('briefingTime')) {
@@ -62,7 +62,7 @@ export function editedColumns(state: SettingsState, edited: ReadonlySet<string>)
   return columns;
 }
 
-/** The edited methods of the payment instructions: "payment_instructions.zelle". */
+/** The edited ways to pay, which `isEdited` knows as "payment_instructions.zelle". */
 export const editedInstructions = (form: ProfileForm, isEdited: (name: string) => boolean) =>
   only(form.payment_instructions, (method) => isEdited(`payment_instructions.${method}`));
 
@@ -131,7 +131,7 @@ function taxColumns(form: ProfileForm) {
   } satisfies ProfileUpdate;
 }
 
-/** A rate has no thousands, so a comma is always its decimal point: some keypads have no other. */
+/** A comma is always a decimal point: rates have no thousands, and some keypads have no point. */
 function rateOf(typed: string): number | null {
   const rate = Number.parseFloat(typed.replace(',', '.'));
   return Number.isFinite(rate) ? rate : null;
@@ -140,8 +140,8 @@ function rateOf(typed: string): number | null {
 let lastWrite: Promise<unknown> = Promise.resolve();
 
 /**
- * Writes one after another. A write that timed out may still arrive, so the next one waits for it, and newer values
- * land last.
+ * Runs writes one after another. A write that timed out may still arrive, so the next one waits for it, and newer
+ * values land last.
  */
 async function inTurn<T>(write: () => PromiseLike<PostgrestSingleResponse<T>>): Promise<T> {
   await lastWrite;
@@ -150,15 +150,15 @@ async function inTurn<T>(write: () => PromiseLike<PostgrestSingleResponse<T>>): 
   return dataOf(answer, WRITE_MS);
 }
 
-export const saveProfile = (ownerId: string, columns: ProfileUpdate): Promise<unknown> =>
-  inTurn(() => getClient().from('profiles').update(columns).eq('id', ownerId).select('id').single());
+export const saveProfile = (businessId: string, columns: ProfileUpdate): Promise<unknown> =>
+  inTurn(() => getClient().from('profiles').update(columns).eq('id', businessId).select('id').single());
 
-export const saveWeek = (ownerId: string, rows: DayRow[]): Promise<unknown> =>
+export const saveWeek = (businessId: string, rows: DayRow[]): Promise<unknown> =>
   inTurn(() =>
     getClient()
       .from('user_schedules')
       .upsert(
-        rows.map((row) => ({ ...row, user_id: ownerId })),
+        rows.map((row) => ({ ...row, user_id: businessId })),
         { onConflict: 'user_id,day_of_week' },
       ),
   );

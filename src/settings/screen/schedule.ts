@@ -45,10 +45,7 @@ function standardMinutes(rows: readonly DayRow[]): number | undefined {
   return lengths.sort((a, b) => daysOf(b) - daysOf(a))[0];
 }
 
-/**
- * Derives the standard hours, and whether days differ from them, from the stored days. `held` is what the screen shows
- * so far.
- */
+/** The week's form for the stored days. `held`, the form so far, fills in what they lack. */
 export function readWeek(rows: readonly DayRow[], held: Pick<WeekForm, 'defaultHours' | 'startTime'>): Week {
   const lengths = rows.map(({ max_minutes }) => max_minutes ?? minutesOf(STANDARD_HOURS));
   const useCustomSchedule =

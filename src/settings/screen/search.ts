@@ -2,7 +2,7 @@ import type { RowKey } from './views';
 
 const words = (list: string): readonly string[] => list.trim().split(/,\s+/);
 
-/** By which words the settings are found: in English and Spanish, and also without the accents. */
+/** The words that find each setting, in English and Spanish, with and without accents. */
 const SETTINGS_SEARCH_KEYWORDS: Record<RowKey | 'profile' | 'legal', readonly string[]> = {
   profile: words(`
     name, business, business name, phone, email, address, home, depot, logo, photo, picture, image,
@@ -96,7 +96,7 @@ const SETTINGS_SEARCH_KEYWORDS: Record<RowKey | 'profile' | 'legal', readonly st
   `),
 };
 
-/** The settings that are searched for; null while nothing is. */
+/** The settings that match; null without a search. */
 export function matchingSettings(query: string): ReadonlySet<string> | null {
   const typed = query.trim().toLowerCase();
   if (!typed) return null;

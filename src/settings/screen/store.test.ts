@@ -26,7 +26,7 @@ function open() {
   close = settings.subscribe(() => {});
 }
 
-/** `pass` moves the timers on. If they don't go on by themselves too, nothing depends on how fast the machine is. */
+/** With `goOn`, timers also run by themselves. Without it, only `pass` moves them, however slow the machine is. */
 const useTimers = ({ goOn }: { goOn: boolean }) =>
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: goOn });
 
@@ -92,7 +92,7 @@ test('typing sends nothing until the pause, then only the edited columns', async
     business_name: 'Fern',
     reminder_enabled: false,
   });
-  expect(writes()).toBe(2); // the business had no working days stored yet
+  expect(writes()).toBe(2); // the second stores the working week, which was missing
   edit({ phone: '0412 555 200' });
   await pass(2000);
   await saved(2);
@@ -233,7 +233,7 @@ test('a write that was given up arrives before the next one, not after it', asyn
   await pass(10_000);
   edit({ phone: 'next' });
   await pass(2000);
-  await sleep(100); // in which the next one could overtake it
+  await sleep(100); // time for the second write to overtake the first
   stalled.release();
   await saved();
   await vi.waitFor(() => {

@@ -13,11 +13,11 @@ import { tellReplayed } from '@/core/offline/replay';
 import { fetchSignedInUser } from '@/core/session';
 import { DEFAULT_DAY_START } from '@/core/clock';
 import { t, type TextKey } from '@/i18n/messages';
-import { instructionsWith } from '@/invoicing/howToPay/howToPayData';
+import { fetchInstructionsWith } from '@/invoicing/howToPay/howToPayData';
 import { setMessageTemplatesCache } from '@/messaging/templates/store';
 import type { ProfileForm, ScheduleDay, SettingsState, SettingsStore, WeekForm } from '../types';
 import { offerDayOffMoves } from './dayOff';
-import { formOf, ownRowsOf, readSettings, readStoredWeek, weekPartOf } from './load';
+import { formOf, ownRowsOf, fetchSettings, fetchStoredWeek, weekPartOf } from './load';
 import {
   checkSettings,
   editedColumns,
@@ -29,8 +29,8 @@ import {
 } from './save';
 import { type DayRow, isSameWeek, readWeek, seedSchedule7Days, weekToWrite } from './schedule';
 
-// The owner's settings and their autosave. Edits wait until the owner pauses, and after a failure until they could
-// be sent, also when no screen shows them any more.
+// The owner's settings and their autosave. Edits are saved once the owner pauses. After a failure they are tried again,
+// even when no screen shows them any more.
 
 const PAUSE_MS = 2000;
 const RETRY_MS = 15_000;
@@ -70,7 +70,7 @@ const NOTHING_LOADED: SettingsState = {
   savedBanners: 0,
 };
 
-type Loaded = Awaited<ReturnType<typeof readSettings>>;
+type Loaded = Awaited<ReturnType<typeof fetchSettings>>;
 
 function createStore(ownerId: string): SettingsStore {
   let state = NOTHING_LOADED;
@@ -119,7 +119,7 @@ function createStore(ownerId: string): SettingsStore {
       let loaded: Loaded;
       do {
         writesBefore = writes;
-        loaded = await readSettings(ownerId);
+        loaded = await fetchSettings(ownerId);
       } while (writes !== writesBefore);
       if (isSignedIn()) {
         takeOver(loaded);
@@ -163,8 +163,8 @@ function createStore(ownerId: string): SettingsStore {
   }
 
   function takeOverStoredWeek(rows: DayRow[]): void {
-    // A save whose answer was lost may have stored the edited days already. `savedWeek` keeps the old ones then: the
-    // days that were switched off must still count as worked, or nobody would ask about their visits.
+    // If the answer to a save was lost, the edited days may be stored already. `savedWeek` then keeps the old days, or
+    // the app wouldn't ask about the visits of days that were switched off.
     if (!state.row || !isEdited('useCustomSchedule')) savedWeek = rows;
     const { userSchedule, ...week } = readWeek(rows, state);
     set({ ...week, ...only(state, isEdited), userSchedule: withEditedDays(userSchedule) });
@@ -219,7 +219,7 @@ function createStore(ownerId: string): SettingsStore {
     await save();
     running = null;
     set({ isSaving: false });
-    // The owner has gone on to a screen that may have loaded before this.
+    // The owner is on another screen by now, which may have loaded the old settings.
     if (!listeners.size && writes !== writesBefore) tellReplayed();
     if (isDirty() && revision !== begunAt) void runSettingsSave();
     else dropIfIdle();
@@ -257,7 +257,7 @@ function createStore(ownerId: string): SettingsStore {
     const columns = editedColumns(form, fields);
     if (fields.has('payment_instructions') && 'payment_instructions' in form.row!) {
       const changes = editedInstructions(form.profile, (name) => fields.has(name));
-      columns.payment_instructions = await instructionsWith(ownerId, changes);
+      columns.payment_instructions = await fetchInstructionsWith(ownerId, changes);
     }
     if (!Object.keys(columns).length) return;
     await saveProfile(ownerId, columns);
@@ -276,7 +276,7 @@ function createStore(ownerId: string): SettingsStore {
     const isWeekEdited = ['startTime', 'defaultHours', 'useCustomSchedule'].some((name) => fields.has(name));
     if (!isWeekEdited && isSameWeek(weekToWrite(form, startTime), savedWeek)) return null;
     // All days are written, and another phone may have changed some since they were loaded.
-    const stored = await readStoredWeek(ownerId);
+    const stored = await fetchStoredWeek(ownerId);
     if (stored.length !== savedWeek.length || !isSameWeek(savedWeek, stored)) takeOverStoredWeek(stored);
     const week = weekToWrite(state, startTime);
     await saveWeek(ownerId, week);

@@ -16,7 +16,7 @@ interface Notices {
   onLeave: () => void;
 }
 
-/** Which view the settings show. The phone's way back leads from it to the list, not out of the settings. */
+/** Which view the settings show. Going back leads from a view to the list, not out of the settings. */
 export function useCurrentView({ navigation, route }: ScreenProps<'Settings'>, notices: Notices) {
   const [view, show] = useState<CurrentView>('index');
 
@@ -43,7 +43,7 @@ export function useCurrentView({ navigation, route }: ScreenProps<'Settings'>, n
   }
 
   async function leave(): Promise<void> {
-    // Some fields put right what was typed once they are left.
+    // Some fields correct what was typed when they lose the focus.
     await leaveField();
     notices.onLeave();
   }

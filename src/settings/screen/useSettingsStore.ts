@@ -11,8 +11,8 @@ export function useSettingsStore(): { store: SettingsStore; settings: SettingsSt
 }
 
 /**
- * Loads the settings when the screen opens, when the owner comes back to it from another one, which may have changed
- * them too, and when the app wakes. Saves waiting edits when the screen closes.
+ * Loads the settings when the screen opens, when the app wakes, and when the owner returns from another screen, which
+ * may have changed them. Saves waiting edits when the screen closes.
  */
 export function useFreshSettings({ fetchInitialData, leave }: SettingsStore): void {
   useEffect(() => {

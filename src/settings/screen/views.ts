@@ -20,7 +20,7 @@ const SETTINGS_VIEWS = [
 ] as const;
 export type SettingsView = (typeof SETTINGS_VIEWS)[number];
 
-/** The list itself. */
+/** "index" is the list itself. */
 export type CurrentView = SettingsView | 'index';
 
 /** Other names for the views in links. */
@@ -56,7 +56,7 @@ const isView = (name: string): name is SettingsView => (SETTINGS_VIEWS as readon
 const isAlias = (name: string): name is keyof typeof SETTINGS_VIEW_ALIASES =>
   Object.hasOwn(SETTINGS_VIEW_ALIASES, name);
 
-/** The view that a link of another screen means; null for a name that no view has. */
+/** The view that a link from another screen names; null if there is none. */
 export function deepLinkView(section: string, focusBank = false): CurrentView | null {
   if (section === 'payments' && focusBank) return 'banktax';
   if (isView(section)) return section;
@@ -92,6 +92,6 @@ export const SETTINGS_GROUPS = {
 } satisfies Record<string, Group>;
 
 export interface ViewProps {
-  /** Leads on to another view. */
+  /** Opens another view. */
   onShow: (view: SettingsView) => void;
 }

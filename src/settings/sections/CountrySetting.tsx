@@ -34,7 +34,7 @@ export function CountrySetting({ country, setProfile }: Props) {
   async function changeCountry(code: string): Promise<void> {
     if (code === country) return;
     if (regionForCountry(code) !== getRegion()) {
-      // The account would stay here, with other banks and card payments.
+      // The account can't move to another region, which has other banks and card payments.
       setErrorKey('settings.countryChangeRequiresSupport');
       return setIsOpen(false);
     }
@@ -56,7 +56,7 @@ export function CountrySetting({ country, setProfile }: Props) {
       setCachedCountry(code);
     } catch (failure) {
       setErrorKey(errorKeyOf(failure));
-      // Perhaps only the answer got lost: the owner must see which country holds.
+      // Perhaps only the answer got lost: the owner must see which country is stored.
       void settingsStore().fetchInitialData();
     }
     setIsOpen(false);

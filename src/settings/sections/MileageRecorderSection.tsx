@@ -25,7 +25,7 @@ async function readRecorder() {
   return { ...status, lastDrive };
 }
 
-/** Whether this phone records the owner's drives. Only where the tax office takes a log of them. */
+/** Whether this phone records the owner's drives. Shown only where the tax office accepts a log of them. */
 export function MileageRecorderSection() {
   useLanguage();
   const texts = useTextStyles();
@@ -33,7 +33,7 @@ export function MileageRecorderSection() {
   const recorder = useRecorderSwitch(mileageOfferEligible(country), readRecorder);
   const { status, reload, isBusy, whileBusy, turnOn, sheet } = recorder;
 
-  // The recorder needs the fences of the job timer, whose switch is above.
+  // The recorder needs the job timer, whose switch is above.
   useEffect(() => subscribeAutoTimerStatus(() => void reload()), [reload]);
 
   const turnOff = () =>

@@ -5,7 +5,7 @@ import { Field } from '@/app/ui/Field';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Notice } from '@/app/ui/Notice';
 import { useTextStyles } from '@/app/ui/textStyles';
-import { pickBox, Spacing, useTheme } from '@/app/ui/theme';
+import { pickRowStyle, Spacing, useTheme } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
 import type { ProfileForm } from '../types';
 import { type FormProps, Labelled } from '../ui/fields';
@@ -104,7 +104,7 @@ function CadenceCard({ title, detail, isChosen, onPress }: CardProps) {
 function ReminderDays({ profile, setProfile }: FormProps) {
   const texts = useTextStyles();
   const days = profile.reminder_schedule_days;
-  // What is typed stands as it is until the field is left.
+  // Keeps the text as typed until the field is left.
   const [typed, setTyped] = useState<string | null>(null);
 
   function change(text: string): void {
@@ -118,7 +118,7 @@ function ReminderDays({ profile, setProfile }: FormProps) {
       <Field
         label={t('settings.notifReminderDaysLabel')}
         placeholder={t('settings.notifReminderDaysPlaceholder')}
-        // A keypad of digits alone has no separator to type between the days.
+        // A keypad with only digits has no separator for the days.
         inputMode="decimal"
         value={typed ?? days.join(', ')}
         onChangeText={change}
@@ -164,7 +164,7 @@ function NotifyDay({ profile, setProfile }: FormProps) {
 const styles = StyleSheet.create({
   section: { gap: Spacing.md },
   cards: { gap: Spacing.sm },
-  card: pickBox,
+  card: pickRowStyle,
   pressed: { opacity: 0.7 },
   words: { flex: 1, gap: 2 },
   day: { width: 128 },

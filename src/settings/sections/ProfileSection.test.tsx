@@ -42,7 +42,7 @@ test('another country is saved at once, and what follows from it changes', async
   screen.getByRole('button', { name: 'Business country: New Zealand' });
   screen.getByPlaceholderText('021 000 0000');
   expect(settingsStore().get().profile.custom_tax_rate).toBe('');
-  // The switch that is for Australia alone has gone.
+  // The switch that only Australia has is gone.
   expect(settingsStore().get().cardSwap).toBeNull();
 });
 

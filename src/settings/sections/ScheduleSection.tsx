@@ -111,7 +111,7 @@ interface FieldProps {
 }
 
 function HoursField({ label, value, editable, onChange }: FieldProps) {
-  // A save replaces an empty or odd text by the hours that it wrote. What is being typed stays until the field is left.
+  // Keeps the text as typed until the field is left: a save replaces an empty or invalid text with the hours it stored.
   const [typed, setTyped] = useState<string | null>(null);
   return (
     <View style={styles.field}>
@@ -212,7 +212,7 @@ const styles = StyleSheet.create({
   part: { gap: Spacing.sm },
   row: { minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
   fill: { flex: 1 },
-  // It leaves a long day's name and the switch their room.
+  // Leaves room for a long day's name and the switch.
   field: { width: 112, minWidth: 88, flexShrink: 1 },
   switch: { minHeight: 48, justifyContent: 'center' },
 });

@@ -40,7 +40,7 @@ test('a logo chosen right after another edit stays, as does the edit', async () 
   const { logo_url, ...others } = await stored();
   expect(others).toEqual({ phone: '0412 555 100' });
   expect(settingsStore().get().profile.logo_url).toBe(logo_url);
-  // Clients see it without signing in.
+  // Clients see the logo without signing in.
   expect(await (await fetch(logo_url!)).text()).toBe('a logo');
   expect(phone.toasts).toEqual([]);
 });

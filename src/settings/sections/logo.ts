@@ -15,7 +15,6 @@ const MAY_BE_TRANSPARENT = /png|webp|gif/;
 
 type Picked = Awaited<ReturnType<typeof pictures.gallery.pick>>;
 
-/** Lets the owner choose a logo for the business, which is saved at once. */
 export async function pickAndUploadLogo(): Promise<void> {
   try {
     const picture = await pickLogo();
@@ -25,7 +24,7 @@ export async function pickAndUploadLogo(): Promise<void> {
   }
 }
 
-/** Null when none was chosen, or the app restarts by now. */
+/** Null if no logo was chosen, or if the app is restarting. */
 async function pickLogo(): Promise<Picked> {
   const isRestarting = () => getExclusiveWork().isRestarting;
   if (isRestarting()) return null;

@@ -10,18 +10,18 @@ export async function saveCountry(code: string): Promise<void> {
   if (saved !== code) throw new Error('Country save was not confirmed');
 }
 
-/** Stores the picture at this address as the business's logo, and returns where everybody finds it. */
-export async function saveLogo(ownerId: string, picture: { uri: string; type: string }): Promise<string> {
+/** Stores the picture as the business's logo, and returns its public address. */
+export async function saveLogo(businessId: string, picture: { uri: string; type: string }): Promise<string> {
   const client = getClient();
   const logos = client.storage.from('logos');
   // The path is the same for each type of image.
-  const path = `${ownerId}/logo.jpg`;
+  const path = `${businessId}/logo.jpg`;
   const image = await files.bytesAt(picture.uri);
   const upload = logos.upload(path, image, { contentType: picture.type, upsert: true });
   const { error } = await withTimeout(upload, UPLOAD_MS);
   if (error) throw error;
   // Without a new query string, browsers and mail programs would go on showing the old logo.
   const logo_url = `${logos.getPublicUrl(path).data.publicUrl}?v=${Date.now()}`;
-  await dataOf(client.from('profiles').update({ logo_url }).eq('id', ownerId).select('id').single());
+  await dataOf(client.from('profiles').update({ logo_url }).eq('id', businessId).select('id').single());
   return logo_url;
 }

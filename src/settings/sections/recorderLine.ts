@@ -3,7 +3,7 @@ import { t } from '@/i18n/messages';
 import { attentionKey } from '@/mileage/attentionKey';
 import type { MileageStatus } from '@/utils/mileage/status';
 
-/** How the recorder stands, in one line. `lastDrive`: when the last drive ended; empty without one. */
+/** The recorder's state, in one line. `lastDrive`: when the last drive ended; empty without one. */
 export function recorderLine(status: MileageStatus, lastDrive: string): string {
   if (status.kind === 'attention') return t(attentionKey(status));
   if (status.kind !== 'on') return t('mileage.statusOffLine');

@@ -1,7 +1,6 @@
 const MAX_DAY = 90;
 const MOST_REMINDERS = 5;
 
-/** Brings a day into the range. */
 export const nearestDay = (day: number): number => Math.min(Math.max(day, 1), MAX_DAY);
 
 const isDay = (day: number): boolean => day >= 1 && day <= MAX_DAY;
@@ -12,7 +11,7 @@ export function readReminderDays(typed: string): number[] {
   return [...new Set(days)].sort((a, b) => a - b).slice(0, MOST_REMINDERS);
 }
 
-/** The typed day, brought into the range when the field is left. Null for what is no day yet. */
+/** The typed day, brought into the range when the field is left. Null until the text is a valid day. */
 export function readNotifyDay(typed: string, isLeft = false): number | null {
   const day = Number.parseInt(typed, 10);
   if (isLeft && !Number.isNaN(day)) return nearestDay(day);

@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { changesOf, saveEdit, type ColumnGroup } from '@/core/edits';
 import { amountText } from '@/core/money';
-import { countedOf, DataError, dataOf } from '@/core/net';
+import { dataAndCountOf, DataError, dataOf } from '@/core/net';
 import type { CachedJob } from '@/core/offline/caches';
 import { t } from '@/i18n/messages';
 import type { UserService } from '@/jobs/fields/services';
@@ -52,7 +52,7 @@ const changeOf = (service: Priced, newPrice: number) => ({
   p_new_price: newPrice,
 });
 
-/** How many booked visits of series can follow the service to its new price. None if the backend refuses to tell. */
+/** How many booked visits of series can get the service's new price. 0 if the backend refuses to count. */
 export async function countVisitsAtPrice(service: Priced, newPrice: number): Promise<number> {
   // Prices that were changed offline must be sent before the visits are counted.
   await sendWaitingTaps(isBooked(service));
@@ -61,7 +61,7 @@ export async function countVisitsAtPrice(service: Priced, newPrice: number): Pro
     head: true,
   });
   try {
-    return (await countedOf(visits)).count;
+    return (await dataAndCountOf(visits)).count;
   } catch (failure) {
     if (failure instanceof DataError) return 0;
     throw failure;

@@ -4,7 +4,7 @@ import type { TextKey } from '@/i18n/messages';
 import type { NewService, UserService } from '@/jobs/fields/services';
 import { minutesOf, readUnitLines, sumOf, type UnitLine, unitLineToStore } from './unitLines';
 
-/** "unit": its lines make up the price. */
+/** "unit": the service's lines make up the price. */
 type Pricing = 'standard' | 'unit';
 
 /** A service of the price list as it is edited. */

@@ -1,6 +1,6 @@
 import { humanizeDbError } from '@/core/dbErrors';
 import { confirmDialog, toast, toastError } from '@/core/dialogs';
-import { getCachedBusinessId } from '@/core/identity';
+import { currentBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { amountText, currencySymbol } from '@/core/money';
 import { messageOf } from '@/core/net';
@@ -12,7 +12,7 @@ import type { PresetValues } from './presetForm';
 
 // Each function returns whether it worked. If not, it has told the owner.
 
-/** `id` is the phone's, so that a second try after a lost answer doesn't add the service twice. */
+/** The phone chooses `id`, so that a second try after a lost answer doesn't add the service twice. */
 export async function addPreset(id: string, values: PresetValues): Promise<boolean> {
   try {
     await addService((await fetchSignedInUser()).id, { ...values, id });
@@ -26,11 +26,9 @@ export async function addPreset(id: string, values: PresetValues): Promise<boole
   return true;
 }
 
-const businessIdNow = async (): Promise<string> => getCachedBusinessId() ?? (await fetchSignedInUser()).id;
-
 export async function changePreset(preset: UserService, values: PresetValues): Promise<boolean> {
   try {
-    const businessId = await businessIdNow();
+    const businessId = currentBusinessId();
     const saved = await updateService(businessId, preset, values);
     if (!saved) return false;
     // The owner may have kept the price that another phone has set.
@@ -43,7 +41,7 @@ export async function changePreset(preset: UserService, values: PresetValues): P
   }
 }
 
-/** Asks whether booked visits get the new price too, where there are any at the old one. */
+/** Offers to give the new price to booked visits that have the old one. */
 async function offerNewPrice({ service_name, default_price }: UserService, newPrice: number): Promise<void> {
   if (default_price === null || default_price === newPrice) return;
   const old = { service_name, default_price };
@@ -73,7 +71,7 @@ async function offerNewPrice({ service_name, default_price }: UserService, newPr
   }
 }
 
-/** Asks first. False also when the owner keeps the service. */
+/** Asks first. Also returns false if the owner keeps the service. */
 export async function removePreset({ id, service_name }: UserService): Promise<boolean> {
   const isSure = await confirmDialog({
     title: t('settings.deleteService'),
@@ -83,7 +81,7 @@ export async function removePreset({ id, service_name }: UserService): Promise<b
   });
   if (!isSure) return false;
   try {
-    await deleteService(await businessIdNow(), id);
+    await deleteService(currentBusinessId(), id);
     return true;
   } catch (failure) {
     toastError(humanizeDbError(failure, t('settings.couldNotDeleteService')));

@@ -62,7 +62,7 @@ test('a new price reaches the visits of series that cost the old one', async () 
   for (const fields of [{}, {}, {}, { price: 60 }, { frequency: null }, { service_type: 'mowing' }]) {
     visits.push((await phone.job({ ...series, ...fields })).id);
   }
-  // Given without a network.
+  // A price that was changed offline
   await queueJobChange({ id: visits[5]!, patch: { price: 45 } });
 
   await price('55');
@@ -82,7 +82,7 @@ test('a new price reaches the visits of series that cost the old one', async () 
   );
   backend.faults.reset();
   await price('58');
-  // They are counted and changed, each at once.
+  // One request counts the visits, and one changes them.
   expect(backend.faults.requests({ path: /jobs|service_price/ })).toHaveLength(2);
   expect(phone.toasts.at(-1)).toBe('Updated 503 job(s) to $58.');
 
@@ -101,7 +101,7 @@ test('a service that another phone has deleted isn’t said to be changed', asyn
 });
 
 test('a price that another phone has set stays, unless the owner replaces it', async () => {
-  // Its form shows the usual length, which the owner hasn't chosen.
+  // The form shows the usual length, which the owner hasn't chosen.
   await sql('update user_services set duration_minutes = null');
   await settingsStore().fetchInitialData();
   press(/^Mowing/);

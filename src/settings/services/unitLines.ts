@@ -8,7 +8,7 @@ import { makeLineId } from '@/invoicing/lines/lineItems';
 export interface UnitLine {
   id: string;
   description: string;
-  /** Comes with lines that were made elsewhere, and stays with them. */
+  /** Can't be edited here, but is kept with the line. */
   support_code: string;
   quantity: string;
   unit: string;

@@ -23,7 +23,10 @@ interface Props {
   bare?: boolean;
 }
 
-/** The switches of the job timer and the automatic clock. The office has no run, and some phones can't time. */
+/**
+ * The switches of the job timer and the automatic clock. Office members have no run, and some devices can't notice
+ * arrivals.
+ */
 export const AutoTimerSection = ({ bare }: Props) =>
   autoTimerCapable() && !isOffice() ? <Switches bare={bare} /> : null;
 
@@ -88,7 +91,7 @@ interface WatchedProps {
   limit: number;
 }
 
-/** That the timer works, and which jobs it can't watch. */
+/** Says that the timer works, and which jobs it can't watch. */
 function Watched({ status, lastArrival, limit }: WatchedProps) {
   const texts = useTextStyles();
   const { state, missing, missingNames = [], limited, limitedNames = [], nextToHomeNames = [] } = status;

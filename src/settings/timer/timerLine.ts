@@ -14,13 +14,13 @@ export interface TimerOnPhone {
   permission: TimerPermission;
   /** We have paused all timers. */
   isKilled: boolean;
-  /** This build would lose its fences whenever the phone is started anew. */
+  /** This build stops noticing arrivals when the phone restarts. */
   needsUpdate: boolean;
   /** Something that the user asked for here has failed. */
   hasProblem: boolean;
 }
 
-/** How the timer stands, in one line. */
+/** The timer's state, in one line. */
 export function timerLine(phone: TimerOnPhone, { state, count }: AutoTimerStatus): string {
   const { isOn, permission, isKilled, needsUpdate, hasProblem } = phone;
   if (needsUpdate) return t('settings.autoTimerNeedsAppUpdate');

@@ -41,7 +41,7 @@ async function readPhone() {
 /** The job timer of this phone, for its settings. */
 export function useAutoTimer() {
   const status = useSyncExternalStore(subscribeAutoTimerStatus, getAutoTimerStatus);
-  // Each report may mean that the switch or the permission has changed.
+  // A new status may mean that the switch or the permission has changed.
   const { latest: phone = UNREAD, reload } = useLoad(readPhone, [status]);
   const [isBusy, whileBusy] = useBusy();
   const [hasProblem, setHasProblem] = useState(false);

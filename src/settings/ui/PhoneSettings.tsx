@@ -5,12 +5,12 @@ import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/
 interface Props {
   /** In capitals. */
   label: string;
-  /** Stands in a group that has a title and lines of its own. */
+  /** Without the line and the heading. */
   bare?: boolean;
   children: ReactNode;
 }
 
-/** Settings of this phone alone, apart from those of the business. */
+/** Settings of this phone, set apart from those of the business. */
 export function PhoneSettings({ label, bare, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (

@@ -12,7 +12,7 @@ export interface FormProps {
 
 interface LabelledProps {
   label: string;
-  /** Behind the label, in a lighter face. */
+  /** Shown after the label, in lighter type. */
   aside?: string;
   children: ReactNode;
 }

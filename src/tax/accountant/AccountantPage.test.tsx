@@ -17,7 +17,7 @@ const backend = freshBackend();
 afterEach(cleanup);
 
 const email = 'pat@books.example';
-// Neither has a name or a time zone of its own, only its owner's name.
+// These businesses have no name or time zone. `name` is their owner's.
 const SHOPS = [
   { region: 'AU', name: 'Gum Mowing', id: people.owner.id, country: 'AU', client: 'Abe' },
   { region: 'UK', name: 'Ash Gardens', id: people.stranger.id, country: 'GB', client: 'Ida' },
@@ -75,7 +75,7 @@ test('the books of all regions stand in one list, each as its own business count
   document.dispatchEvent(new Event('visibilitychange'));
   await screen.findByText('$75.00');
 
-  // Without the crew's pay there is no profit, so it can be asked for again.
+  // Without the crew's pay, the profit is incomplete, so there is a retry.
   fireEvent.click(screen.getByRole('tab', { name: 'Report' }));
   backend.faults.next({ path: '/functions/v1/books-crew-pay' }, { status: 503 });
   document.dispatchEvent(new Event('visibilitychange'));
@@ -90,7 +90,7 @@ test('the books of all regions stand in one list, each as its own business count
   expect(screen.queryByRole('button', { name: /^Gum Mowing/ })).toBeNull();
   screen.getByRole('button', { name: /^Ash Gardens/ });
 
-  // A region that was down at the sign-in doesn't know the accountant until the next one.
+  // A region that was down at the sign-in doesn't know the accountant until the next sign-in.
   await backend.regions.US.db.query('delete from site_keys');
   document.dispatchEvent(new Event('visibilitychange'));
   await findAndPress(/Sign in again$/);

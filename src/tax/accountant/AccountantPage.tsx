@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { PartMissing } from '@/app/site/PartMissing';
+import { RegionMissing } from '@/app/site/RegionMissing';
 import { SignedIn } from '@/app/site/SignedIn';
 import { StandingBanner } from '@/app/site/StandingBanner';
 import { Button } from '@/app/ui/Button';
@@ -19,7 +19,7 @@ import { sitePage } from '@/platform/sitePage';
 import { type Books, findBooks } from './booksData';
 import { OpenBooks } from './OpenBooks';
 
-// The books use the app's own components, with texts that clients' pages don't have.
+// The app's components on this page need texts that the site's other pages don't load.
 setCatalogs(catalogs);
 
 /** Where accountants read the books of the businesses that have invited them. */
@@ -53,7 +53,7 @@ function AllBooks({ session, onEnded }: { session: string; onEnded: () => void }
     const first = books.length === 1 && !isPartial ? books[0] : books.find(({ id }) => id === named);
     if (first) setChosen(first);
   }
-  // Books whose region doesn't answer stay open: they may not be closed.
+  // Books stay open while their region doesn't answer: the owner may still share them.
   const isOpen = chosen && (books.some(({ id }) => id === chosen.id) || !regions.includes(chosen.region.url));
   if (isOpen)
     return (
@@ -70,7 +70,7 @@ function AllBooks({ session, onEnded }: { session: string; onEnded: () => void }
       {chosen ? (
         <StandingBanner standing={{ tone: 'warning', text: t('books.closed', { business: chosen.name }) }} />
       ) : null}
-      {isPartial ? <PartMissing isUnjoined={isUnjoined} onRetry={reload} onSignIn={onEnded} /> : null}
+      {isPartial ? <RegionMissing isUnjoined={isUnjoined} onRetry={reload} onSignIn={onEnded} /> : null}
       <Choice books={books} onChoose={choose} />
     </View>
   );

@@ -34,7 +34,7 @@ interface Props {
 export function OpenBooks(props: Props) {
   const { books, session } = props;
   const onRefused = useStableCallback(props.onRefused);
-  // During the first render: the components below load at once.
+  // During the first render, as the components below load their data at once.
   useState(() => openBooks(books, session, onRefused));
   return <Pages {...props} />;
 }

@@ -1,6 +1,6 @@
-import { callOpenFunction } from '@/app/site/siteData';
+import { callPublicFunction } from '@/app/site/siteData';
 import { askAllRegions, sessionHeaders } from '@/app/site/siteSession';
-import { guestBackendClient, readAsGuest } from '@/core/backend/guest';
+import { guestBackendClient, enterAsGuest } from '@/core/backend/guest';
 import { bundledConfig, getClient, REGIONS, type RegionConfig } from '@/core/backend/state';
 
 import { compareTexts } from '@/core/compareTexts';
@@ -18,7 +18,7 @@ export interface Books {
   name: string;
   country: string | null;
   tzid: string | null;
-  /** Where they are kept. */
+  /** The region that stores the books. */
   region: RegionConfig;
 }
 
@@ -49,7 +49,7 @@ async function booksIn(
       id,
       name: name || '–',
       country,
-      // Without a zone the browser's would count, and the accountant may be in another country.
+      // Without a time zone, the browser's would count, and the accountant may be in another country.
       tzid: mileageTz(tzid, country),
       region,
     }));
@@ -60,9 +60,9 @@ async function booksIn(
   }
 }
 
-/** From now on, the app's reports and files read this business. */
+/** Makes the app's reports and files read this business. */
 export const openBooks = (books: Books, session: string, onRefused: () => void): void =>
-  readAsGuest(books.region, books, sessionHeaders(session), onRefused);
+  enterAsGuest(books.region, books, sessionHeaders(session), onRefused);
 
 /** The invoices that were issued in these days, the newest first. */
 export const fetchIssuedInvoices = (businessId: string, { startKey, endKey }: DayRange) =>
@@ -88,10 +88,14 @@ export const fetchIssuedInvoices = (businessId: string, { startKey, endKey }: Da
     },
   );
 
-/** The address of an expense's receipt, for a few minutes. */
-export async function findReceipt({ id, region }: Books, expense: string, session: string): Promise<string> {
+/** A link to an expense's receipt, valid for a few minutes. */
+export async function fetchReceiptUrl(
+  { id, region }: Books,
+  expense: string,
+  session: string,
+): Promise<string> {
   const request: ReceiptRequest = { business: id, expense };
-  const answer = await callOpenFunction<ReceiptAnswer>(
+  const answer = await callPublicFunction<ReceiptAnswer>(
     region.url,
     'books-receipt',
     request,

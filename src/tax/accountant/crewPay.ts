@@ -1,4 +1,4 @@
-import { callOpenFunction } from '@/app/site/siteData';
+import { callPublicFunction } from '@/app/site/siteData';
 import { sessionHeaders } from '@/app/site/siteSession';
 import type { CrewPayAnswer, CrewPayRequest } from '../../../supabase/functions/books-crew-pay/wire';
 import type { ReportRequest } from '../loader';
@@ -10,7 +10,7 @@ export const crewPayFor =
     const { isRegistered } = await figures;
     const request: CrewPayRequest = { businessId, startKey, endKey, isRegistered };
     const headers = sessionHeaders(session);
-    const answer = await callOpenFunction<CrewPayAnswer>(backendUrl, 'books-crew-pay', request, headers);
+    const answer = await callPublicFunction<CrewPayAnswer>(backendUrl, 'books-crew-pay', request, headers);
     if (!answer.success) throw new Error(answer.code);
     const { crew } = answer;
     // No names: screens only count the members without a rate.

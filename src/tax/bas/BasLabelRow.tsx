@@ -8,11 +8,11 @@ import { BAS_LABEL_NAME_KEYS, type BasLabel } from './labels';
 interface Props {
   label: BasLabel;
   exact: number;
-  /** As the form wants it. */
+  /** In whole dollars, as the form wants it. */
   whole: number;
 }
 
-/** A field of the form. The net amount stands out, and says which way it goes. */
+/** A field of the form. The net amount stands out, and says if it is a refund. */
 export function BasLabelRow({ label, exact, whole }: Props) {
   const texts = useTextStyles();
   const styles = useThemedStyles(makeStyles);

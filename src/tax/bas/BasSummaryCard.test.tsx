@@ -23,7 +23,7 @@ const answer = vi.fn<DialogHost>();
 const report = { path: '/rest/v1/rpc/bas_report' };
 
 beforeEach(async () => {
-  // A truncate could deadlock with what the last test's screen still reads.
+  // A truncate could deadlock: the last test's screen may still be reading.
   await sql('delete from bas_lodgements; delete from expenses; delete from invoices');
   await sql(`update profiles set country = 'AU', tzid = 'Australia/Sydney', is_gst_registered = true
     where id = '${businessId}'`);

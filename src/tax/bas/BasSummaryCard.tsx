@@ -13,9 +13,9 @@ interface Props {
   startKey: string | null;
   endKey: string | null;
   country?: string;
-  /** Whether the reader may mark the period as lodged, and take that back. */
+  /** Whether the user may mark the period as lodged, and undo this. */
   canLodge: boolean;
-  /** Accountants can take back only an accountant's mark. */
+  /** Accountants can't undo a lodgement that a member has marked. */
   isAccountant?: boolean;
   /** The figures are loaded again when it changes. */
   revision?: number;
@@ -24,7 +24,7 @@ interface Props {
 /** Two years, one of them a leap year */
 const MAX_BAS_PERIOD_DAYS = 731;
 
-/** The activity statement of a period, for Australian businesses alone. */
+/** The activity statement of a period, only for Australian businesses. */
 export function BasSummaryCard(props: Props) {
   const { businessId, startKey, endKey, country, canLodge, isAccountant = false, revision = 0 } = props;
   useLanguage();

@@ -19,7 +19,7 @@ test(
       `update invoices set total_amount = 66, gst_amount = 6, paid_at = current_date - 20 - invoice_number % 340
       where paid_at is not null`,
     );
-    // Purchases are listed one by one, which takes the same time beside any number of invoices.
+    // The time for listing purchases doesn't depend on the number of invoices.
     await db.query('truncate expenses');
     await db.query('vacuum analyze');
 

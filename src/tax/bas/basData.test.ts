@@ -51,7 +51,7 @@ async function addMixedQuarter() {
   const client = aClient({ name: 'Ada Fern' });
   const invoices = [
     paid({ client_id: client.id, invoice_number: 1, total_amount: 110, gst_amount: 10, stripe_fee: 5 }),
-    // Paid by two visits, but once
+    // Bills two visits, but counts once
     paid({ invoice_number: 2, total_amount: 33.11, gst_amount: 3.01 }),
     paid({ invoice_number: 3, total_amount: 80, gst_free: true }),
     paid({ invoice_number: 4, total_amount: 220, gst_amount: 20, status: 'refunded', refunded_at: within }),

@@ -18,11 +18,11 @@ export interface BasWarning {
   ends?: string;
 }
 
-/** An invoice, work that was paid without one, or a refund, whose amounts are below 0. */
+/** An invoice, a job that was paid without one, or a refund. Refunds have amounts below 0. */
 interface BasSale {
   kind: string;
   date: string;
-  /** Which of the sale's dates it is. */
+  /** What happened on `date`, such as "payment". */
   date_source: string;
   reference: string | null;
   client: string | null;
@@ -56,18 +56,18 @@ export interface BasReport {
   period: { start: string; end: string; basis: string };
   business: { name: string | null; abn: string | null; registered: boolean };
   labels: BasAmounts;
-  /** As the form wants them. */
+  /** In whole dollars, as the form wants them. */
   labels_whole: BasAmounts;
-  /** When the period was marked as lodged, with the figures of that moment. */
+  /** Null unless the period is marked as lodged. */
   lodgement: { id: string; lodged_at: string; lodged_by_kind: string; note: string | null } | null;
-  /** How the figures changed since then. */
+  /** How the figures changed since the lodgement. */
   since_lodgement: Partial<BasAmounts> | null;
   components: {
     invoice_count: number;
     cash_job_count: number;
     refund_count: number;
     purchases_count: number;
-    /** What card payments cost. The tax in it is not claimed here. */
+    /** Card fees. The figures don't claim the tax in them. */
     processing_fees: number;
   };
   warnings: BasWarning[];
@@ -84,7 +84,7 @@ export class BasUnavailableError extends Error {
   }
 }
 
-/** Without a basis, the business's own. */
+/** `basis` defaults to that of the period's lodgement, or else to the business's own. */
 export async function loadBasReport(
   businessId: string,
   start: string,
@@ -120,7 +120,7 @@ async function answerOf<Answer>(call: Parameters<typeof dataOf<Answer>>[0]): Pro
   try {
     return await dataOf(call, BAS_MS);
   } catch (failure) {
-    // Without a code the call never reached the backend: the message is the browser's own, in English.
+    // Without a code, the call never reached the backend: the message is the browser's own, in English.
     if (failure instanceof DataError) throw new BasUnavailableError(failure.code && failure.message);
     throw failure;
   }

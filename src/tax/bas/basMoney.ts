@@ -1,6 +1,6 @@
 import { amountWithCents, wholeAmount } from '@/core/money';
 
-// Only Australia has an activity statement.
+// The amounts of Australia's activity statement
 
 const signed = (write: (amount: number, symbol: string) => string) => (amount: number) =>
   (amount < 0 ? '-' : '') + write(Math.abs(amount), '$');

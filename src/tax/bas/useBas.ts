@@ -13,7 +13,7 @@ type Action = 'lodge' | 'unlodge' | 'export';
 
 interface Loaded {
   report?: BasReport;
-  /** In words, or empty. */
+  /** An error message, or empty. */
   failure: string;
 }
 

@@ -132,7 +132,7 @@ export function basWorkpapersCsv(report: BasReport): string {
 /** The same in every language. */
 const yesCell = (isSo: boolean) => (isSo ? 'yes' : '');
 
-/** Numbers stay numbers, also negative ones. */
+/** Leaves numbers as they are: `textCell` would turn negative ones into text. */
 function cellOf(cell: Cell): string {
   const text = String(cell ?? '');
   return /^-?\d+(\.\d+)?$/.test(text) ? text : textCell(text);

@@ -72,7 +72,7 @@ test('invoices for the accountant, with tax, fee and payment', async () => {
       client_id: client.id,
       invoice_number: 7,
       status: 'paid',
-      // The draft had waited until it was sent.
+      // Written in June, and sent in July
       created_at: '2026-06-28T00:00:00Z',
       issue_date: '2026-07-03',
       due_date: '2026-07-10',
@@ -93,7 +93,7 @@ test('invoices for the accountant, with tax, fee and payment', async () => {
       items: null,
       total_amount: 62.36,
       gst_amount: 0,
-      // Who pays it online pays the fee on top.
+      // A client who pays online pays the fee on top.
       fees_passed: true,
       stripe_fee: 2.36,
       net_amount: 60,
@@ -108,7 +108,7 @@ test('invoices for the accountant, with tax, fee and payment', async () => {
       items: [{ description: 'Weeding' }],
       total_amount: 103,
       gst_amount: 0,
-      // The client transferred the fee for paying online too.
+      // The client paid by transfer, but included the card fee.
       fees_passed: true,
       stripe_fee: 0,
       net_amount: 100,

@@ -1,7 +1,7 @@
-import { fetchBusinessIdOrNull } from '@/clients/clientListData';
 import { toDateKey } from '@/core/businessDay';
 import { humanizeDbError } from '@/core/dbErrors';
 import { toastError } from '@/core/dialogs';
+import { fetchBusinessId } from '@/core/session';
 import { asFileName, shareCsv } from '@/core/shareCsv';
 import { t } from '@/i18n/messages';
 import { IncompleteListError, MOST_ROWS } from '../../../supabase/functions/_shared/readAll';
@@ -20,7 +20,7 @@ export const exportDataAsCSV = (): Promise<void> =>
 /** Shares a file of all invoices, for the accountant. */
 export const exportInvoicesAsCSV = (): Promise<void> => exportList(shareInvoices);
 
-/** Like `exportInvoicesAsCSV`, for a business that the user may read, perhaps without being signed in to the app. */
+/** For accountants too, who aren't signed in to the app. */
 export const exportInvoicesOf = (businessId: string): Promise<void> => exportList(shareInvoices, businessId);
 
 async function shareInvoices(businessId: string) {
@@ -40,7 +40,7 @@ async function exportList(
   ofBusiness?: string,
 ): Promise<void> {
   try {
-    const businessId = ofBusiness ?? (await fetchBusinessIdOrNull());
+    const businessId = ofBusiness ?? (await fetchBusinessId());
     const outcome = businessId && (await share(businessId));
     if (outcome === 'unavailable') toastError(t('invoices.sharingUnavailable'));
   } catch (failure) {

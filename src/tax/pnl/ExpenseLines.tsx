@@ -10,11 +10,11 @@ interface Props {
   pnl: Pick<ProfitAndLoss, 'expensesTotal' | 'expenseLines' | 'grouped'>;
   money: (amount: number) => string;
   isOpen: boolean;
-  /** Without it, the lines can't be shown. */
+  /** Absent if there are no categories to show. */
   onToggle?: () => void;
 }
 
-/** What all expenses come to. A tap shows their lines below it. */
+/** The total of all expenses. A tap shows a line for each category. */
 export function ExpenseLines({ pnl, money, isOpen, onToggle }: Props) {
   const { textSecondary } = useTheme();
   const total = <FigureRow label={t('pnl.expenses')} value={money(-pnl.expensesTotal)} />;

@@ -3,7 +3,7 @@ import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@
 import { useLanguage } from '@/i18n/language';
 import { reportLedgerWarning } from './ledgerWarning';
 
-/** Show it with each report that has `ledgerUnavailable`. */
+/** Shown if a report is `ledgerUnavailable`: refunds may be missing. */
 export function ReportLedgerWarning({ periodHasRefunds = false }: { periodHasRefunds?: boolean }) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);

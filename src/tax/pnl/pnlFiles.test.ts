@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { lookUpIn } from '@/i18n/messages';
+import { setLookupLanguage } from '@/i18n/messages';
 import type { ProfitAndLoss } from '../types';
 import { buildPnlCsv, buildPnlHtml } from './pnlFiles';
 import { formatPnlMoney, pnlContext, type PnlExportContext } from './statement';
@@ -95,8 +95,8 @@ test.each([
 ])('%d is written %s', (amount, text) => expect(formatPnlMoney(amount, context)).toBe(text));
 
 test('for an owner who reads Spanish, the tax and the categories have Spanish names', () => {
-  lookUpIn('es');
-  onTestFinished(() => lookUpIn('en'));
+  setLookupLanguage('es');
+  onTestFinished(() => setLookupLanguage('en'));
   const american = pnlContext(
     context,
     { businessName: null, country: 'US', tzid: 'America/Denver' },

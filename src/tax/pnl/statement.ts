@@ -14,7 +14,7 @@ import { reportLedgerWarning } from './ledgerWarning';
 
 export interface PnlExportContext {
   businessName: string | null;
-  /** The period's days, or its name if it has none. */
+  /** The period's days. For all time, the period's name. */
   periodLabel: string;
   /** The first and last day; null for all time. */
   startKey: string | null;
@@ -59,7 +59,7 @@ export const profitAndLossOf = (
     includeCrewEstimate,
   });
 
-/** Whether there is an estimate from the crew's recorded hours, counted or not. */
+/** Whether the crew's pay was estimated, even if the estimate isn't counted. */
 export const hasEstimate = ({ crew }: Pick<ProfitAndLoss, 'crew'>): boolean =>
   crew.source === 'estimate' || crew.source === 'mixed';
 
@@ -100,11 +100,11 @@ export function pnlRows(pnl: ProfitAndLoss, taxLabel: string): PnlRow[] {
 export const netProfitLabel = ({ complete }: Pick<ProfitAndLoss, 'complete'>): string =>
   t(complete ? 'pnl.netProfit' : 'pnl.netProfitIncomplete');
 
-/** Without `grouped`, the only line is that of all expenses. */
+/** If not `grouped`, a single line stands for all expenses. */
 export function expenseLineLabel(key: string | null, raw: string | null, grouped: boolean): string {
   if (!grouped) return t('pnl.expenses');
   if (key === null) return t('pnl.uncategorised');
-  // A category is stored as English words.
+  // The stored category is in English already.
   const known = getLanguage() === 'en' ? null : getExpenseCategory(key);
   return known ? t(known.labelKey) : humaniseCategory(raw ?? key);
 }
@@ -119,7 +119,7 @@ const CREW_LABELS: Record<ProfitAndLoss['crew']['source'], TextKey> = {
 export const crewLineLabel = ({ crew }: Pick<ProfitAndLoss, 'crew'>): string => t(CREW_LABELS[crew.source]);
 
 export interface PnlNote {
-  /** What it is about; a screen may show that in its own way. */
+  /** The note's topic. Screens skip notes whose topic they show elsewhere. */
   about: keyof typeof NOTE_KEYS | 'ledger';
   text: string;
 }

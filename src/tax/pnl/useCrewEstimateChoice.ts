@@ -3,7 +3,7 @@ import { useLoad } from '@/app/ui/useLoad';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { readSetAsideLocal, writeSetAsideLocal } from '../setAsideStore';
 
-/** Whether the member counts the crew's estimated pay as a cost. The phone remembers it; at first it counts. */
+/** Whether the member counts the crew's estimated pay as a cost. True by default, and remembered on this phone. */
 export function useCrewEstimateChoice() {
   const [businessId, userId] = [getCachedBusinessId(), getCachedUserId()];
   const { data: stored } = useLoad(

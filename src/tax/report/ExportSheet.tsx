@@ -10,7 +10,7 @@ import { EXPORTS, type ExportKind } from './exportReport';
 interface Props {
   visible: boolean;
   onClose: () => void;
-  /** Called when the sheet has gone: the system's share sheet can't open over one that is closing. */
+  /** Called once this sheet has closed: the system's share sheet can't open before. */
   onChosen: (kind: ExportKind) => void;
 }
 

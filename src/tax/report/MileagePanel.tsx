@@ -13,11 +13,11 @@ interface Props {
   /** The first and last day of the report beside it. */
   startKey?: string | null;
   endKey?: string | null;
-  /** Changes each time that report is loaded. */
+  /** A new number loads the deduction again. */
   revision?: number;
 }
 
-/** The period's trips, and a button to the mileage log. Renders nothing in countries without a mileage deduction. */
+/** The period's mileage deduction, and a button to the log. Renders nothing in countries without a log. */
 export function MileagePanel({ startKey = null, endKey = null, revision }: Props) {
   const texts = useTextStyles();
   const country = getCachedCountry() ?? undefined;

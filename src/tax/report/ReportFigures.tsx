@@ -57,14 +57,14 @@ export function ReportFigures({ loaded, pnl, seePay, isOpen, onToggleExpenses }:
   );
 }
 
-/** Whether the report shows the tax on sales. In Australia, the activity statement does. */
+/** False in Australia, where the activity statement shows what is owed. */
 const owesSalesTax = ({ isRegistered, cfg, country }: ReportProfile) =>
   isRegistered && cfg.hasTaxFeatures && country !== 'AU';
 
 export const hasTaxFigures = ({ profile }: LoadedReport, { provincialTax }: ProfitAndLoss): boolean =>
   owesSalesTax(profile) || provincialTax !== null;
 
-/** What the business owes of the taxes on its sales. */
+/** The taxes that the business owes on its sales. */
 export function TaxFigures({ loaded, pnl }: Pick<Props, 'loaded' | 'pnl'>) {
   const { cfg, country } = loaded.profile;
   const money = (amount: number) => amountWithCents(amount, getCurrencySymbol(country));

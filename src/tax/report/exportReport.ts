@@ -10,7 +10,7 @@ import { pnlContext } from '../pnl/statement';
 import type { ProfitAndLoss } from '../types';
 import type { LoadedReport } from './useTaxReport';
 
-/** The files that the tax screen shares. "invoices" are all of the business, whichever period is shown. */
+/** The files that the tax screen shares. "invoices" has the invoices of all periods. */
 export const EXPORTS = {
   income: 'phase7.exportIncome',
   expenses: 'phase7.exportExpenses',
@@ -20,7 +20,7 @@ export const EXPORTS = {
 
 export type ExportKind = keyof typeof EXPORTS;
 
-/** Throws when no complete file can be shared. For "invoices", the user is told here instead. */
+/** Throws when no complete file can be shared. For "invoices", shows the error itself instead. */
 export async function exportReport(
   kind: ExportKind,
   loaded: LoadedReport,

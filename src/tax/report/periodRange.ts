@@ -22,9 +22,8 @@ export function daysInWords({ startKey, endKey }: DayRange, country?: string | n
 const FIRST_MONTHS = { q1: 0, q2: 3, q3: 6, q4: 9, this_year: 0, last_year: -12 };
 
 /**
- * The first and last day of a period, in the business's zone. A quarter is the latest of its name that has begun. For
- * "custom", `first` and `last` are typed: an incomplete date becomes null. `startMonth` is the financial year's first
- * month, from 1.
+ * The first and last day of a period. A quarter that hasn't begun means last year's. For "custom", these are the typed
+ * `first` and `last`, or null for an incomplete date. `startMonth` is the financial year's first month: 1 is January.
  */
 export function periodRange(
   period: ReportPeriod,
@@ -49,7 +48,7 @@ function dayIn(typed: string): string | null {
   return isIsoDay(day) ? day : null;
 }
 
-/** Null unless both days are there, in their order. */
+/** Null unless both days are given and in order. */
 export function validRange({ startKey, endKey }: ReturnType<typeof periodRange>): DayRange | null {
   return startKey && endKey && startKey <= endKey ? { startKey, endKey } : null;
 }

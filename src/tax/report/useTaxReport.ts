@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { useCurrentDay } from '@/app/ui/useCurrentDay';
 import { useLoad } from '@/app/ui/useLoad';
 import { useOnReturn } from '@/app/ui/useOnReturn';
-import { useBusinessId } from '@/app/useBusinessId';
+import { currentBusinessId } from '@/core/identity';
 import { getBusinessToday, monthOf } from '@/core/businessDay';
 import { useOfficePermissions } from '@/core/permissions';
 import { t } from '@/i18n/messages';
@@ -24,7 +24,7 @@ interface Known {
   loaded?: LoadedReport;
 }
 
-/** The report of a period, loaded again whenever the screen comes back. */
+/** The report of a period, which reloads when the user returns to the screen. */
 export function useTaxReport(...period: Parameters<typeof usePeriodReport>) {
   const result = usePeriodReport(...period);
   useOnReturn(result.reload);
@@ -32,8 +32,8 @@ export function useTaxReport(...period: Parameters<typeof usePeriodReport>) {
 }
 
 /**
- * The report of a period, which reloads only on request. `first` and `last` are typed: "custom" loads nothing until
- * they are two dates in their order. `crewOf` is that of `ReportRequest`, and must not change.
+ * The report of a period, which reloads only on request. "custom" loads nothing until the typed `first` and `last` are
+ * two dates in order. `crewOf` must not change between renders.
  */
 export function usePeriodReport(
   period: ReportPeriod,
@@ -41,10 +41,10 @@ export function usePeriodReport(
   last: string,
   crewOf?: ReportRequest['crewOf'],
 ) {
-  const businessId = useBusinessId();
+  const businessId = currentBusinessId();
   const { seePay } = useOfficePermissions();
   const [revision, setRevision] = useState(0);
-  // A new month can begin a new financial year, and with it another "This year", while the screen is open.
+  // Reloads each month, as "This year" changes with the financial year.
   const month = useCurrentDay(() => monthOf(getBusinessToday()));
   const known = useRef<Known>({});
 
@@ -74,7 +74,7 @@ export function usePeriodReport(
     }
     return result();
   }
-  // `revision` makes each reload a new load, so that the old figures disappear until it ends.
+  // A new `revision` hides the old figures until the report has loaded.
   // eslint-disable-next-line react/exhaustive-deps -- a new month only asks for another load
   const loads = useLoad(load, [businessId, period, first, last, seePay, revision, month]);
   const { data, latest, failure, reload: refresh } = loads;
@@ -84,13 +84,13 @@ export function usePeriodReport(
   const range = profile && rangeOf(profile, period, first, last);
   const isOfPeriod = loaded?.range.startKey === range?.startKey && loaded?.range.endKey === range?.endKey;
   return {
-    /** Null while a report loads, after a failure, and without two good dates. */
+    /** Null while a report loads, after a failure, and without two valid dates. */
     shown: (data && range && isOfPeriod && loaded) || null,
     /** The last report that was loaded, of whichever period. */
     latest: loaded,
     profile,
     isLoading: !data && !failure,
-    /** In words, or empty. */
+    /** An error message, or empty. */
     failure: failure && t(failure === 'report_incomplete' ? 'tax.reportIncomplete' : 'phase7.taxLoadFailed'),
     reload,
     /** Reloads, but keeps the figures until the new ones are there. */

@@ -21,7 +21,7 @@ interface Props {
   onRetry: () => Promise<void>;
 }
 
-/** The profit of some days, and what of it to put aside. */
+/** The profit of some days, and how much of it to put aside. */
 export function FiguresBlock({ title, figures, state: { profile, cfg, pct }, onRetry }: Props) {
   const texts = useTextStyles();
   const styles = useThemedStyles(makeStyles);
@@ -72,7 +72,7 @@ export function FiguresBlock({ title, figures, state: { profile, cfg, pct }, onR
   );
 }
 
-/** The tax on sales is owed apart from the income tax. */
+/** The tax on sales, which the percentage doesn't cover. */
 function TaxNotes({ figures, profile }: { figures: SetAsideFigures; profile: ReportProfile }) {
   const texts = useTextStyles();
   const { isRegistered, pnl } = figures;

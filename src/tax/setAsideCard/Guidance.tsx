@@ -38,7 +38,7 @@ export function Guidance({ cfg }: { cfg: SetAsideConfig }) {
           key={topic}
           icon="open-outline"
           label={t('setAside.source', { org, topic: t(TOPIC_KEYS[topic]) })}
-          // Without a browser there is nothing to show, and the address is no help.
+          // If no browser can open the page, a message wouldn't help either.
           onPress={() => void links.open(url).catch(() => {})}
         />
       ))}

@@ -4,7 +4,7 @@ import { t, type TextKey } from '@/i18n/messages';
 import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { dueDateLabel } from '../reminders';
 import type { SetAsideConfig, TaxDueKind, TaxDueRow } from '../setAside';
-import { longDay, shiftNote, shownDay } from './dueDates';
+import { longDay, movedDateNote, shownDay } from './dueDates';
 
 const NOTE_KEYS: Record<TaxDueKind, TextKey> = {
   us_1040es: 'setAside.dueUsNote',
@@ -22,7 +22,7 @@ interface Props {
 /** The next date on which income tax is due, and one that has just passed. */
 export function NextDue({ cfg, due, recentPast }: Props) {
   const texts = useTextStyles();
-  const shift = due && shiftNote(due, cfg);
+  const shift = due && movedDateNote(due, cfg);
   return (
     <>
       {due ? (

@@ -27,7 +27,7 @@ async function businessIn(country: string, zone: string) {
 
 beforeEach(async () => {
   setClock('2026-11-20T09:00[Australia/Sydney]');
-  // A truncate could deadlock with what the last test's screen still reads.
+  // A truncate could deadlock: the last test's screen may still be reading.
   await sql(
     'delete from tax_set_aside_settings; delete from time_entries; delete from jobs; delete from invoices; delete from expenses',
   );

@@ -5,10 +5,7 @@ import type { SetAsideConfig, TaxDueRow } from '../setAside';
 
 const isBritish = ({ kind }: TaxDueRow): boolean => kind === 'uk_jan' || kind === 'uk_jul';
 
-/**
- * The day to show for a payment. In Britain it is the published one, as only bank transfers must arrive before a
- * weekend.
- */
+/** In Britain the published day, even on a weekend: only bank transfers must arrive earlier. */
 export const shownDay = (row: TaxDueRow): string => (isBritish(row) ? row.nominalDue : row.due);
 
 export const longDay = (day: string, { country }: SetAsideConfig): string =>
@@ -19,7 +16,7 @@ export const shortDay = (day: string, { country }: SetAsideConfig): string =>
   briefDay(day, getDateLocale(country));
 
 /** Says how a weekend or holiday moves the date. Empty if none does. */
-export function shiftNote(row: TaxDueRow, cfg: SetAsideConfig): string {
+export function movedDateNote(row: TaxDueRow, cfg: SetAsideConfig): string {
   if (row.due === row.nominalDue) return '';
   return t(isBritish(row) ? 'setAside.dueUkShifted' : 'setAside.dueShiftedLater', {
     nominal: longDay(row.nominalDue, cfg),

@@ -21,16 +21,16 @@ import { figuresFor, type SetAsideFigures } from './figures';
 import { savePct } from './savePct';
 
 export interface TaxSetAsideState {
-  /** "unsupported": we know no dates of the business's country. */
+  /** "unsupported": no due dates are known for the business's country. */
   status: 'loading' | 'ready' | 'error' | 'unsupported';
   profile: ReportProfile | null;
   cfg: SetAsideConfig | null;
   windows: SetAsideWindows | null;
-  /** A payment that was due in the last days. */
+  /** A payment that was due in the last two weeks. */
   recentPast: TaxDueRow | null;
   /** Null while none is chosen. */
   pct: number | null;
-  /** The owner alone chooses it. */
+  /** Only the owner can choose it. */
   canEditPct: boolean;
   remindersOn: boolean;
   includeCrewEstimate: boolean;
@@ -62,7 +62,7 @@ const START: TaxSetAsideState = {
 /** What the user has chosen since a load began. The load doesn't overwrite it. */
 type Choices = Partial<Pick<TaxSetAsideState, 'pct' | 'remindersOn'>>;
 
-/** What to put aside for income tax, and when it is due. While it isn't visible, it loads and changes nothing. */
+/** What to put aside for income tax, and when it is due. While not `visible`, it loads and changes nothing. */
 export function useTaxSetAside(visible: boolean) {
   const [state, setState] = useState(START);
   const change = (part: Partial<TaxSetAsideState>) => setState((before) => ({ ...before, ...part }));
@@ -82,7 +82,7 @@ export function useTaxSetAside(visible: boolean) {
     try {
       const [profile, stored] = await Promise.all([
         fetchReportProfile(businessId),
-        readChoices(businessId, userId),
+        loadChoices(businessId, userId),
       ]);
       if (!isCurrent()) return;
       const cfg = getSetAsideConfig(profile.country);
@@ -139,7 +139,7 @@ export function useTaxSetAside(visible: boolean) {
       figuresFor(businessId, profile, days, includeCrewEstimate, isCurrent);
     change({ figuresLoading: true, figuresError: false });
     try {
-      // One after the other: each reads the whole period.
+      // One after the other, as each load reads many rows.
       const period = windows.period && (await figuresOf(windows.period));
       if (!isCurrent()) return;
       const yearToDate = windows.sameWindow ? period : await figuresOf(windows.yearToDate);
@@ -166,7 +166,7 @@ export function useTaxSetAside(visible: boolean) {
       if (!member.current || !profile) return 'unavailable';
       const { businessId, userId } = member.current;
       const { country, tzid } = profile;
-      // First, as other code that plans the reminders meanwhile reads the stored choice.
+      // Stored first: other code may plan the reminders meanwhile, and reads this choice.
       await writeSetAsideLocal(businessId, userId, { remindersOn: enabled });
       const answer = await rescheduleTaxReminders({ enabled, country, tzid, askPermission: enabled });
       const remindersOn = enabled && answer === 'scheduled';
@@ -181,9 +181,9 @@ export function useTaxSetAside(visible: boolean) {
 }
 
 /** The stored choices, with the percentage that counts: the phone's or the backend's. */
-async function readChoices(businessId: string, userId: string) {
-  // An empty change waits until earlier changes are stored. The phone is read first: a percentage that reaches the
-  // backend in between is then still marked as unsent here, and counts.
+async function loadChoices(businessId: string, userId: string) {
+  // An empty change, to wait until earlier ones are stored. The phone must be read first, or a percentage that is sent
+  // in between would be missed.
   const local = await writeSetAsideLocal(businessId, userId, {});
   const server = await readServerPct(businessId);
   return { ...local, ...resolveSetAsidePct(local, server, userId === businessId) };

@@ -14,7 +14,7 @@ import type { Snapshot } from './snapshotData';
 
 interface Props {
   snapshot: Snapshot;
-  /** Of its period. */
+  /** Names the period. */
   label: string;
   exportDisabled: boolean;
   onClose: () => void;
@@ -95,7 +95,7 @@ export function SnapshotFigures({ snapshot, label, exportDisabled, onClose }: Pr
   );
 }
 
-/** What the business owes of the tax on its sales. */
+/** The tax that the business owes on its sales. */
 function TaxSummary({ profile, report }: Snapshot) {
   const { cfg, country } = profile;
   const texts = useTextStyles();

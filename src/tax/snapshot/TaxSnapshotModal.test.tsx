@@ -41,7 +41,7 @@ const paidJob = (price: number, day: string) =>
   });
 
 beforeEach(async () => {
-  // A truncate could deadlock with what the last test's screen still reads.
+  // A truncate could deadlock: the last test's screen may still be reading.
   await sql('delete from expenses; delete from jobs; delete from invoices');
   setClock('2026-11-20T09:00[Australia/Sydney]');
   setCachedRole('admin');

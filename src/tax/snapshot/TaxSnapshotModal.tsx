@@ -8,8 +8,7 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
 import { useBusy } from '@/app/ui/useOneAtATime';
-import { useBusinessId } from '@/app/useBusinessId';
-import { getCachedCountry } from '@/core/identity';
+import { currentBusinessId, getCachedCountry } from '@/core/identity';
 import { useOfficePermissions } from '@/core/permissions';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
@@ -26,7 +25,7 @@ interface Props {
   onClose: () => void;
 }
 
-/** A quarter's or year's income, expenses and tax, for who may see them. */
+/** A quarter's or year's income, expenses and tax, for members who may see them. */
 export function TaxSnapshotModal({ visible, onClose }: Props) {
   // Renders again when the member's rights change.
   useOfficePermissions();
@@ -38,7 +37,7 @@ export function TaxSnapshotModal({ visible, onClose }: Props) {
 }
 
 function TaxSnapshot({ onClose }: Pick<Props, 'onClose'>) {
-  const businessId = useBusinessId();
+  const businessId = currentBusinessId();
   const texts = useTextStyles();
   const [chosen, setChosen] = useState<SnapshotPeriod>();
   const [isExporting, whileExporting] = useBusy();
@@ -69,7 +68,7 @@ function TaxSnapshot({ onClose }: Pick<Props, 'onClose'>) {
         </Text>
         {failure ? (
           <RetryRow
-            // The loader's own word for too many records
+            // The error code for a period with too many records
             message={t(failure === 'report_incomplete' ? 'tax.reportIncomplete' : 'tax.loadFailed')}
             onRetry={reload}
           />

@@ -37,7 +37,7 @@ export async function loadSnapshot(
   return { businessId, profile: { ...profile, isRegistered }, period, ...days, report };
 }
 
-/** Shares the period's income as a file. Returns a message for the user. */
+/** Shares the period's income as a file. Returns an error message, or an empty text. */
 export async function exportIncome({ profile, report, startKey, endKey }: Snapshot): Promise<string> {
   const { businessName, isRegistered, country, customTaxRate } = profile;
   const source = { businessName, startKey, endKey };

@@ -2,7 +2,7 @@ import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { getDateRangeForPeriod, getQuarterRange, type PeriodRange, QUARTERS } from '../periods';
 
-/** Quarters are those of the current financial year. */
+/** A quarter that hasn't begun means last year's. */
 export const SNAPSHOT_PERIODS = [...QUARTERS, 'this_fy', 'last_fy', 'all'] as const;
 export type SnapshotPeriod = (typeof SNAPSHOT_PERIODS)[number];
 

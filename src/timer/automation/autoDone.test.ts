@@ -72,7 +72,7 @@ test('two visits make one job, from the first arrival to the last departure', ()
   ]);
 });
 
-/** So many metres up the street. */
+/** A job this many metres up the street. */
 const jobAt = (metres: number, fields: Partial<Row<'jobs'>> = {}) =>
   aJob({ lat: -33.9 + metres / 111_195, lng: 151.2, assigned_to: crew.id, ...fields });
 

@@ -5,7 +5,7 @@ import { messageOf } from '@/core/net';
 import { canWait } from '@/core/offline/canWait';
 import { readCopy } from '@/core/offline/readCopy';
 import { listenersOf } from '@/core/store';
-import { readJobRows } from '@/jobs/writes/writeData';
+import { fetchJobRows } from '@/jobs/writes/writeData';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 import { storage } from '@/platform/storage';
 import { haversineM } from '@/scheduling/route';
@@ -13,7 +13,7 @@ import type { MaybePlaced } from '@/scheduling/travel';
 import { onJobDeparture } from '../jobEndingNotice';
 import { AUTOTIMER_RULES, instantOf, MINUTE_MS, type VisitLog } from '@/jobs/times/rules';
 import { runsJob } from '@/jobs/times/steps';
-import { completeJobs, loadDayJobs, loadHome } from './automationData';
+import { completeJobs, fetchJobsOfDays, fetchBusinessPlace } from './automationData';
 import { isNextToHome, NEIGHBOUR_SPLIT_RADIUS_M, pinOf, workedBy } from './neighbours';
 
 const AUTO_DONE_MIN_MS = 5 * MINUTE_MS;
@@ -22,7 +22,7 @@ const NEIGHBOUR_RADIUS_M = 300;
 const MOST_TRIES = 5;
 const TRIES_KEY = 'AUTO_DONE_RETRIES';
 const MOST_REMEMBERED = 300;
-/** The jobs that this phone has completed automatically. It doesn't do so again if one is reopened. */
+/** The jobs that this phone has completed automatically. It doesn't complete them again if they are reopened. */
 const HANDED_IN_KEY = 'AUTO_DONE_JOB_IDS';
 
 const { subscribe, notify } = listenersOf();
@@ -67,8 +67,8 @@ export function autoDoneCandidates(
 }
 
 /**
- * Completes the jobs that these visits were clearly for, and returns how many. `gate` is asked once, right before the
- * backend. Throws the gate's errors, and failures after which the same visits should be tried again.
+ * Completes the jobs that these visits were clearly for, if `gate` still allows it, and returns how many. Throws only
+ * if the same visits should be tried again.
  */
 export async function autoCompleteVisitedJobs(
   visits: readonly VisitLog[],
@@ -99,8 +99,8 @@ async function complete(
   );
   if (!candidates.length) return 0;
   const [jobs, home] = await Promise.all([
-    loadDayJobs(businessId, [...new Set(candidates.map(({ day }) => day))]),
-    loadHome(businessId),
+    fetchJobsOfDays(businessId, [...new Set(candidates.map(({ day }) => day))]),
+    fetchBusinessPlace(businessId),
   ]);
   const known = { jobs, home, workerId, businessId };
   const eligible = candidates.filter((candidate) => isClear(candidate, known));
@@ -124,7 +124,7 @@ async function complete(
   const remembered = [...handedIn, ...ids].slice(-MOST_REMEMBERED);
   await storage.set(HANDED_IN_KEY, JSON.stringify(remembered)).catch(() => {});
 
-  const done = (await readJobRows(ids)).filter(({ status }) => status === 'completed');
+  const done = (await fetchJobRows(ids)).filter(({ status }) => status === 'completed');
   if (done.length) notify();
   for (const { id } of done) await onJobDeparture(id);
   const counts = { candidates: candidates.length, eligible: eligible.length, done: done.length };
@@ -133,7 +133,7 @@ async function complete(
 }
 
 interface Known {
-  jobs: Awaited<ReturnType<typeof loadDayJobs>>;
+  jobs: Awaited<ReturnType<typeof fetchJobsOfDays>>;
   home: MaybePlaced | null;
   workerId: string;
   businessId: string;

@@ -14,7 +14,7 @@ const COLUMNS = `id, status, archived, scheduled_date, sort_order, duration_minu
   seasonal_plan_id, started_at, completed_at, property_id, lat, lng, clients(name, lat, lng)` as const;
 
 /** The jobs of these days, as far as the member may see them. */
-export const loadDayJobs = (businessId: string, days: readonly string[], ms = CALL_MS) =>
+export const fetchJobsOfDays = (businessId: string, days: readonly string[], ms = CALL_MS) =>
   readAllPages(
     () =>
       getClient()
@@ -27,15 +27,14 @@ export const loadDayJobs = (businessId: string, days: readonly string[], ms = CA
     { ms },
   );
 
-/** The business's own address. */
-export const loadHome = async (businessId: string, ms = CALL_MS) =>
+export const fetchBusinessPlace = async (businessId: string, ms = CALL_MS) =>
   dataOf(
     getClient().from('businesses').select('lat:home_lat, lng:home_lng').eq('id', businessId).maybeSingle(),
     ms,
   );
 
-/** The owner's finished stays since `since` that weren't shared out yet, the earliest first. */
-export const loadOwnersStays = (ownerId: string, since: number) =>
+/** The owner's finished stays since `since` that weren't divided among neighbouring jobs yet, earliest first. */
+export const fetchOwnersStays = (ownerId: string, since: number) =>
   dataOf(
     getClient()
       .from('job_time_logs')
@@ -49,7 +48,7 @@ export const loadOwnersStays = (ownerId: string, since: number) =>
     CALL_MS,
   );
 
-export async function loadVisits(jobIds: readonly string[], ms = CALL_MS) {
+export async function fetchVisits(jobIds: readonly string[], ms = CALL_MS) {
   const reads = piecesOf(jobIds, IDS_A_CALL).map((p_job_ids) =>
     dataOf(getClient().rpc('get_job_time_visits', { p_job_ids, p_limit: MOST_VISITS }), ms),
   );

@@ -5,7 +5,7 @@ import { type DayJob, planNeighbourSplit, type SplitVisit } from './neighbourSpl
 const at = (time: string) => `2025-01-06T${time.padEnd(8, ':00')}.000Z`;
 const context = { workerId: 'sam', businessId: 'sam', zone: 'UTC', now: Date.parse(at('10:10')) };
 
-/** Sam's finished job, so many metres up the street. */
+/** Sam's finished job, this many metres up the street. */
 const job = (id: string, metres = 0, fields: Partial<DayJob> = {}): DayJob => ({
   id,
   status: 'completed',

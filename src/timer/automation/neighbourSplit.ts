@@ -34,7 +34,7 @@ interface Span {
   to: number;
 }
 
-/** The wait after a stay's end: the worker may come back, or still finish the jobs on the phone. */
+/** How long to wait after a stay: the worker may come back, or still has to mark jobs as done. */
 const SPLIT_SETTLE_MS = 10 * MINUTE_MS;
 const LEAST_FREE_MS = MINUTE_MS;
 const MOST_SHARES = 20;
@@ -48,7 +48,7 @@ function handTimed(job: PlacedJob, stay: Pick<JobTimeVisit, 'arrived_at' | 'depa
   );
 }
 
-/** How an owner's stay is shared among the neighbouring jobs that were done in it. "wait": ask again later. */
+/** How an owner's stay is shared among the neighbouring jobs that were done during it. "wait": ask again later. */
 export function planNeighbourSplit(
   stay: SplitVisit,
   dayJobs: readonly DayJob[],
@@ -116,7 +116,7 @@ function gapsIn({ from, to }: Span, taken: readonly Span[]): Span[] {
   return gaps;
 }
 
-/** Shares the free time in the run's order, in proportion to the booked minutes. */
+/** Divides the free time among the jobs in the run's order, in proportion to the booked minutes. */
 function sharesOf(free: readonly Span[], jobs: readonly DayJob[]): StayShare[] {
   const booked = jobs.map(({ duration_minutes }) => Math.max(duration_minutes ?? 0, 0));
   const known = booked.filter((minutes) => minutes > 0);
@@ -141,7 +141,7 @@ function sharesOf(free: readonly Span[], jobs: readonly DayJob[]): StayShare[] {
   });
 }
 
-/** The parts of the spans from `begin` to `end`, in milliseconds of the spans' joined length. */
+/** The part from `begin` to `end`. Both are milliseconds since the first span's start, not counting gaps. */
 function cut(spans: readonly Span[], begin: number, end: number): Span[] {
   let before = 0;
   return spans.flatMap((span) => {

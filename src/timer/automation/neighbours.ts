@@ -5,8 +5,8 @@ import { isPlaced, type MaybePlaced } from '@/scheduling/travel';
 import { AUTOTIMER_RULES } from '@/jobs/times/rules';
 import { runsJob, type TimedJob } from '@/jobs/times/steps';
 
-// An owner who parks once and works at several neighbours leaves a single long stay, at one of them. So the timers of
-// such jobs don't start by themselves, and the stay is shared out once all are done.
+// If an owner parks once for several neighbouring jobs, the phone records a single long stay, at one of them. So the
+// timers of such jobs don't start by themselves. The stay is divided once all are done, or the day is over.
 
 /** Closer jobs are neighbours: one fence can't tell them apart. */
 export const NEIGHBOUR_SPLIT_RADIUS_M = AUTOTIMER_RULES.geofenceRadiusM + 25;
@@ -16,7 +16,7 @@ export interface PlacedJob extends TimedJob, MaybePlaced {
   clients?: Embedded<MaybePlaced>;
 }
 
-/** Where the job is: at its own place, else at its client's. */
+/** The job's own position, or else its client's. */
 export function pinOf(job: PlacedJob): MapPoint | null {
   const place = [job, embeddedRow(job.clients)].find(isPlaced);
   return place ? { lat: place.lat, lng: place.lng } : null;
@@ -55,7 +55,7 @@ export function neighbourGroup<Job extends PlacedJob>(
   return [first, ...others];
 }
 
-/** The owner's jobs with pending neighbours. Empty for crew members, who time their own jobs. */
+/** The owner's jobs with pending neighbours. Empty for crew members: their stays aren't divided. */
 export function jobsWithNeighbours(
   jobs: readonly PlacedJob[],
   workerId: string,

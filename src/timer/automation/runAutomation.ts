@@ -12,13 +12,12 @@ export interface TimerContext {
 }
 
 const MOST_MARKS = 600;
-/** The handled marks are kept in memory too, as the phone may fail to store them. */
+/** The handled arrivals and departures are kept in memory too, as the phone may fail to store them. */
 const marksInMemory = new Map<string, string[]>();
 
 /**
- * Starts and stops timers by the user's visits, one run after another, and returns the steps that were written. If
- * `write` throws, the run stores no marks, so that the next one plans that step again. Steps that were written aren't
- * planned twice anyway. `onPlanned` gets all steps before the first is written.
+ * Starts and stops timers by the user's visits, and returns the steps that were written. `onPlanned` gets all steps
+ * before the first is written.
  */
 export const runTimerAutomation = (
   jobs: readonly TimedJob[],
@@ -41,9 +40,10 @@ export const runTimerAutomation = (
         await write(step);
         written.push(step);
       } catch {
-        // The others are written all the same.
+        // The other steps are still written.
       }
     }
+    // If a step failed, nothing counts as handled, so the next run tries again. It doesn't repeat written steps.
     if (written.length === steps.length) {
       const next = [...handled, ...marks].slice(-MOST_MARKS);
       marksInMemory.set(key, next);

@@ -7,7 +7,7 @@ import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
 import { people } from '../../../tests/support/people';
 import { aJob } from '../../../tests/support/records';
-import { subscribeJobTimes } from '../notifier';
+import { subscribeJobTimes } from '../jobTimeChanges';
 import { settleNeighbourSplits } from './settleSplits';
 
 const backend = freshBackend();

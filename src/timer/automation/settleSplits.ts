@@ -2,9 +2,9 @@ import { getIsoDateInTz, resolveBusinessTz } from '@/core/businessDay';
 import { getCachedBusinessId, getCachedRole, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
-import { notifyJobTimes } from '../notifier';
+import { notifyJobTimes } from '../jobTimeChanges';
 import { instantOf, MINUTE_MS } from '@/jobs/times/rules';
-import { applySplit, loadDayJobs, loadOwnersStays, loadVisits } from './automationData';
+import { applySplit, fetchJobsOfDays, fetchOwnersStays, fetchVisits } from './automationData';
 import { neighbourGroup } from './neighbours';
 import { planNeighbourSplit } from './neighbourSplit';
 
@@ -15,8 +15,8 @@ let lastRunAt = -Infinity;
 let running: Promise<number> | null = null;
 
 /**
- * Shares out the owner's stays among the neighbouring jobs that were done in them, and returns how many. It never
- * throws. Unless forced, it runs at most every 5 minutes.
+ * Shares out the owner's stays among the neighbouring jobs that were done during them. Returns how many stays were
+ * shared, and never throws.
  */
 export function settleNeighbourSplits({ now = Date.now(), force = false } = {}): Promise<number> {
   if (running) return running;
@@ -39,19 +39,19 @@ async function settle(now: number): Promise<number> {
   const owner = getCachedUserId();
   if (!owner || owner !== getCachedBusinessId() || getCachedRole() !== 'admin') return 0;
   const zone = resolveBusinessTz();
-  const stays = await loadOwnersStays(owner, now - LOOK_BACK_MS);
+  const stays = await fetchOwnersStays(owner, now - LOOK_BACK_MS);
   if (!stays.length) return 0;
 
   // A stay is only shared among jobs of its own day.
   const days = [...new Set(stays.map(({ arrived_at }) => getIsoDateInTz(zone, arrived_at)))];
-  const jobs = await loadDayJobs(owner, days);
+  const jobs = await fetchJobsOfDays(owner, days);
   const groups = stays
     .map(({ id, job_id }) => ({ id, group: neighbourGroup(jobs, job_id, owner, owner) }))
     .filter(({ group }) => group.length > 1);
   if (!groups.length) return 0;
 
   const jobIds = new Set(groups.flatMap(({ group }) => group.map((job) => job.id)));
-  let visits = await loadVisits([...jobIds]);
+  let visits = await fetchVisits([...jobIds]);
   let count = 0;
   for (const { id } of groups) {
     const stay = visits.find((visit) => visit.id === id);

@@ -19,7 +19,7 @@ const { owner, crew } = people;
 const day = '2026-03-02';
 const job = aJob({ scheduled_date: day });
 const at = (time: string, date = day) => `${date}T${time.padEnd(8, ':00')}.000Z`;
-/** The crew member's; from nine to half past. */
+/** The crew member's stay, from nine to half past. */
 const aStay = (fields: Partial<NewRow<'job_time_logs'>> = {}): NewRow<'job_time_logs'> => ({
   user_id: owner.id,
   job_id: job.id,
@@ -78,7 +78,7 @@ async function type(cell: () => HTMLElement, text: string) {
   fireEvent.blur(field);
 }
 
-/** As the backend has them, such as "09:00-09:30". */
+/** The backend's visits, such as "09:00-09:30". */
 async function stays() {
   await syncVisitCorrections();
   const visits = await refreshJobTimeVisits([job.id]);

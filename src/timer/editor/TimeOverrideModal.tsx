@@ -49,7 +49,7 @@ export function TimeOverrideModal({ visible, jobLabel, jobId, scheduledDate, onC
             <CloseButton label={t('common.close')} onPress={onClose} />
           </View>
           <Text style={styles.job}>{jobLabel}</Text>
-          {/* The scroll view fills its parent, which is as high as the content if the card has the room. */}
+          {/* Makes the scroll view as high as its content, if the card has room. */}
           <View style={[styles.scroller, { height: contentHeight }]}>
             <KeyboardSafeScrollView
               onContentSizeChange={(_width, contentsHeight) => setContentHeight(contentsHeight)}

@@ -21,7 +21,7 @@ interface Context {
   noFinish: 'refuse' | 'accept' | 'keepStored';
 }
 
-/** The moments of a stay on site after the user has typed over them. */
+/** Returns a stay's times with what the user has typed, or what is wrong with them. */
 export function readTypedTimes(
   stored: Times,
   typed: TypedTimes,
@@ -42,7 +42,7 @@ export function readTypedTimes(
   return Date.parse(finish) > now + CLOCK_LEAD_MS ? 'future' : { start, finish };
 }
 
-/** Null for an empty text, undefined for one that is no time of that day. */
+/** Null for an empty text, undefined for an invalid time. */
 function momentOf(text: string, day: string, zone: string): string | null | undefined {
   const tidy = text
     .replaceAll('.', '')

@@ -18,7 +18,7 @@ export interface JobTimer {
   startedAt: string | null;
   completedAt: string | null;
   done: boolean;
-  /** Rejects when it could not be saved. */
+  /** Rejects if saving fails. */
   onSave: (startedAt: string | null, completedAt: string | null) => Promise<unknown>;
 }
 
@@ -56,7 +56,7 @@ export function useTimesEditor({ jobId, active = true, scheduledDate = null, tim
   const [isBusy, whileBusy] = useBusy();
   const [hasFailed, setHasFailed] = useState(false);
   const [problem, setProblem] = useState<TimesProblem>();
-  /** By row, in the order in which they were first typed in. */
+  /** By row, in the order of their first edits. */
   const [edits, setEdits] = useState<Readonly<Record<string, TypedTimes>>>({});
   const [typingIn, setTypingIn] = useState<Cell>();
   const [timerTimes, setTimerTimes] = useState<Times>({
@@ -103,7 +103,7 @@ export function useTimesEditor({ jobId, active = true, scheduledDate = null, tim
     return readTypedTimes(stored, typed, { day, zone, now: Date.now(), noFinish });
   }
 
-  /** Returns how to save a row, or what is wrong with it. */
+  /** Returns a function that saves a row, or what is wrong with it. */
   function planWrite(row: string, typed: TypedTimes): TimesProblem | (() => Promise<void>) {
     if (row === TIMER_ROW) return planTimerWrite(typed);
     const visit = rows.find((shown) => visitKey(shown) === row);
@@ -135,7 +135,7 @@ export function useTimesEditor({ jobId, active = true, scheduledDate = null, tim
       }
       for (const [row, write] of writes) {
         await write();
-        // If a later write fails, the next try must not repeat this one: the backend would refuse it.
+        // If a later write fails, the next try must not repeat this one: it may be refused.
         forget(row);
       }
       cancel();
@@ -169,7 +169,7 @@ export function useTimesEditor({ jobId, active = true, scheduledDate = null, tim
     typingIn,
     rows,
     history,
-    /** Null for a start from before the job's present day. */
+    /** Null if the timer started before the job's present day. */
     timer: timer && !isEarlierTimer ? { times: timerTimes, ...origin } : null,
     earlierTimer: timer && isEarlierTimer ? timerTimes : null,
     openCell: setTypingIn,

@@ -11,8 +11,8 @@ import { isApart } from '../reconcile';
 import { AUTOTIMER_RULES } from '@/jobs/times/rules';
 
 /**
- * Where fences overlap, the stay goes to the job with the lowest rank: 0 is open work of today, 1 is done, 2 is another
- * day's.
+ * Where fences overlap, the stay goes to the job with the lowest rank: 0 for today's open jobs, 1 for today's finished
+ * ones, 2 for other days.
  */
 export async function rankOf(jobId: string): Promise<number> {
   // The phone may have started the app for this arrival alone.
@@ -30,20 +30,21 @@ const Noted = z.array(
 const MOST_JOBS = 500;
 
 /**
- * Stores what a fence reports, and returns whether the worker has just arrived: it must have reported "outside" before,
- * or a distant fence "inside". Otherwise the phone was inside when the fence was set, as that of a worker who lives
- * next door. Reports of earlier fences count: a worker who opens the app on site sets new ones before the phone has
- * noticed the arrival.
+ * Stores what a job's fence reports, and returns whether the worker has just arrived. A worker who lives next door is
+ * inside when the fence is set: that is no arrival.
  */
 export const noteCrossing = (jobId: string, type: Crossing['type'], place: MapPoint): Promise<boolean> =>
   exclusively(NOTED_KEY, async () => {
     const noted = Noted.safeParse(await readCopy(NOTED_KEY)).data ?? [];
     const isInside = type === 'enter';
+    // A worker who reaches a distant fence has left this job.
     const hasLeft = (job: { place?: MapPoint }) =>
       isInside && isApart(job, { place }, 2 * AUTOTIMER_RULES.geofenceRadiusM);
     const known = noted.map((job) => (hasLeft(job) ? { ...job, place: undefined } : job));
     const others = known.filter((job) => job.jobId !== jobId);
     const next = [...others, { jobId, ...(isInside && { place }) }].slice(-MOST_JOBS);
     await storage.set(NOTED_KEY, JSON.stringify(next));
+    // Reports of earlier fences count too: if the app is opened on site, it sets new fences before the phone has
+    // noticed the arrival.
     return isInside && known.some((job) => job.jobId === jobId && !job.place);
   });

@@ -5,7 +5,7 @@ import { judgeDeparture, proveDeparture } from './departure';
 const now = Date.parse('2025-01-06T10:00:00Z');
 const fence = { latitude: -33.9, longitude: 151.17, radius: 150 };
 
-/** So many metres north of the fence's middle. */
+/** A position this many metres north of the fence's middle. */
 const aFix = (metres: number, fields: Partial<Fix> = {}): Fix => ({
   latitude: fence.latitude + metres / 111_194.9,
   longitude: fence.longitude,

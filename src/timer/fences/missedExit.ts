@@ -6,7 +6,7 @@ import { isApart } from '../reconcile';
 import { AUTOTIMER_RULES, instantOf, MINUTE_MS, timerCheckAfterMs } from '@/jobs/times/rules';
 import type { FencedJob } from './registration';
 
-/** A phone reports where it is this soon after it was switched on. Time in which it sleeps doesn't count. */
+/** Within this time after a restart, a phone first reports where it is. Time asleep doesn't count. */
 const JUST_ON_MS = 30 * MINUTE_MS;
 
 const { geofenceRadiusM, minDwellMs, rejoinWindowMs } = AUTOTIMER_RULES;
@@ -24,21 +24,21 @@ export async function isMissedExit(
   const last = events[place];
   if (last?.type !== 'enter') return false;
   const { mark = 0 } = last;
-  if (mark && (await restarts.onFor()) < Math.min(mark, JUST_ON_MS)) return true;
+  if (mark && (await restarts.uptimeMs()) < Math.min(mark, JUST_ON_MS)) return true;
   if (!last.watch || last.watch === watch) return false;
   const since = events.slice(place + 1);
   const wasElsewhere = since.some((event, i) => {
     if (event.type === 'exit') return false;
     if (isApart(event, last, 2 * geofenceRadiusM)) return true;
-    // Neighbours' fences are entered together. But a worker who came to this one later, and stayed for longer than the
-    // phone needs to report a departure, had gone on to the neighbour.
+    // Fences of neighbouring jobs are usually entered together. A worker who entered this one later, and then stayed
+    // for minutes, had gone on to the neighbour.
     const at = instantOf(event.at);
     const exit = since.slice(i).find(({ jobId: id, type }) => id === event.jobId && type === 'exit');
     const stayed = (exit ? instantOf(exit.at) : now) - at > rejoinWindowMs;
     return stayed && at - instantOf(last.at) >= minDwellMs && isApart(event, last, NEIGHBOUR_SPLIT_RADIUS_M);
   });
   if (wasElsewhere) return true;
-  // After a recent arrival, the worker left while the fences were being set.
+  // If the arrival is recent, the worker left only now, while the fences were being set.
   const job = (await getCachedJobs()).find(({ id }) => id === jobId);
   return now - instantOf(last.at) > timerCheckAfterMs(job?.duration_minutes);
 }

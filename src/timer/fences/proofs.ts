@@ -6,7 +6,7 @@ import { LAST_PROOF_KEY } from '../eventQueue';
 import { AUTOTIMER_RULES, instantOf } from '@/jobs/times/rules';
 import type { DepartureProof } from './departure';
 
-// The departures that were proven last, by job. A worker who is back within minutes shows that one was wrong.
+// The departures that were proven last, by job. If the worker is back within minutes, the proof was wrong.
 
 export interface LastProof {
   at: string;

@@ -66,8 +66,8 @@ export const geofencesRegistered = async (): Promise<boolean | null> =>
   );
 
 /**
- * The watched jobs at which the worker is right now. They must stay watched even when they have moved to another day
- * or member: else the departure is missed, and the worker's shift never ends.
+ * The watched jobs where the worker is right now. Even a job that was moved to another day or member must stay watched,
+ * or the worker's shift never ends.
  */
 export async function occupiedTargets(): Promise<FenceTarget[]> {
   const scope = currentScope();

@@ -4,7 +4,7 @@ import { embeddedRow } from '@/core/embedded';
 import { isOffice } from '@/core/identity';
 import { isPlaced } from '@/scheduling/travel';
 import { autoTimerRegionCap } from '@/utils/mileage/jobFences';
-import { loadDayJobs, loadHome } from '../automation/automationData';
+import { fetchJobsOfDays, fetchBusinessPlace } from '../automation/automationData';
 import { isNextToHome, workedBy } from '../automation/neighbours';
 import { getJobTimeVisits } from '../store/jobVisits';
 import { currentScope, type Scope } from '../store/lists';
@@ -47,7 +47,7 @@ export async function buildTargets(): Promise<FenceTargetSet | null> {
   const scope = currentScope();
   if (!scope || isOffice()) return { list: [], dropped: 0, missing: 0 };
   const today = getBusinessToday();
-  const reads = Promise.all([loadWorkersJobs(scope, today), loadHome(scope.business, READ_MS)]);
+  const reads = Promise.all([fetchWorkersJobs(scope, today), fetchBusinessPlace(scope.business, READ_MS)]);
   const read = await reads.catch(() => null);
   if (!read) return null;
 
@@ -75,10 +75,10 @@ export async function buildTargets(): Promise<FenceTargetSet | null> {
   };
 }
 
-type Job = Awaited<ReturnType<typeof loadDayJobs>>[number];
+type Job = Awaited<ReturnType<typeof fetchJobsOfDays>>[number];
 
-async function loadWorkersJobs({ user, business }: Scope, today: string): Promise<Job[]> {
-  const jobs = await loadDayJobs(business, [today, getBusinessDateOffset(today, 1)], READ_MS);
+async function fetchWorkersJobs({ user, business }: Scope, today: string): Promise<Job[]> {
+  const jobs = await fetchJobsOfDays(business, [today, getBusinessDateOffset(today, 1)], READ_MS);
   return jobs.filter(
     (job) =>
       (job.status === 'pending' || (job.status === 'completed' && job.scheduled_date === today)) &&
@@ -119,13 +119,13 @@ const clientNames = (jobs: readonly Job[]): string[] => [
   ...new Set(jobs.flatMap((job) => embeddedRow(job.clients)?.name.trim() || [])),
 ];
 
-/** Leaves out finished jobs first, then the last of the run. A job at which the worker is goes last of all. */
+/** Leaves out finished jobs first, then the last of the run. Jobs where the worker is right now are kept longest. */
 export function pickFenceTargets(candidates: readonly FenceCandidate[], cap: number): FenceCandidate[] {
   const kept = [...candidates].sort((a, b) => compareTexts(a.date, b.date) || a.order - b.order);
   while (kept.length > cap) {
     const done = kept.findIndex(({ completed, inProgress }) => completed && !inProgress);
     const last = kept.findLastIndex(({ inProgress }) => !inProgress);
-    kept.splice(done >= 0 ? done : last, 1); // -1, when the worker is at every job, takes the last
+    kept.splice(done >= 0 ? done : last, 1); // -1 if the worker is at every job: takes the last
   }
   return kept;
 }

@@ -24,7 +24,7 @@ const maybeLeft = vi.spyOn(notices, 'onJobExitUnproven');
 const logged = vi.spyOn(logger, 'logEvent').mockReturnValue();
 const checks = () => logged.mock.calls.filter(([name]) => name.startsWith('autotimer_exit_proof'));
 
-/** A busy machine takes its time. */
+/** The timeout is long, for busy machines. */
 const until = <Answer,>(check: () => Answer | Promise<Answer>) => vi.waitFor(check, { timeout: 20_000 });
 
 registerAutoTimerTask();
@@ -39,7 +39,7 @@ beforeEach(async () => {
   moveTo(0, 0);
 });
 
-/** The queued events, once there are so many. */
+/** Waits until `count` events are queued, and returns them. */
 const queued = (count: number) =>
   until(async () => {
     const events = await readEventQueue();
@@ -98,14 +98,14 @@ test('whoever is there when the fence is set has not arrived', async () => {
   await queued(2);
   moveTo(JOB.lat, JOB.lng);
   await queued(3);
-  // And after lunch, when the app was opened on site before the phone had noticed the arrival.
+  // After lunch, the app is opened on site before the phone has noticed the arrival.
   moveTo(0, 0);
   await queued(4);
   await stopGeofencing();
   moveTo(JOB.lat, JOB.lng);
   await syncGeofences([JOB]);
   await queued(5);
-  // Opened once more
+  // The app is opened once more.
   await syncGeofences([JOB]);
   await queued(6);
   // The phone misses the departure, but not the next arrival.
@@ -127,7 +127,7 @@ test.each<[string, { isNew?: boolean; onFor?: number; minutes: number }, boolean
   ['new fences were set as the worker left', { isNew: true, minutes: 134 }, false],
   ['the same fences have watched all the time', { minutes: 600 }, false],
 ])('a departure may be long ago if %s: %j, %s', async (_when, { isNew, onFor = 70, minutes }, isMissed) => {
-  const uptime = vi.spyOn(restarts, 'onFor').mockResolvedValue(60 * 60_000);
+  const uptime = vi.spyOn(restarts, 'uptimeMs').mockResolvedValue(60 * 60_000);
   setClock('2025-01-06T07:00[UTC]');
   await mergeServerJobs([aJob({ id: JOB.jobId, duration_minutes: 45 })]);
   await syncGeofences([JOB]);

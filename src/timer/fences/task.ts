@@ -65,7 +65,7 @@ async function followCrossing({ type, fence, isLate }: Crossing): Promise<void> 
   const known =
     type === 'enter'
       ? {
-          mark: await restarts.onFor().catch(() => undefined),
+          mark: await restarts.uptimeMs().catch(() => undefined),
           rank: await rankOf(jobId).catch(() => undefined),
           wasThere: !hasArrived,
           isMissed: isLate,
@@ -110,7 +110,7 @@ async function setAgain(dropped: readonly Fence[]): Promise<void> {
 const atMost = (ms: number, work: Promise<unknown>): Promise<unknown> =>
   withTimeout(work, ms).catch(() => {});
 
-/** A worker who is back so soon had not left: logs the proof as wrong. */
+/** Logs the last proof of departure as wrong: a worker who is back so soon had not left. */
 async function checkLastProof(jobId: string, at: string): Promise<void> {
   const proof = await takeProof(jobId, at).catch(() => undefined);
   if (!proof) return;
@@ -119,7 +119,7 @@ async function checkLastProof(jobId: string, at: string): Promise<void> {
   logger.logEvent('autotimer_exit_proof_wrong', { how, acted, secs });
 }
 
-/** Whether the phone's position proves the departure, and it may stop the timer at once. */
+/** Whether the phone's position proves the departure, and the timer may stop at once. */
 async function findProof(
   jobId: string,
   eventId: string,
@@ -132,7 +132,7 @@ async function findProof(
   const proof = await proveDeparture(backgroundLocation, fence, budget, instantOf(at));
   const acted = proof.proven && (await storage.get(EXIT_PROOF_CACHE_KEY)) === '1';
   if (acted) {
-    // The system reports a departure minutes late. The distance driven since then tells how late.
+    // The system reports a departure minutes late. The distance from the fence tells how late.
     const seconds = ((proof.distance ?? 0) - fence.radius) / Math.max(proof.speed ?? 0, TOWN_SPEED);
     const leftAt = instantOf(at) - Math.min(seconds * 1000, MOST_DATED_BACK_MS);
     await markExitProven(eventId, new Date(leftAt).toISOString());

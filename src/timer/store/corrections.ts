@@ -1,6 +1,6 @@
 import { randomUuid } from '@/platform/uuid';
 import { purgeGeofenceEvents } from '../eventQueue';
-import { notifyJobTimes } from '../notifier';
+import { notifyJobTimes } from '../jobTimeChanges';
 import { AUTOTIMER_RULES, instantOf } from '@/jobs/times/rules';
 import { type JobTimeVisit, validVisitRange, visitKey } from '@/jobs/times/visits';
 import { refreshJobTimeVisits } from './jobVisits';
@@ -67,7 +67,7 @@ export async function removeVisit(visit: JobTimeVisit): Promise<void> {
   void syncVisitCorrections();
 }
 
-/** Gives up a correction that the backend refused, and shows the visit as it stands there. */
+/** Gives up a correction that the backend refused, and shows the backend's version of the visit. */
 export async function dismissVisitConflict(visit: JobTimeVisit): Promise<void> {
   const scope = currentScope();
   if (!scope) return;

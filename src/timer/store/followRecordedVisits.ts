@@ -1,7 +1,7 @@
 import { getAppState, onAppStateChange } from '@/platform/appState';
 import { cachedAcceptedWorkBreaks } from '../acceptedBreaks';
 import type { AcceptedBreak } from '../breaks';
-import { subscribeJobTimes } from '../notifier';
+import { subscribeJobTimes } from '../jobTimeChanges';
 import type { JobTimeVisit } from '@/jobs/times/visits';
 import { getJobTimeVisits, refreshJobTimeVisits } from './jobVisits';
 import { syncVisitCorrections } from './syncCorrections';
@@ -21,7 +21,7 @@ export interface FollowedVisits {
 
 /**
  * Reads the jobs' visits and accepted breaks until it is stopped: from the backend twice a minute while the app is in
- * sight, and from the phone after each change there.
+ * sight, and from the phone whenever they change there.
  */
 export function followRecordedVisits(
   jobIds: readonly string[],

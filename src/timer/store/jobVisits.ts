@@ -1,7 +1,7 @@
 import { getCachedDisplayName, getCachedRole } from '@/core/identity';
 import { breakMatchesSpan } from '../breaks';
 import { type GeofenceEvent, readEventQueue, visitsFromEvents } from '../eventQueue';
-import { notifyJobTimes } from '../notifier';
+import { notifyJobTimes } from '../jobTimeChanges';
 import { instantOf, isConfirmedVisit, type VisitLog } from '@/jobs/times/rules';
 import { type JobTimeVisit, visitKey } from '@/jobs/times/visits';
 import {
@@ -22,7 +22,7 @@ import { fetchRecordedVisits } from './visitData';
 const MOST_CACHED = 2000;
 
 let refreshes = 0;
-/** The refresh that read each job's cached visits. A late answer to an earlier one must not replace them. */
+/** The refresh that read each job's cached visits. A late answer to an earlier refresh must not replace them. */
 const newestOf = new Map<string, number>();
 
 /** Reads the jobs' visits from the backend, and keeps them on the phone. */
@@ -46,8 +46,8 @@ export async function refreshJobTimeVisits(jobIds: readonly string[]): Promise<J
 }
 
 /**
- * The jobs' visits as far as the phone knows them, the newest arrival first: with those that it has just recorded, and
- * with the user's changes. It needs no connection.
+ * The jobs' visits as the phone knows them, the newest arrival first. They include the user's changes, and visits that
+ * the phone has only just recorded.
  */
 export async function getJobTimeVisits(jobIds: readonly string[]): Promise<JobTimeVisit[]> {
   const scope = currentScope();

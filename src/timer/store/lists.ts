@@ -39,7 +39,7 @@ export const VISITS: StoredList<JobTimeVisit> = { name: 'AUTOTIMER_VISITS', isIt
 interface WaitingChange {
   /** With this id, the backend applies a change only once, however often it is sent. */
   requestId: string;
-  /** As the user saw it. */
+  /** The visit as the user saw it. */
   visit: JobTimeVisit;
 }
 
@@ -73,7 +73,7 @@ const keyOf = ({ name }: { name: string }, { key }: Scope): string => `${name}:$
 
 const BROKEN = 'time_storage_invalid';
 
-/** Throws when what the phone holds is no list. */
+/** Throws if the stored text is no list. */
 export async function readList<Item>(list: StoredList<Item>, scope: Scope): Promise<Item[]> {
   const items = listIn((await storage.get(keyOf(list, scope))) ?? '[]');
   if (!items) throw new Error(BROKEN);

@@ -1,5 +1,5 @@
 import { messageOf } from '@/core/net';
-import { notifyJobTimes } from '../notifier';
+import { notifyJobTimes } from '../jobTimeChanges';
 import type { JobTimeVisit } from '@/jobs/times/visits';
 import { refreshJobTimeVisits } from './jobVisits';
 import {
@@ -109,7 +109,7 @@ const changeCorrections = (
     writeList(CORRECTIONS, scope, change(await readListOrNone(CORRECTIONS, scope))),
   );
 
-/** Why the backend refuses a change for good; nothing when it may succeed later. */
+/** Why the backend refuses a change for good; undefined if it may succeed later. */
 function issueOf(failure: unknown): JobTimeVisit['sync_issue'] {
   const message = messageOf(failure);
   if (/time_revision_conflict|time_owner_adjusted/.test(message)) return 'conflict';

@@ -57,7 +57,7 @@ export async function fetchVisitPages(
   return rows;
 }
 
-/** Visits are shown without their breaks rather than not at all. */
+/** If the breaks can't be loaded, the phone's copy is used. */
 const breaksOf = (jobIds: readonly string[]): Promise<AcceptedBreak[]> =>
   readAcceptedWorkBreaks(jobIds).catch((failure) => {
     if (messageOf(failure) === 'time_account_changed') throw failure;

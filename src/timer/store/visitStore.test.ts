@@ -22,7 +22,7 @@ const asked = (name: string) => backend.faults.requests(rpc(name)).length;
 const start = Date.now();
 const minutesAgo = (minutes: number) => new Date(start - minutes * 60_000).toISOString();
 
-/** Of 20 minutes, an hour ago. */
+/** A stay of 20 minutes, an hour ago. */
 const aStay = (fields: Partial<NewRow<'job_time_logs'>> = {}) => ({
   user_id: owner.id,
   job_id: job.id,

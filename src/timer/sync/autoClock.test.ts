@@ -142,7 +142,7 @@ test('screens hear of each change of a shift once, also when the next day can’
 
 test('nobody is clocked on by the visits of the member before', async () => {
   const { id } = await phone.job();
-  // The session changes first, what the app knows of the member a moment later.
+  // The session changes a moment before the app's cached member.
   await signInApp(backend, 'office');
   await expect(clock(visit(id))).rejects.toThrow();
   expect(await phone.shifts()).toEqual([]);
@@ -156,7 +156,6 @@ test('an older backend clocks nobody, and says so once', async () => {
   expect(phone.logged('autoclock_unavailable')).toEqual([{ code: 'PGRST202' }]);
 });
 
-/** One visit on each of four days. */
 async function fourDays() {
   for (const day of ['03', '04', '05', '06']) {
     const scheduled_date = `2025-01-${day}`;
@@ -170,7 +169,7 @@ async function fourDays() {
 
 test('what was saved without it is made up for, two days back and every half hour', async () => {
   await fourDays();
-  // From before the job was given to somebody else: no phone has seen it.
+  // A stay from before the job was given to somebody else. No phone has recorded it.
   const former = {
     user_id: owner.id,
     worker_id: crew.id,

@@ -4,14 +4,14 @@ import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { storage } from '@/platform/storage';
-import { loadVisits } from '../automation/automationData';
+import { fetchVisits } from '../automation/automationData';
 import { automationAllowed } from '../eventQueue';
 import { instantOf, MINUTE_MS, type VisitLog } from '@/jobs/times/rules';
 import { currentScope, isCurrent, type Scope } from '../store/lists';
 import { notifyAutoClock } from './autoClockChanges';
 import { clockDayKey } from './clockDay';
 import { type ClockedVisit, groupVisitsByShift, type ShiftSpan } from './shiftSpans';
-import { loadShiftDays, loadVisitedJobIds, type TimerMember, mergeIntoShift } from './syncData';
+import { fetchShiftDays, fetchVisitedJobIds, type TimerMember, mergeIntoShift } from './syncData';
 
 // A member's visits also clock them on and off for the day.
 
@@ -24,7 +24,7 @@ export const isAutoClockEnabled = async (userId?: string | null): Promise<boolea
 
 export async function setAutoClockEnabled(userId: string, enabled: boolean): Promise<void> {
   if (enabled) {
-    // Stored first: even if the app is killed here, the days on which the clock was off are left alone.
+    // Stored first: if the app is killed here, visits from days on which the clock was off still aren't added.
     await storage.set(sinceKey(userId), clockDayKey(new Date()));
     await storage.remove(offKey(userId));
   } else {
@@ -48,10 +48,7 @@ export async function getAutoClockSince(userId: string): Promise<string> {
 
 type Gate = () => Promise<boolean>;
 
-/**
- * Adds the member's visits to their shifts, and returns how many days have changed. `gate` may end this before each
- * day.
- */
+/** Adds the member's visits to their shifts until `gate` returns false. Returns how many days have changed. */
 export async function applyAutoClock(
   userId: string,
   visits: readonly VisitLog[],
@@ -67,9 +64,9 @@ export async function applyAutoClock(
 
 async function thoseForWork(visits: readonly VisitLog[]): Promise<ClockedVisit[]> {
   if (!visits.length) return [];
-  // A Done among these taps must arrive first: visits after it don't count.
+  // Send a waiting "Done" first: the backend doesn't count visits that begin after it.
   await sendWaitingTaps([...new Set(visits.map(({ jobId }) => jobId))]);
-  const days = await loadShiftDays(visits);
+  const days = await fetchShiftDays(visits);
   return visits.flatMap((visit, place) => (days[place] ? { ...visit, day: days[place] } : []));
 }
 
@@ -124,8 +121,8 @@ const BACKFILL_CALL_MS = 15_000;
 const lastBackfills = new Map<string, number>();
 
 /**
- * Puts the visits of today and the two days before into the member's shifts, in case some were saved without that.
- * Runs at most every half hour, and never throws.
+ * Adds the visits of today and the two days before to the member's shifts, in case an earlier sync didn't. Runs at most
+ * every half hour, and never throws.
  */
 export async function backfillAutoClock(now = Date.now()): Promise<number> {
   const member = currentScope();
@@ -153,12 +150,12 @@ async function backfill(member: Scope, now: number): Promise<number> {
   if (!days.length) return 0;
 
   const from = now - LOOK_BACK_MS;
-  const jobIds = await loadVisitedJobIds(business, user, from);
-  const visits = (await loadVisits(jobIds, BACKFILL_CALL_MS))
+  const jobIds = await fetchVisitedJobIds(business, user, from);
+  const visits = (await fetchVisits(jobIds, BACKFILL_CALL_MS))
     .filter(
       (visit) =>
         visit.worker_id === user &&
-        // "manual" stays come from a timer that began again: no phone has recorded them.
+        // "manual" stays come from a job's timer, not from recorded arrivals and departures.
         visit.source === 'auto' &&
         !visit.ignored &&
         instantOf(visit.arrived_at) >= from,

@@ -122,7 +122,7 @@ test.each([
   expect([await timer(id), await getQueue()]).toEqual(['-', []]);
 });
 
-/** Visits from nine to ten that reached the backend, but no timer. */
+/** Jobs whose visits from nine to ten reached the backend, but whose timers didn't. */
 async function owedTimers(since: number, last: number) {
   const jobs = [
     await phone.job(),

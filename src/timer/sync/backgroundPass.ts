@@ -6,7 +6,7 @@ import { messageOf, withTimeout } from '@/core/net';
 import { type CachedJob, getCachedJobs } from '@/core/offline/caches';
 import { writeJob } from '@/jobs/writes/writeJob';
 import { exclusively } from '@/platform/lock';
-import { loadDayJobs } from '../automation/automationData';
+import { fetchJobsOfDays } from '../automation/automationData';
 import { jobsWithNeighbours } from '../automation/neighbours';
 import { runTimerAutomation } from '../automation/runAutomation';
 import { automationAllowed, readOwnEvents } from '../eventQueue';
@@ -18,11 +18,11 @@ import { getJobTimeVisits } from '../store/jobVisits';
 import { currentScope } from '../store/lists';
 import type { JobTimeVisit } from '@/jobs/times/visits';
 import { noteRetry, oweTimerWrites, readOwedWrites, removeOwedWrites } from './owedWrites';
-import { loadTimedJobs } from './syncData';
+import { fetchTimedJobs } from './syncData';
 import { syncTimeLogs } from './syncTimeLogs';
 
 // The system wakes the app for seconds: then arrivals and departures must start and stop timers without any screen.
-// What there was no time for is noted on the phone, and tried again when the app is woken the next time.
+// Jobs for which there was no time are noted on the phone, and tried when the app is woken again.
 
 const PASS_MS = 9000;
 const CALL_MS = 8000;
@@ -33,7 +33,7 @@ interface Pass {
   businessId: string;
   /** In milliseconds. */
   deadline: number;
-  /** Whether the pass, once it succeeds, removes its jobs from the owed writes. */
+  /** Whether the jobs need no retry after this pass, if it succeeds. */
   settles?: boolean;
 }
 
@@ -59,7 +59,7 @@ const runPass = (pass: Pass): Promise<void> =>
     if (Date.now() < pass.deadline) await workTimers(pass);
   });
 
-/** Loads the client and the sign-in, which no screen has done after a start in the background. */
+/** Loads the backend's client and the sign-in, as no screen is there to do so. */
 async function wake(): Promise<void> {
   await initRegionalClient();
   if (!getCachedUserId()) await hydrateAuthCache();
@@ -95,10 +95,10 @@ async function followVisits(
   visits: readonly JobTimeVisit[],
   mayGoOn: () => Promise<boolean>,
 ): Promise<void> {
-  const jobs = await loadTimedJobs(businessId, jobIds, CALL_MS);
+  const jobs = await fetchTimedJobs(businessId, jobIds, CALL_MS);
   // Only an owner's jobs can have neighbours.
   const days = workerId === businessId ? jobs.flatMap(({ scheduled_date }) => scheduled_date ?? []) : [];
-  const dayJobs = days.length ? await loadDayJobs(businessId, [...new Set(days)], CALL_MS) : [];
+  const dayJobs = days.length ? await fetchJobsOfDays(businessId, [...new Set(days)], CALL_MS) : [];
   const neighbours = jobsWithNeighbours(dayJobs, workerId, businessId);
   if (!(await mayGoOn())) return;
 

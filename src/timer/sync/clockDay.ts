@@ -3,7 +3,7 @@ import { getCachedBusinessId, getCachedUserId, onAuthCachesCleared, setCachedTzi
 
 // A shift belongs to one day of the business, wherever the phone is.
 
-/** The business's zone as its profile has it, for as long as the same member is signed in. */
+/** The time zone in the business's profile. It counts only while the same member is signed in. */
 let noted: { owner: string; zone: string } | null = null;
 onAuthCachesCleared(() => (noted = null));
 
@@ -18,11 +18,10 @@ export function noteBusinessProfileTz(profileZone?: string | null): void {
   if (noted) setCachedTzid(noted.zone);
 }
 
-/** The given zone, else the one noted from the profile, else the business's as the app knows it. */
 export const resolveClockTz = (zone?: string | null): string =>
   zoneOrNone(zone) ?? (noted?.owner === currentOwner() ? noted?.zone : undefined) ?? resolveBusinessTz();
 
-/** The day to whose shift a moment belongs. */
+/** The day of the shift that a moment belongs to. */
 export function clockDayKey(instant: Date | string, zone?: string | null): string {
   const [at, clockZone] = [new Date(instant), resolveClockTz(zone)];
   return isKnownZone(clockZone) ? getIsoDateInTz(clockZone, at) : toDateKey(at);

@@ -31,7 +31,7 @@ test('a start in the background goes on for ten minutes, and is reported once a 
   void start();
   await vi.advanceTimersByTimeAsync(1000);
   vi.useRealTimers();
-  // Another report would have got through by then.
+  // By then, another report would have been logged.
   for (const key of ['a', 'b']) await storage.get(key);
   const report = { waited_ms: 250, app_state: 'background' };
   expect(log.mock.calls).toEqual([['autotimer_bg_timers_alive', report]]);

@@ -6,14 +6,14 @@ import { storage } from '@/platform/storage';
 
 const KEEP_ALIVE_MS = 600_000;
 const PROBE_MS = 250;
-/** The day, in UTC, on which the log last got the line of `reportTimers`. */
+/** The day, in UTC, on which `reportTimers` last logged its line. */
 const SEEN_DAY_KEY = 'HEADLESS_TIMERS_SEEN_DAY';
 
 let isInstalled = false;
 
 /**
- * Keeps the app's code running for a while after a start in the background, so that what was begun there can end.
- * Call it while the code loads. Returns whether the system starts it in the background at all.
+ * Keeps the app's code running for a while after a start in the background, so that its work can end. Call it while
+ * the code loads. Returns whether the phone supports this.
  */
 export function installHeadlessKeepAlive(): boolean {
   if (isInstalled || !headless) return isInstalled;

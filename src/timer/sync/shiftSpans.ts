@@ -9,7 +9,7 @@ export interface ShiftSpan {
   arrivedAt: string;
   /** The last departure; null while the member is at a job, and when none was seen. */
   departedAt: string | null;
-  /** Since when the member is at a job again. */
+  /** The arrival at the job where the member still is; null if they have left. */
   openSince: string | null;
 }
 
@@ -49,7 +49,7 @@ function spanOf(day: string, visits: readonly ClockedVisit[], zone: string): Shi
     day,
     arrivedAt: isoOf(Math.min(...arrivals)),
     departedAt: !isOpen && departures.length ? isoOf(lastDeparture) : null,
-    // Only a moment after a shift's end reopens it, but the next visit may begin exactly at the last departure.
+    // Add a millisecond: a shift reopens only after its end.
     openSince: isOpen ? isoOf(Math.max(lastArrival, lastDeparture + 1)) : null,
   };
 }

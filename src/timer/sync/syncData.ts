@@ -31,7 +31,7 @@ export async function saveRecordedVisits(businessId: string, visits: readonly Vi
   await dataOf(getClient().from('job_time_logs').upsert(rows, options), CALL_MS);
 }
 
-export async function loadTimedJobs(businessId: string, jobIds: readonly string[], ms = CALL_MS) {
+export async function fetchTimedJobs(businessId: string, jobIds: readonly string[], ms = CALL_MS) {
   const reads = piecesOf(jobIds, IDS_A_CALL).map((ids) =>
     dataOf(
       getClient()
@@ -45,8 +45,8 @@ export async function loadTimedJobs(businessId: string, jobIds: readonly string[
   return (await Promise.all(reads)).flat();
 }
 
-/** The day on whose shift each of these visits counts, in their order. Null for those that were not for work. */
-export const loadShiftDays = (visits: readonly VisitLog[]): Promise<(string | null)[]> =>
+/** For each visit, the day of the shift that it counts for. Null for a visit that wasn't for work. */
+export const fetchShiftDays = (visits: readonly VisitLog[]): Promise<(string | null)[]> =>
   dataOf(
     getClient().rpc('shift_days_of_arrivals', {
       p_job_ids: visits.map(({ jobId }) => jobId),
@@ -70,7 +70,7 @@ export async function mergeIntoShift({ user, business }: TimerMember, span: Shif
   return withTimeout(sender.ask(call), CALL_MS);
 }
 
-export async function loadVisitedJobIds(businessId: string, workerId: string, since: number) {
+export async function fetchVisitedJobIds(businessId: string, workerId: string, since: number) {
   const logs = await dataOf(
     getClient()
       .from('job_time_logs')

@@ -2,7 +2,7 @@ import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
 import { autoCompleteVisitedJobs } from '../automation/autoDone';
 import { automationAllowed, drainAndReconcile } from '../eventQueue';
-import { notifyJobTimes } from '../notifier';
+import { notifyJobTimes } from '../jobTimeChanges';
 import { AUTOTIMER_RULES, instantOf, isConfirmedVisit, type VisitLog } from '@/jobs/times/rules';
 import { refreshJobTimeVisits } from '../store/jobVisits';
 import { currentScope, requireCurrent } from '../store/lists';
@@ -13,7 +13,7 @@ import { saveRecordedVisits } from './syncData';
 export interface SyncResult {
   /** How many visits were found in the phone's events. */
   synced: number;
-  /** How many stays were no visits. */
+  /** How many stays didn't count as visits. */
   discarded: number;
   /** The jobs whose visits were saved. */
   jobIds: string[];
@@ -121,7 +121,7 @@ async function saveAcceptable(
   }
 }
 
-/** The visits with their corrected times, without those that somebody has removed or left out. */
+/** The visits with their corrected times, without those that somebody has removed or marked as ignored. */
 function withTimesInForce(visits: readonly VisitLog[], rows: readonly JobTimeVisit[]): VisitLog[] {
   const byKey = new Map(rows.map((row) => [visitKey(row), row]));
   return visits.flatMap((visit) => {

@@ -1,9 +1,6 @@
 import { isDuplicateKey } from '@/core/net';
 
-/**
- * Adds a row whose id the form has generated. If an earlier try has added it, and only the answer got lost, `change`
- * updates it to what the form says now.
- */
+/** Adds a row whose id the form has generated. If an earlier try has already added the row, `change` updates it. */
 export async function addOnce(add: () => Promise<unknown>, change: () => Promise<unknown>): Promise<void> {
   try {
     await add();

@@ -19,7 +19,7 @@ const { owner } = people;
 const READ = { method: 'GET', path: '/rest/v1/jobs' };
 const WRITE = { method: 'POST', path: '/rest/v1/mileage_trips' };
 
-/** One completed job on each of these days of January, so that there are two drives to plan */
+/** Adds a completed job on each of these days of January */
 async function work(...days: string[]) {
   const client = aClient(kmNorth(4));
   await backend.insert('clients', [client]);
@@ -30,12 +30,11 @@ async function work(...days: string[]) {
   await markMileageDaysDirty(jobs.map((job) => job.scheduled_date!));
 }
 
-/** Afternoon of 7 January */
 const atMinute = (minute: number) =>
   setClock(`2025-01-07T13:${String(minute).padStart(2, '0')}[Australia/Brisbane]`);
 /** The days of January that have trips */
 const planned = async () => [...new Set((await log.trips()).map(({ trip_date }) => trip_date.slice(-2)))];
-/** A busy machine takes its time. */
+/** The timeout is long, for busy machines. */
 const until = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000 });
 const requestTo = (call: object) => until(() => expect(backend.faults.requests(call)).not.toEqual([]));
 

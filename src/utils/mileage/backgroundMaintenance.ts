@@ -13,8 +13,8 @@ import { canRecordDrives } from './recorderDay';
 import { currentRecorderOwner } from './recorderKeys';
 import { findScope } from './scope';
 
-// The system wakes the app for a moment to report its position. The mileage log is then brought up to date as far as
-// there is time, though nobody opens the app. All deadlines are in milliseconds.
+// The system wakes the app briefly to report the phone's position. The app then updates the mileage log as far as time
+// allows. All deadlines are in milliseconds.
 
 const EVERY_MS = 60_000;
 const DRAIN_MS = 1500;
@@ -41,13 +41,13 @@ export async function runMileageMaintenance(deadline: number): Promise<void> {
 }
 
 const PASS_MS = 8000;
-/** A rebuild that starts later would hardly end in time. */
+/** A rebuild needs at least this much time before the deadline. */
 const LEAST_REBUILD_MS = 4000;
 const RETRY_MS = 5 * 60_000;
 
 let isRunning = false;
 
-/** Rebuilds the trips of one dirty day, and returns whether it did. Ends at the deadline, and never throws. */
+/** Rebuilds the trips of one day that needs it, and returns whether it did. Ends at the deadline, and never throws. */
 export async function runMileageBackground({ deadline = Infinity } = {}): Promise<boolean> {
   const end = Math.min(deadline, Date.now() + PASS_MS);
   if (!MILEAGE_ENABLED || isRunning || Date.now() >= end) return false;
@@ -61,7 +61,7 @@ async function rebuildDirtyDay(deadline: number): Promise<boolean> {
   const scope = await findScope();
   if (!scope) return false;
   const assertCurrent = (): void => {
-    // Null unless the member owns a business that can have a log.
+    // `currentRecorderOwner` is null unless the member owns a business that can have a log.
     const isOwner = isCurrent(scope) && !!currentRecorderOwner();
     if (!isOwner || Date.now() >= deadline) throw new Error('mileage_background_interrupted');
   };
@@ -106,7 +106,7 @@ function textsByDay(legs: readonly RecordedLeg[]): Record<string, string> {
 
 interface Attempt {
   day: string;
-  /** The revision of the mark for which the day is rebuilt */
+  /** The day's revision in `DirtyDays` when the attempt began */
   revision: number;
 }
 

@@ -43,7 +43,7 @@ test('a drive to a job becomes a trip though nobody opens the app, and signing o
   await driveTo(4000);
   await wait(12);
   const toFay = { from_label: '5 Home Road', to_label: 'Fay', miles_recorded: 2.49 };
-  // The road's length takes a request that there is no time for in the background.
+  // Road distances are only looked up in the open app.
   expect((await log.trips())[0]).toMatchObject({ ...toFay, miles_counted: null });
 
   clearAllAuthCaches();

@@ -20,7 +20,7 @@ import {
 } from './recorder/nativeTasks';
 import { snapshotLegacyRecorderOwner } from './recorderKeys';
 
-/** How long the system lets the app run at least, once it has woken it */
+/** The system lets the app run for at least this long after waking it. */
 const AWAKE_MS = 12_000;
 
 let isSubscribed = false;
@@ -47,7 +47,7 @@ function followPhone(): void {
   if (!locationUpdates || !fences) return;
   locationUpdates.onFixes(RECORDER_KEEPER_TASK, async (fixes) => {
     const deadline = Date.now() + AWAKE_MS;
-    // Also without fixes: time alone tells that the phone stands still.
+    // Needed even without fixes: when none come for a while, the phone stands still.
     if (await mayRecord()) await followDrive(fixes, deadline);
     else await stopRecorderNativeTasks();
   });

@@ -3,20 +3,20 @@ import { resolveBusinessTz } from '@/core/businessDay';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { mileageTz } from '../../../supabase/functions/_shared/zone';
-import { CALL_MS, canManageMileage, ids, roleNow } from './member';
+import { CALL_MS, canManageMileage, signedInIds, roleNow } from './member';
 import { normaliseRates } from './rates';
 import type { MileageContext } from './records';
-import { readSettings } from './settingsData';
+import { fetchMileageSettings } from './settingsData';
 import { loadAllVehicles } from './vehicleData';
 
 /** Throws when nobody is signed in, or the backend can't be reached. */
 export async function loadMileageContext(): Promise<MileageContext> {
-  const member = { ...ids(), role: roleNow() };
+  const member = { ...signedInIds(), role: roleNow() };
   const { businessId } = member;
   const [profile, rates, settings, allVehicles] = await Promise.all([
-    readProfile(businessId),
-    readRates(),
-    canManageMileage(member) ? readSettings(businessId) : null,
+    fetchProfile(businessId),
+    fetchRates(),
+    canManageMileage(member) ? fetchMileageSettings(businessId) : null,
     loadAllVehicles(member),
   ]);
   const country = profile.country?.trim().toUpperCase() ?? '';
@@ -36,7 +36,7 @@ export async function loadMileageContext(): Promise<MileageContext> {
   };
 }
 
-const readProfile = (businessId: string) =>
+const fetchProfile = (businessId: string) =>
   dataOf(
     getClient()
       .from('businesses')
@@ -47,7 +47,7 @@ const readProfile = (businessId: string) =>
   );
 
 /** None if they can't be read: then the rates apply that the app was built with. */
-const readRates = () =>
+const fetchRates = () =>
   dataOf(getClient().from('mileage_rates').select('country, from_date, cents_per_mile, source_url'), CALL_MS)
     .then(normaliseRates)
     .catch(() => []);

@@ -1,10 +1,10 @@
 import { getClient } from '@/core/backend/state';
-import { getCachedBusinessId, getCachedCountry, getCachedUserId } from '@/core/identity';
+import { currentBusinessId, getCachedCountry } from '@/core/identity';
 import { dataOf } from '@/core/net';
 
 const normalise = (country: string | null | undefined) => country?.trim().toUpperCase() || null;
 
-/** Whether the country's tax office takes a log of drives for the business. */
+/** Whether a business in this country can have a mileage log */
 export const isMileageCountry = (country?: string | null): boolean =>
   ['US', 'AU'].includes(normalise(country) ?? '');
 
@@ -12,7 +12,7 @@ export const isMileageCountry = (country?: string | null): boolean =>
 export async function resolveMileageCountry(): Promise<string | null> {
   const known = getCachedCountry();
   if (known) return known;
-  const businessId = getCachedBusinessId() ?? getCachedUserId();
+  const businessId = currentBusinessId();
   if (!businessId) return null;
   try {
     const profile = await dataOf(

@@ -41,7 +41,7 @@ export interface MileageCsvTexts {
   deduction: string;
   staleNote: string;
   odometerTitle: string;
-  /** Five columns, like those of the readings */
+  /** Five columns, like `odometerReadingsHeader` */
   odometerHeader: readonly string[];
   odometerReadingsTitle: string;
   odometerReadingsHeader: readonly string[];

@@ -1,7 +1,7 @@
 import { Temporal } from 'temporal-polyfill';
 import { daysFrom, getBusinessDateOffset, isIsoDay, mondayOf } from '@/core/businessDay';
 
-// Days of the mileage log, such as "2025-04-10". An invalid day is returned unchanged.
+// Days are texts such as "2025-04-10". Most functions return an invalid day unchanged.
 
 interface DayRange {
   start: string;
@@ -28,7 +28,7 @@ export function monthRange(day: string): DayRange {
   return { start: first.toString(), end: first.with({ day: first.daysInMonth }).toString() };
 }
 
-/** The days whose trips are rebuilt: the viewed day now; its week, if wanted, and the last days later */
+/** The days whose trips are rebuilt: first the viewed day, then, with `week`, its week, and the last `lastDays` days */
 export function rebuildPlan(
   day: string,
   today: string,

@@ -21,7 +21,7 @@ export interface DayJob {
   lat: number | null;
   lng: number | null;
   label: string;
-  /** Of the drive to the job */
+  /** The purpose of the drive to the job */
   purpose: string;
 }
 
@@ -45,14 +45,14 @@ export interface DayPlanInput {
   /** All of the driver's jobs of the day, worked or not */
   jobs: readonly DayJob[];
   visits: DayVisits;
-  /** Whether home is a place of business. Null until the owner has said so. */
+  /** Whether home is a place of business. Null until the owner has answered. */
   homeOffice: boolean | null;
   dayOver: boolean;
 }
 
 interface LegEnd {
   kind: 'start' | 'job' | 'end';
-  /** The job's id, else the kind */
+  /** The job's id, or "start" or "end" */
   ref: string;
   jobId: string | null;
   label: string;
@@ -72,7 +72,7 @@ export interface PlannedLeg {
   missedFence: boolean;
   /** Its times come from visits, not from the schedule. */
   trustedTimes: boolean;
-  /** Its place in the day, from 0 */
+  /** Its position in the day, from 0 */
   legIndex: number;
   /** Stays the same for a drive whenever the day is planned again */
   key: string;
@@ -105,17 +105,17 @@ export interface JobArrival extends MapPoint {
 const RECORDED_TIME_TOLERANCE_MS = 5 * 60_000;
 const LONGEST_STAMPED_VISIT_MS = 12 * 3_600_000;
 
-/** A stop as near as this to a place was made there. */
+/** A stop within this distance of a place was made there. */
 export const STOP_MATCH_RADIUS_M = 150;
 
 const DRIVE_GAP_RULES = {
-  /** How close to an arrival the pause must end */
+  /** The pause must end within this time of an arrival. */
   arrivalWindowMs: 2 * 60_000,
   /** 100 km/h */
   maxSpeedMps: 100 / 3.6,
 };
 
-/** The jobs that the driver went to: by arrival if each has one, else in the order of the run */
+/** The jobs that the driver went to, sorted by arrival if each has one, else in the order of the run */
 export function workedJobs({ jobs, visits }: Pick<DayPlanInput, 'jobs' | 'visits'>): DayJob[] {
   const inRunOrder = jobs
     .filter(
@@ -174,7 +174,6 @@ export function planDayLegs(input: DayPlanInput): PlannedLeg[] {
   });
 }
 
-/** Two jobs at one client, for example */
 const isSamePlace = (a: DayJob, b: DayJob): boolean =>
   a.lat === null || b.lat === null ? a.label === b.label : a.lat === b.lat && a.lng === b.lng;
 
@@ -206,8 +205,8 @@ function scheduledTimes(
 }
 
 /**
- * The visits, and for jobs without one the times at which they were started and completed. With `day`, times from
- * before the job moved to that day are left out.
+ * Adds a visit for each job without one, from `started_at` to `completed_at`. With `day`, leaves out times from before
+ * the job moved to that day.
  */
 export function visitsWithJobStamps(
   visits: DayVisits,
@@ -232,7 +231,7 @@ export const legPoints = ({ from, to }: Pick<PlannedLeg, 'from' | 'to'>): [MapPo
 interface MatchResult {
   /** For each leg, the index of its recording, or -1 */
   index: number[];
-  /** For each leg, whether it has none because several recordings fitted, or one that fitted another leg too */
+  /** For each leg, whether it is uncertain which recording is its own */
   ambiguous: boolean[];
 }
 
@@ -279,7 +278,7 @@ function fitOf(leg: PlannedLeg, day: string, recording: RecordedLeg): 0 | 1 | 2 
   return isWithin && startedAt && endedAt && !leg.missedFence ? 1 : 0;
 }
 
-/** The stops that were made at no known place. `pointsByDay` has the places of each day's jobs. */
+/** The stops away from the jobs and the start place. `pointsByDay` has the places of each day's jobs. */
 export const unresolvedStops = (
   stops: readonly PhoneStop[],
   pointsByDay: Readonly<Record<string, readonly MapPoint[]>>,
@@ -293,7 +292,7 @@ export const unresolvedStops = (
 
 const isAt = (place: MapPoint, stop: PhoneStop) => haversineM(place, stop) <= STOP_MATCH_RADIUS_M;
 
-/** Whether the pause was mostly the drive to the next job, which the phone didn't notice */
+/** Whether the pause was mostly an unnoticed drive to the next job */
 function isDriveGap(stop: PhoneStop, arrivals: readonly JobArrival[]): boolean {
   const [from, to] = [instantOf(stop.startedAt), instantOf(stop.endedAt)];
   return arrivals.some((arrival) => {
@@ -307,5 +306,5 @@ function isDriveGap(stop: PhoneStop, arrivals: readonly JobArrival[]): boolean {
   });
 }
 
-/** Milliseconds since 1970; 0 for what is no time */
+/** Milliseconds since 1970, or 0 for an invalid time */
 const timeOf = (instant: string | null | undefined): number => instantOf(instant) || 0;

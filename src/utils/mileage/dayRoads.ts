@@ -11,7 +11,7 @@ import {
   reusableLookups,
 } from './roadLegs';
 
-/** Road distances in miles and their sources, by the drives' keys. These name the day and its driver too. */
+/** Road distances in miles and their sources, by the drives' keys. The keys contain the day and its driver. */
 export interface Roads {
   miles: Record<string, number | null>;
   meta: Record<string, LookupMeta>;

@@ -14,7 +14,7 @@ const rowsOf = (plan: typeof legs) =>
     tripRow(scope, leg),
   );
 const rows = rowsOf(legs);
-/** As they were written before */
+/** The trips that an earlier rebuild has written */
 const stored = (fields: Partial<MileageTrip> = {}, plan = legs) =>
   rowsOf(plan).map((row) => aTrip({ ...row, ...fields }));
 
@@ -92,7 +92,7 @@ describe('trips that the day no longer has', () => {
   const kept = { ...confirmed, kept_at: at('13:00') };
   const recorded = { miles_recorded: 9 };
 
-  // The day's jobs are a, b, c and d, unless one has left it.
+  // The day has the jobs a, b, c and d, but not `left`.
   test.each<
     [string, Partial<MileageTrip>, worked: string, becomes: 'gone' | 'retired' | null, left?: string]
   >([

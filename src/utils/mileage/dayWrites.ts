@@ -45,7 +45,7 @@ const REBUILT_COLUMNS = [
   'lookup_data_date',
 ] as const satisfies (keyof MileageTrip)[];
 
-/** An automatic trip as it is written */
+/** The columns that a rebuild writes */
 export type TripRow = Pick<
   MileageTrip,
   'user_id' | 'driver_id' | 'trip_date' | 'auto_key' | 'source' | (typeof REBUILT_COLUMNS)[number]
@@ -84,7 +84,7 @@ export const tripRow = (scope: TripRowScope, leg: PricedLeg): TripRow => ({
   lookup_data_date: leg.lookupDataDate,
 });
 
-/** By whole characters: the database refuses half an emoji. */
+/** Never cuts an emoji in half: the database would refuse it. */
 export const shortened = (text: string): string => Array.from(text).slice(0, LONGEST_TEXT).join('');
 
 interface DayWrites {
@@ -155,7 +155,7 @@ const isKept = (row: MileageTrip, { keepRecorderRows }: WriteOptions): boolean =
 
 type Places = Pick<MileageTrip, 'from_label' | 'to_label'>;
 
-/** Leaves out drives that were added by hand before: they would count twice. Each such trip stands for one drive. */
+/** Leaves out drives that somebody has already added by hand. Each trip added by hand replaces only one drive. */
 function withoutAddedByHand<Drive extends Places>(
   drives: readonly Drive[],
   existing: readonly MileageTrip[],
@@ -168,7 +168,7 @@ function withoutAddedByHand<Drive extends Places>(
   });
 }
 
-/** By both labels, however they are spaced and capitalised. The database has the same rule in `is_driven_by_hand`. */
+/** Compares both labels, ignoring case and extra spaces. The database has the same rule in `is_driven_by_hand`. */
 const isSameDrive = (byHand: Places, automatic: Places): boolean =>
   isSamePlace(byHand.from_label, automatic.from_label) && isSamePlace(byHand.to_label, automatic.to_label);
 
@@ -211,15 +211,13 @@ const isRecorderRow = ({ method, miles_recorded }: MileageTrip): boolean =>
 
 interface PlannedDay extends WriteOptions {
   legs: readonly PlannedLeg[];
-  /** The jobs that are on the day, those of all drivers */
+  /** All drivers' jobs of the day */
   jobIds: ReadonlySet<string>;
 }
 
 /**
- * Sorts a driver's automatic trips that the plan no longer has. `gone` are deleted: nobody touched them, and if one
- * already counted, other drives of the day replace it. `retired` no longer count, but stay for somebody to check. A
- * trip that a person confirmed or edited is only retired if its job has left the day, or if other planned drives go to
- * both of its places.
+ * Finds a driver's automatic trips that the plan no longer has. `gone` are to be deleted. `retired` no longer count,
+ * but stay for somebody to check.
  */
 export function unplannedTrips(
   rows: readonly MileageTrip[],
@@ -246,7 +244,7 @@ export function unplannedTrips(
   };
 }
 
-/** Like the `ref` of a planned drive's ends */
+/** The two places of a trip, written like `ref` in a planned drive */
 const placesOf = (row: MileageTrip): [from: string, to: string] => [
   (row.from_kind === 'job' ? row.from_job_id : row.from_kind) ?? '',
   (row.to_kind === 'job' ? row.to_job_id : row.to_kind) ?? '',

@@ -9,15 +9,15 @@ import type { Scope } from '@/timer/store/lists';
 import { KEEP_DAYS, RECORDER_OPT_IN_KEY } from './recorderKeys';
 import { findScope } from './scope';
 
-// The days whose automatic trips must be rebuilt, as something was recorded or timed since they last were. Each member
-// on the phone has a record of their own.
+// A day is dirty if something was recorded or timed since its last rebuild: its automatic trips must be rebuilt. Each
+// member on the phone has their own record.
 
 const MILEAGE_BACKGROUND_KEY = 'MILEAGE_BACKGROUND_V1';
 
 const DirtyDays = z.object({
-  /** Rises with each mark. */
+  /** Rises whenever a day is marked dirty. */
   revision: z.number(),
-  /** The revision of each dirty day's latest mark */
+  /** The revision at which each dirty day was last marked */
   days: z.record(z.string(), z.number()),
   /** For each day, the recorded drives that its last rebuild in the background used, as JSON */
   recordings: z.record(z.string(), z.string()),
@@ -93,6 +93,6 @@ export async function markMileageDaysDirty(days: Iterable<string>): Promise<void
 /** Call it after each write of a job's timer. Does nothing while the recorder is switched off, and never throws. */
 export async function markMileageTodayDirty(): Promise<void> {
   if ((await storage.get(RECORDER_OPT_IN_KEY).catch(() => null)) !== '1') return;
-  await findScope(); // the business's zone decides which day it is
+  await findScope(); // loads the business's time zone, which decides what today is
   await markMileageDaysDirty([mileageToday()]);
 }

@@ -58,13 +58,13 @@ export interface PhoneRecord {
 export interface DriverDay {
   date: string;
   driverId: string;
-  /** The owner's run, which begins and ends at the start place */
+  /** Whether the driver is the owner, whose run begins and ends at the start place */
   isOwner: boolean;
   legs: PlannedLeg[];
   /** The driver's trips of the day, those added by hand too */
   trips: MileageTrip[];
   recorded: readonly RecordedLeg[];
-  /** The stops that were made at no known place */
+  /** The stops away from the jobs and the start place */
   stops: PricingStop[];
   evidence: LegEvidence;
   /** Automatic trips that the plan no longer has */
@@ -80,7 +80,7 @@ function toDayJob(job: DayJobRow, trips: readonly MileageTrip[]): DayJob {
   const client = embeddedRow(job.clients);
   const name = client?.name.trim() || t('mileage.noClient');
   const address = job.location_address?.trim();
-  // The client's place can't stand in for that of a further address.
+  // With `property_id`, the job is at another address than the client's own.
   const places = job.property_id ? [job] : [job, client];
   const place = places.find((each) => each && each.lat !== null && each.lng !== null);
   return {
@@ -114,7 +114,7 @@ interface DayInput {
   ctx: MileageContext;
   today: string;
   date: string;
-  /** Of all drivers, like the trips */
+  /** The jobs and trips of all drivers */
   jobs: readonly DayJobRow[];
   trips: readonly MileageTrip[];
   visits: WorkerVisits;

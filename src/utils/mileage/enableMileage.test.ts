@@ -22,7 +22,7 @@ const context = {
 let stored: Record<string, string>;
 const dialogs = { disclosure: vi.fn(async () => true), batteryPrompt: vi.fn(async () => true) };
 
-/** An owner's phone that may locate the app all the time and whose job timer is off */
+/** An owner's phone that the app may locate all the time, with the job timer off */
 function phone(changes: Partial<EnableDeps> = {}) {
   const deps = {
     ...realEnableDeps,

@@ -22,8 +22,8 @@ import {
 import type { MileageContext } from './records';
 import { ensureMileageStarted } from './settingsData';
 
-// Switching mileage on asks the owner, the phone and the backend in turn. If only the system settings can allow the
-// location, `enableMileage` ends there, and `resumeMileageEnable` finishes once the owner is back.
+// If location can only be allowed in the system settings, `enableMileage` returns "needs_settings". Once the owner is
+// back from there, `resumeMileageEnable` finishes switching mileage on.
 
 /** What the owner is asked while mileage is switched on */
 export interface EnableDialogs {
@@ -35,7 +35,7 @@ export interface EnableDialogs {
 
 type AutoTimerOutcome =
   | 'already_on'
-  /** The owner wasn't asked, or too long ago. */
+  /** The owner hasn't agreed in the last 24 hours. */
   | 'left_off'
   | 'unavailable'
   | 'unsafe_binary'
@@ -75,7 +75,7 @@ export const realEnableDeps = {
 export type EnableDeps = typeof realEnableDeps;
 
 const BATTERY_PROMPTED_KEY = 'MILEAGE_BATTERY_PROMPTED_V1';
-/** After this time, a run that never ends no longer silences the recorder's notices. */
+/** Switching mileage on silences the recorder's notices for at most this long. */
 const IN_FLIGHT_MS = 15 * 60_000;
 /** How long the owner's consent to the job timer holds */
 const CONSENT_MS = 24 * 60 * 60_000;
@@ -124,7 +124,7 @@ async function switchOn(dialogs: EnableDialogs, deps: EnableDeps): Promise<Milea
   if (!(await dialogs.disclosure({ withAutoTimer }).catch(() => false))) return report({ kind: 'declined' });
 
   await deps.setOptedIn(true);
-  // It does nothing if the recordings on this phone can't be assigned to the owner.
+  // `setOptedIn` does nothing if the recordings on this phone can't be assigned to the owner.
   if (!(await deps.isOptedIn())) return { kind: 'failed' };
   if (withAutoTimer) await store(deps, AUTO_TIMER_PENDING_KEY, String(Date.now()));
 
@@ -151,7 +151,7 @@ async function findShortfall(deps: EnableDeps) {
   return state === 'granted' ? 'unknown' : state;
 }
 
-/** What remains once the phone may be located all the time */
+/** The last steps, once the app may use the location all the time */
 async function finish(
   ctx: MileageContext,
   mayStartTimer: boolean,
@@ -177,7 +177,7 @@ async function startAutoTimer(mayStart: boolean, deps: EnableDeps): Promise<Auto
   return 'turned_on';
 }
 
-/** Android stops apps to save its battery. Asked once on each phone. */
+/** Android stops apps to save battery. Asks the owner, once on each phone, to change that. */
 async function offerBatterySettings(dialogs: EnableDialogs, deps: EnableDeps): Promise<void> {
   if (!deps.isAndroid || (await deps.getItem(BATTERY_PROMPTED_KEY).catch(() => null))) return;
   await store(deps, BATTERY_PROMPTED_KEY, '1');

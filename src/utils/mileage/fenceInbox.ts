@@ -7,8 +7,8 @@ import { isRecorderInBuild } from './recorder/gate';
 import { KEEP_MS } from './recorderKeys';
 import { findScope } from './scope';
 
-// The fences around jobs belong to the job timer. It queues each crossing here until the recorder has taken it, the
-// earliest first.
+// The job timer sets the fences around jobs. It queues each crossing here for the recorder, which takes the earliest
+// first.
 
 const KEY = 'MILEAGE_FENCES_V1';
 const keyOf = (businessId: string, userId: string) => `${KEY}:${businessId}:${userId}`;
@@ -20,7 +20,7 @@ const JobCrossing = z.object({
   ref: z.string(),
   type: z.enum(['enter', 'exit']),
   at: z.string().refine(isInstant),
-  /** The phone told it later than it happened. */
+  /** The phone reported the crossing late. */
   isLate: z.boolean().optional(),
 });
 export type JobCrossing = z.infer<typeof JobCrossing>;
@@ -55,9 +55,7 @@ export async function queueMileageFence(
 type Taker = (event: JobCrossing) => Promise<boolean>;
 let take: Taker = async () => false;
 
-/**
- * The recorder registers itself here at start. This file can't import it: it needs the job timer, which imports this.
- */
+/** The recorder registers itself here at start. This file can't import it: that would be circular. */
 export const handMileageFencesTo = (taker: Taker): void => void (take = taker);
 
 let isDraining = false;

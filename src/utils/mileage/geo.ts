@@ -20,7 +20,7 @@ export const toLocationFix = ({ latitude, longitude, accuracy, timestamp }: Fix)
 export const pathMetres = (points: readonly MapPoint[]): number =>
   points.slice(1).reduce((metres, point, index) => metres + haversineM(points[index]!, point), 0);
 
-/** The fixes that show a drive, oldest first. `previous` is the last one that was kept before. */
+/** The fixes that show a drive, oldest first. `previous` is the last fix of the drive so far. */
 export function filterFixes(raw: readonly LocationFix[], previous: LocationFix | null): LocationFix[] {
   const kept: LocationFix[] = [];
   const valid = raw.filter((fix) => validMapPoint(fix) && Number.isFinite(fix.timestamp));

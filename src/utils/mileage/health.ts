@@ -29,7 +29,7 @@ export type HealthDeps = typeof realHealthDeps;
 
 /**
  * When the owner was last told of each cause. "permission" is removed once it is granted, so that its next loss is
- * told.
+ * announced.
  */
 const STOP_NOTICE_KEY = 'MILEAGE_STOP_NOTICES_V1';
 const STOP_NOTICE_EVERY_MS = 7 * 24 * 60 * 60 * 1000;
@@ -57,7 +57,7 @@ export async function checkMileageHealth(deps: HealthDeps): Promise<StopCause | 
 
 const Notices = z.record(z.string(), z.number());
 
-/** A broken record counts as empty. But this throws if the storage fails, or the notice would come each time. */
+/** Throws if the storage fails: otherwise the notice would be shown each time. A broken record counts as empty. */
 async function readNotices(deps: HealthDeps): Promise<Partial<Record<string, number>>> {
   return Notices.safeParse(parseJson(await deps.getItem(STOP_NOTICE_KEY))).data ?? {};
 }
@@ -90,7 +90,6 @@ const BODIES: Record<StopCause, TextKey> = {
   stopped_by_phone: 'mileage.stoppedBodyPhone',
 };
 
-/** Whether the notice was shown */
 async function presentStopNotice(cause: StopCause): Promise<boolean> {
   try {
     if (!(await localNotifications.readPermission()).granted) return false;

@@ -5,7 +5,7 @@ import { RECORDER_ARM_KEY, RECORDER_OPT_IN_KEY } from './recorderKeys';
 
 // The mileage recorder and the job timer share the phone's fences.
 
-/** The recorder's own fences, while it is armed */
+/** How many fences the recorder needs while it is armed */
 const RECORDER_FENCES = 2;
 
 /** How many fences the job timer may set. */
@@ -20,6 +20,6 @@ async function isRecorderArmed(): Promise<boolean> {
     const [on, armed] = await Promise.all([storage.get(RECORDER_OPT_IN_KEY), storage.get(RECORDER_ARM_KEY)]);
     return on === '1' && !!armed;
   } catch {
-    return true; // one fence too many would cost the timer all of them
+    return true; // with one fence too many, the phone would refuse all of the timer's
   }
 }

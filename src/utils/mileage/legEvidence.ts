@@ -13,7 +13,7 @@ export interface LegEvidenceGaps {
 const MOST_DAYS = 400;
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-/** Null for what is no list */
+/** Null if the text is no list */
 const parseList = (text: string): unknown[] | null => {
   const list = parseJson(text);
   return Array.isArray(list) ? list : null;
@@ -29,14 +29,14 @@ export const addMissingDays = (
   cutoff: string,
 ): string[] => [...new Set([...stored, ...added])].filter((day) => day >= cutoff).sort();
 
-/** From the first to the last day, but 400 at most; none when the last is earlier */
+/** The days from `first` to `last`, at most 400. None if `last` is earlier */
 export function daysFrom(first: string, last: string): string[] {
   if (!isIsoDay(first) || !isIsoDay(last) || last < first) return [];
   const count = Math.round((Date.parse(last) - Date.parse(first)) / DAY_MS) + 1;
   return daysInRow(first, Math.min(count, MOST_DAYS));
 }
 
-/** None when the recordings aren't the signed-in owner's */
+/** No gaps if the recordings aren't the signed-in owner's */
 export async function readLegEvidenceGaps(): Promise<LegEvidenceGaps> {
   const owner = currentRecorderOwner();
   const none = { all: false, days: new Set<string>() };

@@ -11,7 +11,7 @@ export function roleNow(): MileageContext['role'] {
 }
 
 /** Who is signed in, and their business. Throws when nobody is. */
-export function ids(): Pick<MileageContext, 'businessId' | 'userId'> {
+export function signedInIds(): Pick<MileageContext, 'businessId' | 'userId'> {
   const userId = getCachedUserId();
   if (!userId) throw new Error('mileage_no_session');
   return { businessId: getCachedBusinessId() ?? userId, userId };

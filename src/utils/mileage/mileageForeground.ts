@@ -29,7 +29,7 @@ export async function mileageForeground(): Promise<void> {
 }
 
 /**
- * Call it when the app has started or somebody has signed in: it starts only the recorder, which can't wait. Call
+ * Starts only the recorder, which can't wait. Call it when the app has started or somebody has signed in, and
  * `catchUpMileageLog` once the screens have loaded. Neither throws.
  */
 export async function startMileage(): Promise<void> {
@@ -51,7 +51,7 @@ let running: Pass | undefined;
 export function runMileageForeground(now = Date.now(), withLog = true): Promise<boolean> {
   const member = `${currentScope()?.key} ${getCachedRole()}`;
   if (running?.member === member) return running.result;
-  // A pass for the member who was signed in before may have left out what the new one needs.
+  // The running pass is for another member or role. This member's pass starts once it has ended.
   const earlier = running?.result.catch(() => {});
   const pass: Pass = { member, result: Promise.resolve(earlier).then(() => followForeground(now, withLog)) };
   running = pass;
@@ -98,7 +98,7 @@ async function rebuildLastDays(now: number, loadContext: typeof loadMileageConte
     const { failed } = await rebuildMileageDays(ctx, days, await readRecordedLegs(), { assertCurrent });
     if (failed) throw new Error('mileage_rebuild_incomplete');
   }
-  assertCurrent(); // these keys belong to the phone's present owner
+  assertCurrent(); // or these times would be stored for another member
   await storage.set(LAST_REBUILD_KEY, String(now));
   await storage.remove(REBUILD_RETRY_KEY);
   return hasLog;

@@ -45,7 +45,7 @@ test.each([
 ] as const)('a %s that was entered again replaces the mistyped one', (kind, side, day) => {
   const entered = (id: string, hour: number) =>
     reading(id, day, kind, { created_at: `2026-07-01T0${hour}:00:00Z` });
-  // They come in the order of their ids, which are random.
+  // The backend returns a day's readings in the order of their ids, which are random.
   for (const [first, second] of ['ab', 'ba']) {
     const both = [entered(first!, 1), entered(second!, 2)].sort((a, b) => (a.id < b.id ? -1 : 1));
     expect(yearOdometer(both, 2025, 'AU', '2026-07-02')[0]?.[side]?.id).toBe(second);

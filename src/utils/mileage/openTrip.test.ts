@@ -8,7 +8,7 @@ const START = Date.parse('2025-04-10T08:00:00Z');
 const at = (minutes: number) => START + minutes * MINUTE;
 const spot = { lat: -27.5, lng: 153 };
 
-/** An app that takes one signal after another. Times are in minutes. */
+/** Records drives from the phone's reports. Times are in minutes. */
 function record({ canOpen = true } = {}) {
   let open: OpenTrip | null = null;
   const legs: string[] = [];

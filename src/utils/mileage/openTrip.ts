@@ -11,7 +11,7 @@ import {
 } from './recorderRules';
 
 // The drive that is being recorded. It begins where the phone leaves a fence and becomes a leg once the phone has
-// stayed in another one. However else it ends, it gives no leg, but its stops are kept.
+// stayed inside another fence. If it ends in any other way, only its stops are kept.
 
 export interface OpenTrip {
   /** The day on which it began. Its legs and stops belong to that day. */
@@ -25,12 +25,12 @@ export interface OpenTrip {
   movedAt: number;
   /** While the phone stands still, its place is not recorded. */
   paused: boolean;
-  /** Where it stands, if that is known */
+  /** Where the phone stands still, if known */
   pause?: (MapPoint & { since: number }) | null;
   points: LocationFix[];
   arrivals?: TripArrival[];
   stops?: TripStop[];
-  /** How many stops were too many to keep */
+  /** How many stops were dropped because there were too many */
   stopsDropped?: number;
 }
 
@@ -72,16 +72,16 @@ export interface TripStep extends Settled {
   stops: TripStop[];
   stopsDropped: number;
   ignored?: 'orphan_exit';
-  /** After fixes: recording must stop. */
+  /** Set by `applyFixes`: whether recording must stop */
   stop?: boolean;
-  /** After the phone has left the place where it stood still: recording must start again. */
+  /** Set by `applyResume`: whether recording must start again */
   resume?: boolean;
 }
 
 export interface FenceEvent extends RecorderFence {
   type: CrossingType;
   atMs: number;
-  /** The day for which the recorder was armed then */
+  /** The business's day at that time */
   date: string;
 }
 
@@ -90,8 +90,8 @@ const MOST_PASSES = 32;
 const arrivalsOf = (trip: OpenTrip): TripArrival[] => trip.arrivals ?? [];
 
 /**
- * Ends the trip at the first place where the phone has stayed, and begins the next one if it has left there. `atFence`:
- * whether the phone has just crossed a fence. `isDriveBy`: whether a short arrival is over for good.
+ * Ends the trip at the first place where the phone has stayed, and begins another trip if the phone has left there.
+ * `atFence`: whether the phone has just crossed a fence. `isDriveBy`: whether a short stay can't continue any more.
  */
 function settleTrip(
   trip: OpenTrip | null,
@@ -164,7 +164,9 @@ function endPause(trip: OpenTrip, endedAt: number): OpenTrip {
   return { ...ended, stops: [...stops, { lat, lng, startedAt: since, endedAt }] };
 }
 
-/** Whether the phone has left a fence that it never entered on this trip, though it has arrived elsewhere or stands. */
+/**
+ * Whether the phone has left a fence that it never entered on this trip, while it stands still or has arrived elsewhere
+ */
 function isOrphanExit(open: OpenTrip | null, event: FenceEvent): boolean {
   if (event.type !== 'exit' || open?.date !== event.date) return false;
   return !arrivalInside(open, event) && (arrivalsOf(open).length > 0 || open.paused);
@@ -195,7 +197,7 @@ function leave(trip: OpenTrip | null, event: FenceEvent, canOpen: boolean): Sett
   const settled = settleTrip(left || trip, atMs, true);
   const { open, closed, opened } = settled;
   if (open && left) return opened && !canOpen ? { open: null, closed, opened: false } : settled;
-  // Fences lie close together: one that is left soon after another is part of the same start.
+  // Leaving two neighbouring fences shortly after one another is a single departure.
   if (open && atMs - open.startedAt < DRIVE_BY_RULES.minDwellMs) return settled;
   if (!canOpen) return { open: null, closed, opened: false };
   return { open: newTrip(date, fencePlace(event), fenceKey(kind, ref), atMs), closed, opened: true };
@@ -220,7 +222,7 @@ function arrive(trip: OpenTrip | null, event: FenceEvent): Settled {
   return { ...settled, open: { ...open, arrivals: next } };
 }
 
-/** Adds the stops of the trip `before`, unless that one goes on. */
+/** Adds the stops of the trip `before`, unless that trip is still open. */
 function withStops(before: OpenTrip | null, after: Settled): TripStep {
   const isOver = before && !(after.open && isSameTrip(before, after.open));
   return {
@@ -241,7 +243,7 @@ const unchanged = (open: OpenTrip | null): TripStep => ({
 const isSameTrip = (a: OpenTrip, b: OpenTrip): boolean =>
   a.date === b.date && a.startedAt === b.startedAt && a.fromRef === b.fromRef;
 
-/** The phone has reported where it was. `pauseSpot` is its last good fix, also one too close to be kept. */
+/** The phone has reported where it was. `pauseSpot` is its last accurate fix, even if that isn't in `fixes`. */
 export function applyFixes(
   open: OpenTrip | null,
   fixes: readonly LocationFix[],

@@ -47,7 +47,7 @@ function parseStops(text: string | null | undefined): { ok: boolean; stops: Phon
   return { ok: false, stops: [] };
 }
 
-/** `raw` is null if nothing is stored, and if the storage fails: then `ok` is false. */
+/** `ok` is false if the storage fails, or the stored text is no list. `raw` is null if there is no text. */
 export async function readStopsRaw(): Promise<{ ok: boolean; raw: string | null; stops: PhoneStop[] }> {
   try {
     const raw = await storage.get(STOPS_KEY);
@@ -57,7 +57,7 @@ export async function readStopsRaw(): Promise<{ ok: boolean; raw: string | null;
   }
 }
 
-/** Adds a drive's new stops to the stored ones. A stop that is already stored keeps what was said about it. */
+/** Adds a drive's new stops to the stored ones. A stop that is already stored keeps its purpose. */
 export function mergeStops(
   stored: readonly PhoneStop[],
   date: string,

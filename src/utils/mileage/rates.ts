@@ -42,13 +42,13 @@ const RateRow = z.object({
 export const normaliseRates = (rows?: readonly unknown[] | null): MileageRate[] =>
   (rows ?? []).flatMap((row) => RateRow.safeParse(row).data ?? []);
 
-/** The country's given rates or, without any, those that the app was built with */
+/** The given rates of the country or, if there are none, the built-in ones */
 export function effectiveRates(rates: readonly MileageRate[], country: string): MileageRate[] {
   const ofCountry = (rate: MileageRate) => rate.country === country;
   return rates.some(ofCountry) ? rates.filter(ofCountry) : BUNDLED_MILEAGE_RATES.filter(ofCountry);
 }
 
-/** The rate of a day. A rate ends with its tax year, so a year has none until its own is published. */
+/** The rate of a day. Each rate ends with its tax year, so a new year has no rate until one is published. */
 export function rateForDate(
   rates: readonly MileageRate[],
   country: string,

@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto';
 import { randomUUID } from 'node:crypto';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { logger } from '@/core/logging/logger';
-import { lookUpIn } from '@/i18n/messages';
+import { setLookupLanguage } from '@/i18n/messages';
 import type { NewRow } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { mileageLog, ute } from '../../../tests/support/mileageLog.ts';
@@ -23,7 +23,7 @@ const { owner, crew } = people;
 const yesterday = '2025-01-06';
 const today = '2025-01-07';
 
-/** Completed jobs on the road north from home, 4 km after one another. The backend knows them as "Client 1" and so on. */
+/** Adds completed jobs on the road north from home, 4 km apart. Their clients are "Client 1" and so on. */
 async function work(count: number, fields: Partial<NewRow<'jobs'>> = {}) {
   const clients = Array.from({ length: count }, (_, index) =>
     aClient({ name: `Client ${index + 1}`, ...kmNorth(4 * (index + 1)) }),
@@ -208,8 +208,8 @@ test('members who speak different languages leave each other’s trips as they a
   await work(1, { service_type: null });
   await rebuild();
   const before = await log.trips();
-  onTestFinished(() => lookUpIn('en'));
-  lookUpIn('es');
+  onTestFinished(() => setLookupLanguage('en'));
+  setLookupLanguage('es');
   expect(await rebuild()).toEqual(nothing);
   expect(await log.trips()).toEqual(before);
   await work(1, { scheduled_date: today });
@@ -238,7 +238,7 @@ test('what a person confirms or edits while a rebuild runs stays as they left it
   await rebuild();
   const ctx = await loadMileageContext();
   const [toFirst, , toThird] = await log.trips();
-  // Both drives of the third job are to go, and the first client turns out to live elsewhere.
+  // The next rebuild removes both drives of the third job, and moves the first client.
   await change(third, `status = 'skipped'`);
   await log.sql(`update clients set lat = lat + 0.01 where name = 'Client 1'`);
   await change(second, `service_type = 'Hedges'`);
@@ -308,7 +308,7 @@ test('the trips of jobs that went to somebody else go, but for those that counte
   await log.sql(`update mileage_trips set trip_date = '2024-12-30'`);
   await log.sql(`update jobs set assigned_to = $1, scheduled_date = '2024-12-30'`, crew.id);
   await rebuild(['2024-12-30']);
-  // Commuting never counted.
+  // Drives from and to home never counted, so they were deleted.
   expect(await drives(`driver_id = '${owner.id}' and stale`)).toEqual([
     'Client 1 > Client 2',
     'Client 2 > Client 3',
@@ -369,7 +369,7 @@ test('a drive that was added by hand, or edited, is neither added nor looked up 
   await backend.insert('mileage_trips', [aTrip({ ...places, source: 'manual', method: 'manual' })]);
   await rebuild();
   expect(await drives(`source = 'auto'`)).toEqual(['5 Home Road > Client 1', 'Client 1 > Client 2']);
-  // As when its place was typed anew
+  // As if the user had typed the place again
   await log.sql(
     `update mileage_trips set edited = true, from_lat = null, from_lng = null where leg_index = 1`,
   );

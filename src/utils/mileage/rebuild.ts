@@ -40,8 +40,8 @@ export async function rebuildMileageDays(
   if (!canManageMileage(ctx) || !ctx.settings || !dates.length) return result;
 
   const [jobs, stored, phone] = await Promise.all([
-    readJobs(ctx, dates),
-    readTrips(ctx, dates),
+    fetchJobs(ctx, dates),
+    fetchTrips(ctx, dates),
     readPhone(legs),
   ]);
   assertCurrent();
@@ -67,7 +67,7 @@ export async function rebuildMileageDays(
   const roads = knownRoads(driverDays);
   if (!background && (await lookUpRoads(driverDays, roads, assertCurrent)))
     // Meanwhile, the user may have added one of the drives by hand.
-    driverDays = planWith(await readTrips(ctx, dates));
+    driverDays = planWith(await fetchTrips(ctx, dates));
 
   result.days = dates.length;
   for (const day of driverDays) {
@@ -81,7 +81,7 @@ export async function rebuildMileageDays(
   return result;
 }
 
-const readJobs = ({ businessId }: MileageContext, dates: readonly string[]) =>
+const fetchJobs = ({ businessId }: MileageContext, dates: readonly string[]) =>
   readAllPages(
     () =>
       getClient()
@@ -93,7 +93,7 @@ const readJobs = ({ businessId }: MileageContext, dates: readonly string[]) =>
     { ms: CALL_MS },
   );
 
-const readTrips = ({ businessId }: MileageContext, dates: readonly string[]) =>
+const fetchTrips = ({ businessId }: MileageContext, dates: readonly string[]) =>
   readReportPages(() =>
     getClient()
       .from('mileage_trips')

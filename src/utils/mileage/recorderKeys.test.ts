@@ -85,7 +85,7 @@ test.each([
     ],
   };
   await storage.set(archiveOf('ann:ann'), JSON.stringify(archive));
-  await storage.set(archiveOf('bea:bea'), 'no archive'); // must not stop each claim
+  await storage.set(archiveOf('bea:bea'), 'no archive'); // a broken archive must not stop the claim
   await signIn('ann');
   expect(await app.claimRecorderData()).toBe(true);
   expect(await storage.get(SWITCH)).toBe(value);
@@ -113,7 +113,7 @@ test('data of an older build belongs to whoever was signed in at the start', asy
   await signIn('ann');
   await storage.set(SWITCH, '1');
   await startApp();
-  expect(await app.ownsRecorderData()).toBe(true); // in the background, where nobody is known yet
+  expect(await app.ownsRecorderData()).toBe(true); // as in the background, before the sign-in is loaded
   expect(await stored(OWNER)).toEqual({ user: 'ann', business: 'ann' });
   expect(await storage.get(SWITCH)).toBe('1');
 });

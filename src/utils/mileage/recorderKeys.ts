@@ -14,19 +14,19 @@ import { storage } from '@/platform/storage';
 import { isMileageCountry } from './country';
 import { MAX_OPEN_MS } from './recorderRules';
 
-// The recorder's data on the phone belongs to one business owner. When another one signs in, it is archived for 14
-// days, in case the first comes back. Keys are written one after another, in such an order that an app killed in
-// between loses nothing.
+// The recorder's data on the phone belongs to one business owner. When another owner signs in, the data is archived for
+// 14 days, in case the first one returns. The order of the writes matters: an app that is killed in between loses
+// nothing.
 
 /** "1" while the owner has the recorder switched on */
 export const RECORDER_OPT_IN_KEY = 'MILEAGE_RECORDER_ON';
 export const RECORDER_ARM_KEY = 'MILEAGE_RECORDER_ARMED_V1';
 export const LEGS_KEY = 'MILEAGE_RECORDED_LEGS_V1';
-/** A copy of legs that could not be read. The other `CORRUPT` keys are alike. */
+/** A copy of legs that could not be read. The other `CORRUPT` keys hold such copies too. */
 export const LEGS_CORRUPT_KEY = 'MILEAGE_RECORDED_LEGS_CORRUPT_V1';
 /** The days whose recorded legs were lost */
 export const LEGS_MISSING_KEY = 'MILEAGE_LEGS_MISSING_V1';
-/** When the recorder was first seen working; "0" if it hasn't been since it was last set up */
+/** When the recorder first worked, or "0" if it hasn't worked since it was last set up */
 export const RECORDER_SEEN_WORKING_KEY = 'MILEAGE_RECORDING_SEEN_OK_V1';
 /** An open trip as older builds stored it */
 export const OLD_OPEN_TRIP_KEY = 'MILEAGE_OPEN_TRIP_V1';
@@ -40,12 +40,12 @@ export const RECORDER_DIAG_KEY = 'MILEAGE_RECORDER_DIAG_V1';
 export const STOPS_KEY = 'MILEAGE_STOPS_V1';
 export const STOPS_CORRUPT_KEY = 'MILEAGE_STOPS_CORRUPT_V1';
 export const TOUCHED_DAYS_KEY = 'MILEAGE_TOUCHED_DAYS_V1';
-/** When the owner agreed that switching mileage on also switches the job timer on; empty once that is done */
+/** When the owner agreed to switch on the job timer together with mileage. Empty once that was tried */
 export const AUTO_TIMER_PENDING_KEY = 'MILEAGE_AUTO_TIMER_PENDING_V1';
-/** When switching mileage on has switched the job timer on */
+/** When the job timer was switched on together with mileage */
 export const AUTO_TIMER_BY_MILEAGE_KEY = 'MILEAGE_AUTO_TIMER_ENABLED_AT_V1';
 export const LAST_REBUILD_KEY = 'MILEAGE_LAST_FOREGROUND_REBUILD';
-/** Before that moment, no rebuild starts. */
+/** No rebuild starts before the stored time. */
 export const REBUILD_RETRY_KEY = 'MILEAGE_FOREGROUND_RETRY_AT';
 
 const OWNED_KEYS: readonly string[] = [
@@ -70,7 +70,7 @@ const OWNED_KEYS: readonly string[] = [
   REBUILD_RETRY_KEY,
 ];
 
-/** Of the phone, whoever uses it: "1" once mileage was switched on, with or without recording. */
+/** "1" once any user of the phone has switched mileage on, with or without recording */
 export const MILEAGE_ON_KEY = 'MILEAGE_TURNED_ON_V1';
 
 export const RECORDER_OWNER_KEY = 'MILEAGE_CAPTURE_OWNER_V1';
@@ -94,10 +94,10 @@ export const withRecorderLock = <Result>(operation: () => Promise<Result>): Prom
 export const RecorderOwner = z.object({ user: z.string(), business: z.string() });
 export type RecorderOwner = z.infer<typeof RecorderOwner>;
 
-const ownerId = ({ business, user }: RecorderOwner): string => `${business}:${user}`;
+const ownerKey = ({ business, user }: RecorderOwner): string => `${business}:${user}`;
 
 export const isSameOwner = (a: RecorderOwner | null, b: RecorderOwner | null): boolean =>
-  !!a && !!b && ownerId(a) === ownerId(b);
+  !!a && !!b && ownerKey(a) === ownerKey(b);
 
 /** The signed-in member, if it is the owner of a business that can have a log */
 export function currentRecorderOwner(): RecorderOwner | null {
@@ -123,7 +123,9 @@ async function findCurrentOwner(): Promise<RecorderOwner | null> {
   return currentRecorderOwner();
 }
 
-/** Whether the phone's data is the signed-in owner's. Ask again after each wait: somebody else may have signed in. */
+/**
+ * Whether the phone's data is the signed-in owner's. Ask again after each `await`: somebody else may have signed in.
+ */
 export async function ownsRecorderData(): Promise<boolean> {
   try {
     const owner = await findCurrentOwner();
@@ -194,14 +196,14 @@ async function takeOver(from: RecorderOwner | null, to: RecorderOwner): Promise<
   }
   await storage.set(MIGRATED_KEY, '1');
   if (values.length) {
-    const archiveId = from ? ownerId(from) : `unowned:${now}`;
+    const archiveId = from ? ownerKey(from) : `unowned:${now}`;
     await storage.set(RECORDER_ARCHIVE_PREFIX + archiveId, JSON.stringify({ archivedAt: now, values }));
   }
-  // The owner first: if the app is killed now, the keys that are left must not replace the full archive.
+  // Remove the owner first. If the app is killed after that, the remaining keys can't replace the full archive.
   await storage.remove(RECORDER_OWNER_KEY);
   await storage.remove(...OWNED_KEYS);
 
-  const ownKey = RECORDER_ARCHIVE_PREFIX + ownerId(to);
+  const ownKey = RECORDER_ARCHIVE_PREFIX + ownerKey(to);
   const own = parseArchive(await storage.get(ownKey));
   if (!isSameOwner(currentRecorderOwner(), to)) return false;
   if (own && now - own.archivedAt <= KEEP_MS) {
@@ -223,7 +225,7 @@ const parseArchive = (text: string | null) => Archive.safeParse(parseJson(text))
 const inArchives = <Result>(task: () => Promise<Result>): Promise<Result> =>
   exclusively('mileageArchives', task);
 
-/** Removes old and broken archives, and from the others what the recorder itself would no longer keep. */
+/** Removes old and broken archives, and old data from the others. */
 export const pruneRecorderArchives = (now = Date.now()): Promise<void> =>
   inArchives(async () => {
     for (const key of await storage.keys()) {

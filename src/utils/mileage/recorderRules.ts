@@ -7,7 +7,7 @@ import { AUTOTIMER_RULES, MINUTE_MS } from '@/jobs/times/rules';
 export const RECORDER_RULES = {
   /** How often Android reports the place while driving */
   androidTimeIntervalMs: 5000,
-  /** Of a usable fix */
+  /** A fix that is less accurate isn't used. */
   maxAccuracyM: 50,
   /** A phone that lies still reports places some metres apart. */
   jitterM: 20,
@@ -15,7 +15,7 @@ export const RECORDER_RULES = {
   maxSpeedMps: 70,
   /** A phone that has not moved for so long stands still. */
   stillStopMs: 5 * MINUTE_MS,
-  /** Recorded distance as a share of the road's */
+  /** A recorded distance is too short below this share of the road's distance, and too long above `overRatio`. */
   underRatio: 0.9,
   overRatio: 1.2,
 } as const;
@@ -24,7 +24,7 @@ export const STOP_RULES = {
   /** The shortest pause that is kept as a stop */
   minStopMs: 10 * MINUTE_MS,
   maxPerTrip: 20,
-  /** Of the fence around a phone that stands still: leaving it resumes the drive. */
+  /** The fence around a phone that stands still. Leaving the fence resumes the drive. */
   radiusM: 150,
 } as const;
 
@@ -37,12 +37,12 @@ export const DRIVE_BY_RULES = {
 const EVENT_RULES = {
   /** Within this time, the same event of a fence is a repeat. */
   dedupeMs: 30_000,
-  /** Events may be reported in the wrong order by up to this. */
+  /** An event may be this much older than the event reported before it. */
   orderToleranceMs: 5000,
   keep: 20,
 } as const;
 
-/** No drive lasts longer: its end was missed. */
+/** If a drive is open for longer, its end was missed. */
 export const MAX_OPEN_MS = 4 * 60 * MINUTE_MS;
 
 export const stoppedForStillness = (movedAt: number, now: number): boolean =>
@@ -71,7 +71,7 @@ export interface RecorderFence {
 export const fenceKey = (kind: RecorderFence['kind'], ref: string): string =>
   kind === 'start' ? 'start' : `job:${ref}`;
 
-/** The place of a crossing in a drive: a job's id, or the start point as "start" or "end" of the run */
+/** The `fromRef` or `toRef` of a drive that begins or ends with this crossing */
 export function fencePlace({ kind, ref, type }: RecorderFence & { type: CrossingType }): string {
   if (kind === 'job') return ref;
   return type === 'exit' ? 'start' : 'end';
@@ -83,9 +83,7 @@ export const sideAfter = (type: CrossingType): Side => (type === 'enter' ? 'insi
 
 const MOST_JOB_SIDES = 300;
 
-/**
- * Notes on which side of a fence the phone is. Each job has its own fence, so those crossed longest ago are forgotten.
- */
+/** Notes on which side of a fence the phone is. Forgets the jobs' fences that were crossed longest ago. */
 export function rememberSide(
   sides: Readonly<Record<string, Side>>,
   fence: string,
@@ -129,7 +127,7 @@ export function admitEvent(
 
   const newest = Math.max(...handled.map(({ at }) => at));
   if (newest - atMs > EVENT_RULES.orderToleranceMs) return { ok: false, why: 'stale' };
-  // Phones report each fence once when it is set, also those that they are far from.
+  // The first report of a new fence only tells on which side the phone is.
   return { ok: true, atMs: Math.max(atMs, newest), act: !sides || fence in sides };
 }
 
@@ -139,8 +137,7 @@ function isRepeated(sameFence: readonly HandledEvent[], type: CrossingType, atMs
 }
 
 /**
- * The day to which an instant belongs while the recorder is armed, or null before it was. `rolled`: a later day than
- * the one it was armed for.
+ * The day of an instant, or null if the recorder wasn't armed yet. `rolled`: whether that day is later than `arm.date`.
  */
 export function armedDayFor(
   arm: { date: string; tz: string },

@@ -53,11 +53,11 @@ export interface TripDraft extends Draft {
   /** Null unless the place was picked on the map. */
   fromPoint: MapPoint | null;
   toPoint: MapPoint | null;
-  /** Absent while an automatic trip is edited, which leaves its time alone. */
+  /** Absent when an automatic trip is edited: its time stays the same. */
   startedAt?: string | null;
 }
 
-/** The texts may be empty. */
+/** `plate` and `placedInService` may be empty. */
 export interface VehicleDraft extends Draft {
   name: string;
   plate: string;
@@ -83,9 +83,9 @@ export interface MileageContext {
   tz: string;
   /** Where the owner's runs begin and end. */
   start: { point: MapPoint; label: string } | null;
-  /** Null for crew, who also get no vehicles. */
+  /** Null for crew, and until the business has settings */
   settings: MileageSettings | null;
-  /** Without the archived ones. Both lists begin with the oldest. */
+  /** Without the archived vehicles. Both lists begin with the oldest, and are empty for crew. */
   vehicles: Vehicle[];
   allVehicles: Vehicle[];
   /** The country's rates. Empty if they can't be read: then the app's own apply. */

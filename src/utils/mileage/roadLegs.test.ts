@@ -17,7 +17,7 @@ import {
   reusableLookups,
 } from './roadLegs';
 
-/** Home, jobs a to d at 1 to 4 km, and home again. `unknown` lies nowhere. */
+/** Home, jobs a to d at 1 to 4 km, and home again. The job `unknown` has no position. */
 const legsOfDay = (unknown = '') =>
   planDayLegs({
     driverId: 'dee',

@@ -8,8 +8,8 @@ import { legPoints, type PlannedLeg } from './dayPlan';
 import type { MileageTrip } from './records';
 import { readDecimal, toHundredths, unitToMiles } from './units';
 
-// How far it is by road. Distances that the trips of a day already hold are used again; for the others the server is
-// asked, with as many drives in one request as it takes.
+// Finds the road distances of drives. Those that are stored with the day's trips are used again. The server is asked
+// for the others, with as many drives in one request as it accepts.
 
 /** Providers whose distances may be kept */
 const STORABLE_LOOKUP_SOURCES = ['geoapify', 'ors'] as const;
@@ -27,14 +27,16 @@ export interface LookupMeta {
   dataDate: string | null;
 }
 
-/** The stored road distances that still hold, in miles by the leg's key. `rows` are the driver's trips of the day. */
+/**
+ * The stored road distances that are still valid, in miles by the leg's key. `rows` are the driver's trips of the day.
+ */
 export const reusableLookups = (
   legs: readonly PlannedLeg[],
   rows: readonly MileageTrip[],
 ): Record<string, number> =>
   Object.fromEntries(storedLookups(legs, rows).map(({ key, miles }) => [key, miles]));
 
-/** Where those distances come from */
+/** Where the distances of `reusableLookups` come from */
 export const reusableLookupMeta = (
   legs: readonly PlannedLeg[],
   rows: readonly MileageTrip[],
@@ -63,13 +65,13 @@ function storedLookups(legs: readonly PlannedLeg[], rows: readonly MileageTrip[]
 const isSamePlace = (point: MapPoint | null, lat: number | null, lng: number | null): boolean =>
   !!point && lat !== null && lng !== null && mapPointKey(point) === mapPointKey({ lat, lng });
 
-/** Drives that follow one another, with one point more than there are keys */
+/** Consecutive drives. There is one point more than keys. */
 export interface LookupRun {
   keys: string[];
   points: MapPoint[];
 }
 
-/** The drives whose keys are given, as runs. Those from or to an unknown place are left out. */
+/** Groups the drives with these `keys` into runs. Leaves out drives from or to an unknown place. */
 export function lookupRuns(legs: readonly PlannedLeg[], keys: ReadonlySet<string>): LookupRun[] {
   const runs: LookupRun[] = [];
   let run: LookupRun | null = null;
@@ -98,7 +100,7 @@ interface LookupBatch {
   slots: { run: number; key: string; leg: number }[];
 }
 
-/** Puts the runs into as few requests as they fit. `limit` is the most points of one, at least 2. */
+/** Puts the runs into as few requests as possible. Each has at most `limit` points, which must be at least 2. */
 export function packRuns(runs: readonly LookupRun[], limit: number): LookupBatch[] {
   const batches: LookupBatch[] = [];
   let batch: LookupBatch = { points: [], slots: [] };
@@ -131,7 +133,7 @@ interface RoadLeg {
 
 export interface RoadLegs {
   legs: RoadLeg[];
-  /** Whom to name where the distances are shown */
+  /** The credit to show beside the distances */
   attribution: string | null;
 }
 
@@ -170,7 +172,7 @@ export async function fetchMileageLegs(points: readonly MapPoint[]): Promise<Roa
   }
 }
 
-/** In hundredths of a mile; null for what is no distance */
+/** Rounded to hundredths. Null for an invalid distance */
 export const metresToMiles = (metres: unknown): number | null =>
   typeof metres === 'number' && Number.isFinite(metres) && metres >= 0
     ? round2(unitToMiles(metres / 1000, 'km'))

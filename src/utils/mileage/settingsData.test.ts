@@ -15,7 +15,7 @@ test('the log begins once, whichever device is first, and keeps the answer about
 
   await log.sql('truncate mileage_settings');
   const unstarted = await loadMileageContext();
-  // Another device has only said where the runs start.
+  // Another device has only saved whether home is a place of business.
   expect(await saveHomeOffice(unstarted, true, true)).toMatchObject({
     home_office: true,
     answered_by: owner.id,

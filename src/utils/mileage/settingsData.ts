@@ -8,7 +8,7 @@ import { businessToday } from './totals';
 
 const table = () => getClient().from('mileage_settings');
 
-export const readSettings = (businessId: string): Promise<MileageSettings | null> =>
+export const fetchMileageSettings = (businessId: string): Promise<MileageSettings | null> =>
   dataOf(table().select(SETTINGS_SELECT).eq('user_id', businessId).maybeSingle(), CALL_MS);
 
 /** Begins the log today, unless it has begun. Does nothing for crew. */
@@ -20,13 +20,13 @@ export async function ensureMileageStarted(ctx: MileageContext): Promise<Mileage
     ? table().update({ started_on }).eq('user_id', user_id).is('started_on', null)
     : table().upsert({ user_id, started_on }, { onConflict: 'user_id', ignoreDuplicates: true });
   const started = await dataOf(start.select(SETTINGS_SELECT).maybeSingle(), CALL_MS);
-  // Another device has added the row, perhaps with nothing but the answer about the start place.
-  return started ?? ensureMileageStarted({ ...ctx, settings: await readSettings(user_id) });
+  // Another device has changed the row meanwhile, perhaps without setting `started_on`.
+  return started ?? ensureMileageStarted({ ...ctx, settings: await fetchMileageSettings(user_id) });
 }
 
 /**
- * Saves whether the start place is a place of business. `alsoEarlier` changes the tax year's earlier drives too, but
- * for those that somebody has confirmed or edited.
+ * Saves whether the start place is a place of business. `alsoEarlier` also reclassifies this tax year's drives from
+ * and to it, unless somebody has confirmed or edited them.
  */
 export async function saveHomeOffice(
   ctx: MileageContext,

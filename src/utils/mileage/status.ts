@@ -6,11 +6,11 @@ import { AUTO_TIMER_BY_MILEAGE_KEY, MILEAGE_ON_KEY } from './recorderKeys';
 export interface MileageStatus {
   /** "lookup": trips use road distances, as this build or phone can't record. */
   kind: 'off' | 'lookup' | 'on' | 'attention';
-  /** What needs the owner. Only with "attention" */
+  /** What the owner has to fix. Only with "attention" */
   cause?: 'permission' | 'location_off' | 'auto_timer_off';
   /** Whether this phone can record drives at all */
   canRecord: boolean;
-  /** Only with "auto_timer_off": switching mileage on had once switched the job timer on. */
+  /** Only with "auto_timer_off": the job timer was once switched on together with mileage. */
   autoTimerWasOnByMileage?: true;
 }
 
@@ -24,7 +24,7 @@ export const realStatusDeps = {
 };
 type StatusDeps = typeof realStatusDeps;
 
-/** How mileage stands on this phone. Never throws. */
+/** Never throws. */
 export const readMileageStatus = (deps = realStatusDeps): Promise<MileageStatus> =>
   findStatus(deps).catch(() => ({ kind: 'off', canRecord: false }));
 

@@ -6,7 +6,7 @@ import { type DistanceUnit, milesToUnit, readDecimal, toHundredths } from './uni
 
 // A period's figures as the database adds them up: what `mileage_summary` answers.
 
-/** The figures that were announced for a month, and what it adds up to by now */
+/** The figures that were announced for a month, and the current ones */
 export interface AnnouncedMonth {
   month: string;
   sentOn: string;
@@ -97,7 +97,7 @@ const Answer = z.object({
   announced: listOf(announcedMonth),
 });
 
-/** Null unless all figures can be read: no figure is better than a short one. */
+/** Null unless all figures can be read, as an incomplete sum would mislead. */
 export function parseMileageSummary(raw: unknown): MileageSummary | null {
   const { data } = Answer.safeParse(typeof raw === 'string' ? parsed(raw) : raw);
   if (!data) return null;
@@ -150,7 +150,7 @@ export interface AnnouncedChange {
   changed: 'amount' | 'distance';
 }
 
-/** The months whose figures have changed since they were announced, so far as whole numbers show it */
+/** The months whose figures, rounded to whole numbers, have changed since they were announced */
 export const announcedChanges = (
   announced: readonly AnnouncedMonth[],
   unit: DistanceUnit,

@@ -6,7 +6,7 @@ export interface TimeOfDay {
   minute: number;
 }
 
-/** Reads a drive's time as people type it. A bare "2" is the afternoon, as nobody drives to work at night; "02" isn't. */
+/** Reads a drive's time as people type it. "2" means 2pm, as nobody drives to work at night. "02" means 2am. */
 export function parseTimeOfDay(text: string): TimeOfDay | null {
   const [, hours, minutes = '0', half] =
     /^(\d{1,2})(?:[:.]?(\d{2}))?\s*(?:([ap])m?)?$/.exec(text.trim().toLowerCase()) ?? [];
@@ -27,7 +27,7 @@ export function combineDateTime(day: string, time: TimeOfDay, zone: string): str
   return new Date(local.epochMilliseconds).toISOString();
 }
 
-/** "9:05am" of a moment, by the zone's clocks. Empty when it can't be read. */
+/** Such as "9:05am", in the zone's time. Empty for an invalid instant or zone. */
 export function formatTimeOfDay(instant: string | null | undefined, zone: string): string {
   const moment = Date.parse(instant ?? '');
   if (Number.isNaN(moment) || !isKnownZone(zone)) return '';

@@ -33,7 +33,7 @@ export type TripCountColumns = Pick<
 /** "held" waits for a user to check it, "pending" for its seven days to pass. */
 export type CountState = 'counted' | 'held' | 'pending' | 'excluded';
 
-/** Whether a trip is the business's own driving */
+/** Whether a trip belongs in the log. Crew's drives in their own cars don't. */
 export type InLog = (trip: Pick<MileageTrip, 'vehicle_id' | 'driver_id'>) => boolean;
 
 const everyTrip: InLog = () => true;
@@ -44,7 +44,7 @@ export function countState(trip: TripCountColumns, asOf: string): CountState {
   if (stale || classification !== 'business' || readDecimal(miles_counted) === null) return 'excluded';
   if (trip.confirmed_at || source === 'manual' || trip.edited) return 'counted';
   const isDoubtful = trip.missed_fence || (method === 'recorded' && !!recorded_flag);
-  // Once confirmed and now no longer: somebody has taken that back.
+  // With only `ever_confirmed_at` set, somebody has taken the confirmation back.
   if (isDoubtful || trip.ever_confirmed_at) return 'held';
   return Date.parse(asOf) - Date.parse(trip.trip_date) >= COUNT_WINDOW_MS ? 'counted' : 'pending';
 }

@@ -29,7 +29,7 @@ export async function markDayTouched(date: string, jobId: string): Promise<void>
     if (kept.includes(entry) || !(await stillOwns(owner))) return;
     await storage.set(TOUCHED_DAYS_KEY, JSON.stringify([...kept, entry]));
   } catch {
-    // The recording matters more than this hint.
+    // The recording goes on without this entry.
   }
 }
 

@@ -6,7 +6,7 @@ import { readDecimal } from './units';
 
 // The mileage log's trips as its lists, its calendar and its search show them.
 
-/** The fewest characters that are searched for */
+/** The fewest characters that a search needs */
 const SEARCH_MIN = 2;
 /** The most trips that a search shows, and that each of its queries reads */
 export const SEARCH_CAP = 100;
@@ -32,7 +32,7 @@ export function needsAttention(
 
 type TripDayMark = 'trip' | 'attention';
 
-/** The mark of each day. With `attention`, a single trip to check marks its whole day. */
+/** The mark of each day. With `attention`, one trip to check is enough for the mark "attention". */
 export function dayMarks(
   trips: readonly TripCountColumns[],
   inLog: InLog,
@@ -53,7 +53,7 @@ export const calendarMarks = (
 ): DayMarks =>
   Object.fromEntries(Object.entries(marks).map(([day, mark]) => [day, { dotColor: colours[mark] }]));
 
-/** What finds the text anywhere in a column with `ilike`. Null for too short a text. */
+/** The `ilike` pattern that finds the text anywhere in a column. Null if the text is too short */
 export function likePattern(text: string): string | null {
   // The API takes a star for a wildcard too, and has no way to escape it.
   const wanted = text.replace(/[*\s]+/g, ' ').trim();

@@ -15,7 +15,7 @@ export interface PhoneStop {
 
 type Driven = Pick<MileageTrip, 'trip_date' | 'started_at' | 'ended_at'>;
 
-/** Whether the stop was made on that trip. One without times holds all stops of its day. */
+/** Whether the stop was made on that trip. A trip without times holds all stops of its day. */
 const tripHolds = ({ trip_date, started_at, ended_at }: Driven, stop: PhoneStop): boolean =>
   trip_date === stop.date &&
   (!started_at || Date.parse(started_at) <= Date.parse(stop.startedAt)) &&

@@ -21,8 +21,8 @@ export const validTripDraft = ({ date, fromLabel, toLabel, purpose, miles }: Tri
   miles <= LONGEST_TRIP_MILES;
 
 /**
- * Allows a trip added by hand, unless somebody has confirmed or edited it since, and an automatic one that its day no
- * longer has. The database has the same rule.
+ * Trips added by hand can be deleted until somebody confirms or edits them, automatic trips once their day no longer
+ * has them. The database allows the same.
  */
 export const canDeleteTrip = (trip: MileageTrip): boolean =>
   trip.source === 'auto'
@@ -82,8 +82,8 @@ async function refuseAutomaticDrive({ businessId }: MileageContext, form: TripDr
 }
 
 /**
- * Saves the user's changes to a trip. If somebody has changed the drive meanwhile, the user is asked, with the text of
- * `show`. Returns false if they go back to the form. Throws if a rebuild has removed the trip, and
+ * Saves the user's changes to a trip. If others have changed the drive meanwhile, the user chooses between the two
+ * versions, which `show` describes. Returns false if they go back to the form. Throws if the trip is gone, and
  * "mileage_duplicate_leg" if a trip added by hand becomes the same drive as an automatic one.
  */
 export async function editTrip(
@@ -143,7 +143,7 @@ function pointColumns(trip: MileageTrip, form: TripDraft, side: 'from' | 'to') {
   return side === 'from' ? { from_lat: lat, from_lng: lng } : { to_lat: lat, to_lng: lng };
 }
 
-/** Counts a trip from now on. Throws when it is gone. */
+/** Confirms a trip, so that it counts. Throws if the trip is gone. */
 export async function approveTrip(ctx: MileageContext, trip: MileageTrip): Promise<void> {
   const { stale, classification, miles_counted } = trip;
   requireManager(ctx, !stale && classification === 'business' && readDecimal(miles_counted) !== null);

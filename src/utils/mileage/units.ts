@@ -23,7 +23,7 @@ export const rateInUnit = (cents: number, unit: DistanceUnit): number =>
 /** A distance in hundredths, in which sums stay exact */
 export const toHundredths = (distance: number): number => Math.round(distance * 100);
 
-/** A decimal as rows and answers bring it: a number, or the text of one. Null for anything else. */
+/** Reads a decimal, which the backend sends as a number or as text. Null for anything else. */
 export function readDecimal(value: unknown): number | null {
   const number = typeof value === 'string' && value.trim() ? Number(value) : value;
   return typeof number === 'number' && Number.isFinite(number) ? number : null;

@@ -37,7 +37,7 @@ const reading = (fields: Partial<OdometerDraft> = {}): OdometerDraft => ({
   ...fields,
 });
 
-/** With a star for the default */
+/** The vehicles' names, with a star for the default */
 async function fleet() {
   const vehicles = await loadAllVehicles(await loadMileageContext());
   return vehicles.map(

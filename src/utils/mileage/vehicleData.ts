@@ -22,13 +22,12 @@ export function validVehicleDraft({ name, plate, placedInService }: VehicleDraft
   );
 }
 
-/** The vehicle that new trips get */
 const defaultVehicle = (list: readonly Vehicle[]): Vehicle | null =>
   list.find(({ is_default, archived }) => is_default && !archived) ?? null;
 
 /**
- * The vehicle that the owner's trips get. The default can be a crew member's own car, if that was added first: it would
- * take the owner's drives out of the deduction.
+ * The vehicle of the owner's new trips: the default, unless that is a crew member's own car. Such a car would take the
+ * owner's drives out of the deduction.
  */
 export const ownersVehicle = (list: readonly Vehicle[]): Vehicle | null => {
   const vehicle = defaultVehicle(list);
@@ -38,7 +37,7 @@ export const ownersVehicle = (list: readonly Vehicle[]): Vehicle | null => {
 export const ownershipMap = (list: readonly Vehicle[]): Record<string, Vehicle['ownership']> =>
   Object.fromEntries(list.map(({ id, ownership }) => [id, ownership]));
 
-/** Also the removed ones, beginning with the oldest. None for crew. */
+/** Includes removed vehicles, oldest first. None for crew. */
 export const loadAllVehicles = async (ctx: Pick<MileageContext, 'businessId' | 'role'>): Promise<Vehicle[]> =>
   canManageMileage(ctx)
     ? dataOf(
@@ -47,7 +46,7 @@ export const loadAllVehicles = async (ctx: Pick<MileageContext, 'businessId' | '
       )
     : [];
 
-/** Adds a vehicle, or changes the given one. The first becomes the default. */
+/** Adds a vehicle, or changes the given one. A new vehicle becomes the default if there was none. */
 export async function saveVehicle(
   ctx: MileageContext,
   form: VehicleDraft,
@@ -83,7 +82,7 @@ export async function setDefaultVehicle(ctx: MileageContext, vehicleId: string):
   await changeVehicle(ctx, vehicleId, { is_default: true });
 }
 
-/** Its trips keep the vehicle. No other one becomes the default. */
+/** The vehicle's trips keep it. No other vehicle becomes the default. */
 export async function archiveVehicle(ctx: MileageContext, vehicleId: string): Promise<void> {
   requireManager(ctx);
   await changeVehicle(ctx, vehicleId, { archived: true, is_default: false });

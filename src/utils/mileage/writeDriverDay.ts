@@ -20,7 +20,7 @@ export interface RebuildOptions {
   assertCurrent?: () => void;
 }
 
-/** Trips that were added this shortly before the owner's answer about the start place may have the old class. */
+/** Trips added this shortly before the owner answered `home_office` get the new class too. */
 const INSERT_MS = 5000;
 
 const trips = () => getClient().from('mileage_trips');
@@ -40,7 +40,8 @@ export async function writeDriverDay(
   const answeredAt = Date.parse(ctx.settings?.answered_at ?? '') - INSERT_MS;
   const replaced = [...gone, ...retired];
   /**
-   * The vehicle and class that a drive keeps from its trip, or from the one that it replaces, whatever was chosen since
+   * The vehicle and class of the stored or replaced trip. The drive keeps them, even if the settings have changed
+   * since.
    */
   const keptOf = (row: TripRow): Partial<TripRow> => {
     const isAlike = ({ from_kind, to_kind, edited }: MileageTrip) =>

@@ -7,9 +7,8 @@ export type Env = (name: string) => string | undefined;
 export type Handler = (request: Request, env: Env) => Promise<Response>;
 
 /**
- * Thrown by a handler that refuses a request. `code` is for the app, `text` for people. If the app's own client calls,
- * the status is 401 only without a session, and never 403: after both, the app renews its session, and signs the user
- * out if that doesn't help.
+ * Thrown by a handler that refuses a request. `code` is for the app, `text` for people. Use status 401 only if there is
+ * no session, and never 403: after either, the app renews its session and may sign the user out.
  */
 export class Refusal extends Error {
   readonly code: string;
@@ -36,8 +35,8 @@ export async function answer(handler: Handler, request: Request, env: Env): Prom
 }
 
 /**
- * The database's errors about null characters and half emojis. Phones' texts with such characters go through
- * `storableText`; any other request with them was tampered with.
+ * The database's errors about null characters and half emojis. `storableText` removes these from what people type, so a
+ * request that still has them was tampered with.
  */
 const UNSTORABLE = /unsupported Unicode escape|invalid byte sequence|invalid input syntax for type json/;
 
@@ -85,8 +84,8 @@ export async function textOf({ body }: Pick<Request, 'body'>, mostBytes = MOST_B
   const decoder = new TextDecoder();
   let text = '';
   let bytes = 0;
-  // Content-Length may be missing or false, so the bytes are counted. Those past the cap are read and
-  // dropped: a sender that is cut off in mid-upload sees a dead network instead of the refusal.
+  // Content-Length may be missing or false, so the bytes are counted. A body that is too large is still read to its
+  // end: if it were cut off, the sender would see a network error, not the refusal.
   for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
     bytes += chunk.value.length;
     if (bytes <= mostBytes) text += decoder.decode(chunk.value, { stream: true });
@@ -95,6 +94,5 @@ export async function textOf({ body }: Pick<Request, 'body'>, mostBytes = MOST_B
   return text + decoder.decode();
 }
 
-/** For `catch`: whether the request was turned down with this code. */
 export const isRefusal = (error: unknown, code: string): boolean =>
   error instanceof Refusal && error.code === code;

@@ -30,10 +30,10 @@ export const sealedSignIn = async (env: Env, user_id: string, token: string): Pr
   token: await seal(env, purposeOf(user_id), { token }),
 });
 
-/** Takes the app off the list in the user's Apple account. It can be repeated. */
+/** Removes the app from the user's Apple account. Safe to repeat. */
 export async function endAppleSignIn(env: Env, { user_id, token }: AppleSignIn): Promise<void> {
   const opened = (await unseal(env, purposeOf(user_id), token)) as { token: string } | undefined;
-  // MAILBOX_KEY has been replaced.
+  // The token was sealed with an earlier MAILBOX_KEY.
   if (!opened) return;
   const response = await fetch(`${env('APPLE_URL')}/auth/revoke`, {
     method: 'POST',

@@ -6,7 +6,7 @@ export function serverClient(
   env: Env,
   global?: { headers?: Record<string, string>; fetch?: typeof fetch },
 ): SupabaseClient {
-  // Each function begins with this client. Without the site, it would send clients links that lead nowhere.
+  // Checked here, as every function starts with this call. Without `SITE_URL`, links in messages would lead nowhere.
   if (!env('SITE_URL')) throw new Refusal('server_misconfigured');
   const secretKeys = JSON.parse(env('SUPABASE_SECRET_KEYS')!) as { default: string };
   return createClient(env('SUPABASE_URL')!, secretKeys.default, {
@@ -15,11 +15,11 @@ export function serverClient(
   });
 }
 
-/** The signed-in user's id, or null for a caller without a session, who sends the app's key at most. */
+/** The signed-in user's id, or null if the request has no session. */
 export async function callerId(request: Request, server: SupabaseClient): Promise<string | null> {
   const token = request.headers.get('authorization')?.replace(/^bearer /i, '');
   const { data, error } = await server.auth.getUser(token ?? '');
-  // Only a refused token means "no session". The app signs its user out if that stays so.
+  // Only a refused token means "no session". After other errors, the app must not sign its user out.
   if (error && ![400, 401, 403, 404].includes(error.status!)) throw error;
   return data.user?.id ?? null;
 }

@@ -13,8 +13,8 @@ function hourFormat(localeTag: string): Intl.DateTimeFormat {
 export function clockTime(time: string, localeTag: string): string {
   const [, hours, minutes] = /^([01]\d|2[0-3]):([0-5]\d)/.exec(time) ?? [];
   if (!hours) return time;
-  // Cut from the whole text, as iPhones' `formatToParts` ends "a.m." at its first full stop. The hour isn't: Britain's
-  // noon would be 0.
+  // Only "am" or "pm" is taken from the format, as its hour for noon in Britain is 0. `formatToParts` isn't used: on
+  // iPhones, it cuts "a.m." short.
   const half = hourFormat(localeTag)
     .format(Date.UTC(2025, 0, 1, Number(hours)))
     .replace(/^\d+\s*/, '');

@@ -47,8 +47,8 @@ export interface ContractRecords {
   client: Client;
 }
 
-/** Checks no rights: before you read by `id`, check the caller. A `share_token` is a right in itself. */
-export async function readContract(
+/** Checks no rights: before you pass an `id`, check the caller. Everybody who has the `share_token` may read. */
+export async function fetchContract(
   server: SupabaseClient,
   key: { id: string } | { share_token: string },
 ): Promise<ContractRecords | null> {
@@ -96,6 +96,6 @@ export async function documentUrl(server: SupabaseClient, path: string): Promise
   return data?.signedUrl ?? null;
 }
 
-/** The page on which the client reads and accepts it. */
+/** The page on which the client reads and accepts the contract. */
 export const contractUrlOf = (env: Env, { share_token }: Contract): string =>
   `${env('SITE_URL')}/contract?t=${encodeURIComponent(share_token)}`;

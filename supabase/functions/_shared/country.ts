@@ -1,6 +1,6 @@
 /**
- * The countries in which a business can be. What differs between them belongs into a `Record<Country, …>`, so that none
- * is forgotten.
+ * The countries in which a business can be. Keep what differs by country in a `Record<Country, …>`, so that none is
+ * forgotten.
  */
 export const COUNTRIES = ['AU', 'US', 'NZ', 'GB', 'CA'] as const;
 export type Country = (typeof COUNTRIES)[number];

@@ -16,9 +16,9 @@ import {
 
 /** The most drives in one request to the provider. */
 const MOST_DRIVES = 1000;
-/** The app waits 9 seconds. */
+/** The app waits only 9 seconds. */
 const LONGEST_MS = 8000;
-/** A business's limit for new drives in a month: five times what 40 crews need whose every day is new. */
+/** How many drives a business may look up in a month: five times what 40 crews need if no day repeats. */
 const DRIVES_A_MONTH = 300_000;
 
 const Matrix = z.object({
@@ -33,8 +33,8 @@ interface Drive extends Leg {
 }
 
 /**
- * The time and the distance from each point to each other. Null where no road leads, or where it can't be looked up
- * this month. All is null for a project without a provider of roads.
+ * The time and the distance from each point to each other point. Null where there is no road, or once the month's limit
+ * is reached. Returns null if the project has no provider of roads.
  */
 export async function drivesBetween(
   points: readonly Place[],
@@ -111,7 +111,7 @@ interface Block {
   to: string[];
 }
 
-/** Parts of the block that can be asked for at once */
+/** Parts of the block that each fit into one request */
 function partsOf({ from, to }: Block): Block[] {
   const most = Math.floor(MOST_DRIVES / to.length);
   return Array.from({ length: Math.ceil(from.length / most) }, (_, index) => ({
@@ -132,7 +132,7 @@ async function knownDrives(business_id: string, places: string[], server: Supaba
   return data as Drive[];
 }
 
-/** Drives to and from the places that are new: for one new client, a row and a column of the table. */
+/** The unknown drives, in as few requests as possible: all drives from and to each new place. */
 function missingBlocks(places: string[], drives: ReadonlyMap<string, Drive>): Block[] {
   const isKnown = (from_point: string, to_point: string) =>
     from_point === to_point || drives.has(keyOf({ from_point, to_point }));
@@ -144,7 +144,7 @@ function missingBlocks(places: string[], drives: ReadonlyMap<string, Drive>): Bl
     if (most === 0) break;
     fresh.push(...old.splice(gaps.indexOf(most), 1));
   }
-  // If all places of a day are new, a single request is enough, with the last place too.
+  // If all places are new, one is left over. With it, a single request is enough.
   if (fresh.length && old.length === 1) fresh.push(...old.splice(0));
   return fresh.length ? [...partsOf({ from: fresh, to: places }), ...partsOf({ from: old, to: fresh })] : [];
 }

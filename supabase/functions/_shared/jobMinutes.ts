@@ -1,4 +1,4 @@
-/** How long a job takes whose length isn't known. The database has it in `private.work_minutes`. */
+/** Used if a job's length isn't known. `private.work_minutes` has the same number. */
 export const USUAL_MINUTES = 30;
 
 export function jobMinutes(stored: unknown): number {

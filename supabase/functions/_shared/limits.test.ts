@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
-import { senderOf } from './limits.ts';
+import { networkOf } from './limits.ts';
 
 const backend = freshBackend();
 
@@ -14,7 +14,7 @@ test.each([
   ['two homes with older addresses', '203.0.113.9', '203.0.113.10', false],
 ])('%s: %s and %s', (_case, one, other, isSame) => {
   const [first, second] = [one, other].map((address) =>
-    senderOf(new Request('https://site.example', { headers: { 'cf-connecting-ip': address } })),
+    networkOf(new Request('https://site.example', { headers: { 'cf-connecting-ip': address } })),
   );
   expect(first === second).toBe(isSame);
 });

@@ -39,14 +39,14 @@ export async function limitStored(
 }
 
 /** The network address that the hosted service saw. */
-export const addressOf = (request: Request): string | null => request.headers.get('cf-connecting-ip');
+export const ipAddressOf = (request: Request): string | null => request.headers.get('cf-connecting-ip');
 
 /**
  * Identifies a caller without a session by network address. A whole crew, or a phone company's customers, may share
  * one. A home's billions of IPv6 addresses all begin with the same 56 bits.
  */
-export function senderOf(request: Request): string {
-  const address = addressOf(request) ?? 'unknown';
+export function networkOf(request: Request): string {
+  const address = ipAddressOf(request) ?? 'unknown';
   if (!address.includes(':')) return address;
   const [front = [], back = []] = address.split('::').map((part) => part.split(':').filter(Boolean));
   const zeros = Array<string>(Math.max(0, 8 - front.length - back.length)).fill('0');

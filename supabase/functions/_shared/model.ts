@@ -8,7 +8,7 @@ import { postJson } from './postJson.ts';
 export type Model = (instruction: string, content: object[], signal: AbortSignal) => Promise<string>;
 
 const Completion = z.object({
-  // Any other end means that the answer was cut short, and the last lines would be missing.
+  // Any other `finish_reason` means that the answer was cut short.
   choices: z.tuple([
     z.object({ finish_reason: z.literal('stop'), message: z.object({ content: z.string() }) }),
   ]),
@@ -20,10 +20,12 @@ const SETTINGS: Record<ModelUse, string> = {
   help: 'HELP_MODEL',
 };
 
-/** The company that runs the models. Empty for a project without one. */
+/** The company that runs the models. Empty if the project has no models. */
 export const modelCompany = (env: Env): string => (env('MODEL_URL') && env('MODEL_COMPANY')) || '';
 
-/** What the project has a model for. Nothing without the company's name, as members have to agree to the company. */
+/**
+ * The uses for which the project has a model. Empty without the company's name, as members must agree to the company.
+ */
 export const modelUses = (env: Env): ModelUse[] =>
   (Object.keys(SETTINGS) as ModelUse[]).filter((use) => modelCompany(env) && env(SETTINGS[use]));
 
@@ -41,7 +43,7 @@ export async function consentOf(user_id: string, { server, env }: Project): Prom
   return (await consent.maybeSingle<{ agreed: boolean }>().throwOnError()).data?.agreed ?? null;
 }
 
-/** Null for a project without one, and for a member who hasn't agreed: then their data must not leave us. */
+/** Null if the project has no such model, or if the member hasn't agreed to send data to the company. */
 export async function modelFor(use: ModelUse, member: string, project: Project): Promise<Model | null> {
   const { env } = project;
   if (!modelUses(env).includes(use) || !(await consentOf(member, project))) return null;
@@ -62,7 +64,7 @@ export async function modelFor(use: ModelUse, member: string, project: Project):
   };
 }
 
-/** By their first bytes: phones call every picture a JPEG, and mails any file a "stream". */
+/** Told by a file's first bytes, as phones call every picture a JPEG, and e-mails every file a "stream". */
 const FILE_TYPES: [string, (head: string) => boolean][] = [
   ['image/jpeg', (head) => head.startsWith('\xFF\xD8\xFF')],
   ['image/png', (head) => head.startsWith('\x89PNG')],

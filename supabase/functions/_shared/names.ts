@@ -1,4 +1,4 @@
-/** A family name has several words only with one of these, so "Oaks Primary, Enmore" is no person. */
+/** Only family names with one of these have several words, so "Oaks Primary, Enmore" is no person. */
 const PARTICLES = 'de|del|la|las|los|di|da|dos|le|van|von|der|den|ter|st\\.?'.replace(
   /\b[a-z]/g,
   (letter) => `[${letter}${letter.toUpperCase()}]`,
@@ -37,7 +37,7 @@ const NUMBERED = /^(?:(?:unit|flat|lot|apt|no)\.? )?\d[^\s\p{L}]*\p{L}?[^\s\p{L}
 const ROAD = /\b(?:st|street|rd|road|ave|avenue|lane|drive|close|terrace)\b/i;
 /** "the nurse", "Village hall", "Unit 4", but not "Hart family" */
 const DESCRIPTION = /^(?!\p{Lu}\S* family$)\S+(?: (?:[\p{Ll}-]+|\d\S*))*$/u;
-/** In the singular, as their plurals count too */
+/** Singular words. Their plurals count too. */
 const ORGANISATIONS = new Set(
   (
     'club school college academy university preschool kindergarten kindy childcare daycare nursery playgroup playcentre ' +
@@ -61,7 +61,7 @@ const ORGANISATIONS = new Set(
     'tienda taller iglesia escuela restaurante taquería panadería salón oficina family'
   ).split(' '),
 );
-/** These end family names too, unless two words stand before them: "Emma Hall", but "Upper Creek Hall". */
+/** These are family names too: "Emma Hall" is a person, but "Upper Creek Hall" and "Village hall" are places. */
 const PLACES = new Set('hall house park court garden flower marina'.split(' '));
 
 function isOrganisation(name: string): boolean {
@@ -77,7 +77,7 @@ function isOrganisation(name: string): boolean {
   );
 }
 
-/** "12 Elm", "2 Church Hill" or "Flat 2, 14 Elm Rd". A firm's name ends with what it is: "3 Sisters Boutique" */
+/** True for "12 Elm", "2 Church Hill" and "Flat 2, 14 Elm Rd", but not for the firm "3 Sisters Boutique". */
 const isHouse = (name: string): boolean =>
   NUMBERED.test(name) && (ROAD.test(name) || !isOrganisation(name.split(' ').at(-1)!));
 
@@ -102,7 +102,7 @@ export function firstNameOf(name?: string | null): string {
 const withoutRemark = (name: string): string =>
   name.replace(/\s*\([^()]*\)| - \p{Ll}.*/gu, '').trim() || name.trim();
 
-/** The dots of a domain or of an IP address */
+/** "://", and the dots of a domain or an IP address */
 const LINKING = /:\/\/|(\S)[.\u3002\uFF0E\uFF61](?=\p{L}{2}|\d+\.\d)/gu;
 
 /**
@@ -128,6 +128,6 @@ export function plainName(name: string): string {
 
 let collator: Intl.Collator | undefined;
 
-/** For people's names. One for all: phones take long to make a collator, and to sort a long list without one. */
+/** All calls share one collator: phones take long to make it, and to sort a long list without it. */
 export const compareNames = (a: string, b: string): number =>
   (collator ??= new Intl.Collator(undefined, { sensitivity: 'base' })).compare(a, b);

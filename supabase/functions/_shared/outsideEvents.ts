@@ -1,9 +1,8 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 
 /**
- * Runs `work` for an event of another company's service, unless the event was handled before. It is recorded
- * afterwards, so a failed one is handled when it comes again. Two copies can arrive together, so `work` must be safe to
- * repeat.
+ * Runs `work` for an event of another company's service, unless the event was handled before. If `work` fails, it runs
+ * again when the service repeats the event. Two copies can arrive together, so `work` must be safe to repeat.
  */
 export async function unlessSeen(
   server: SupabaseClient,

@@ -1,15 +1,15 @@
-// How a place for a job is judged. Lower scores are better: penalties are added, bonuses subtracted. Change them
-// here to tune which places and days the app suggests: phones ask for them, and start with those of their build.
-// `private.room_on` in the database finds room for the visits of series by the same `t`, `p`, `f`, `gt` and `go`.
+// How the app scores places and days for a job. Lower scores are better: penalties are added, bonuses subtracted.
+// Changes reach phones without an update of the app, as phones fetch these weights. `private.room_on` in the database
+// has its own copies of `t`, `p`, `f`, `gt` and `go`.
 
 export const PLACEMENT_WEIGHTS = {
   /** Driving minutes per kilometre as the crow flies */
   t: 1.4,
-  /** Minutes that every drive takes besides, for parking and loading */
+  /** Minutes added to every drive, for parking and loading */
   p: 4,
   /** Minutes of a drive from or to an unknown place */
   f: 12,
-  /** Penalty for such a drive */
+  /** Penalty for a drive from or to an unknown place */
   u: 18,
   /** Penalty for a run that ends after closing */
   l: 100,
@@ -17,11 +17,11 @@ export const PLACEMENT_WEIGHTS = {
   d: 12,
   /** Bonus for a neighbouring stop within 3 km */
   k: 12,
-  /** Read by nothing, but part of a complete set */
+  /** Unused, but the app refuses weights without it */
   s: 50,
-  /** Penalty for driving away from home, from a nearer stop */
+  /** Penalty if the stop before the job is nearer to home */
   bt: 25,
-  /** Penalty for driving on to a stop that is farther from home */
+  /** Penalty if the stop after the job is farther from home */
   ob: 25,
   /** Bonus for the client's preferred weekday */
   pd: 15,
@@ -29,7 +29,7 @@ export const PLACEMENT_WEIGHTS = {
   ov: 1500,
   /** Penalty for a day without jobs */
   ed: 25,
-  /** Km to the nearest job within which a day may run over, by `go` minutes */
+  /** If another job is within this many km, the day may run over by `go` minutes */
   gt: 1.2,
   gm: 3.5,
   /** Km within which a near job is worth a bonus: `gb` at 0 km, nothing at `gr` */

@@ -1,12 +1,12 @@
 import { z } from 'zod';
 
-// Google's search for addresses. Its older service can't be switched on for projects made since March 2025. If it
-// refuses, the present one is asked.
+// Google's search for addresses. Its older service can't be switched on for projects made since March 2025. If that
+// refuses, we ask the present service.
 
 export interface PlacesService {
-  /** Of the older service. */
+  /** The older service's address. */
   url: string;
-  /** Of the present one. */
+  /** The present service's address. */
   apiUrl: string;
   key: string;
 }
@@ -19,11 +19,11 @@ export interface BiasPoint {
 
 export interface PlaceSearch {
   text: string;
-  /** One for all requests that lead to one choice: the service bills them as one. */
+  /** The same until the user has chosen a place: the service bills these requests as one. */
   token: string;
   country: string | null;
   bias: BiasPoint | null;
-  /** Only places near the bias point, which else come first. */
+  /** Finds only places near the bias point. Otherwise, they come first. */
   nearbyOnly: boolean;
 }
 
@@ -37,7 +37,6 @@ export interface FoundPlace extends BiasPoint {
   address: string;
 }
 
-/** The service has refused the request. */
 export class PlacesRefused extends Error {}
 
 const NEARBY_METRES = 50_000;
@@ -55,7 +54,7 @@ export function placeAutocompleteUrl(
     `input=${encodeURIComponent(input.trim())}`,
     `sessiontoken=${encodeURIComponent(token)}`,
     'types=address',
-    // A region is named by its internet domain.
+    // `region` takes an internet domain, such as "uk".
     ...(country ? [`region=${country === 'gb' ? 'uk' : country}`, `components=country:${country}`] : []),
     ...(bias ? [`location=${bias.lat},${bias.lng}`, `radius=${NEARBY_METRES}`] : []),
     ...(bias && strict ? ['strictbounds'] : []),
@@ -183,7 +182,10 @@ export const locatePlace = (
 /** Keys for which the older service isn't switched on. */
 const presentOnly = new Set<string>();
 
-/** The older service isn't switched on for this key, or doesn't know it: then the present one refuses too. */
+/**
+ * The older service isn't switched on for this key, or doesn't know the key. The present service refuses unknown keys
+ * too.
+ */
 class NotSwitchedOn extends PlacesRefused {}
 
 async function askEither<Answer>(

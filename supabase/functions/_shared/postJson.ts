@@ -1,6 +1,6 @@
 /**
- * Sends JSON to another company's service. Throws if that doesn't answer in time, or refuses: then the error has a
- * `status`.
+ * Sends JSON to another company's service. Throws if the service doesn't answer in time or refuses. A refusal's error
+ * has a `status`.
  */
 export async function postJson(
   url: string,

@@ -57,7 +57,7 @@ export async function sendPush(
   id: string = crypto.randomUUID(),
 ): Promise<boolean> {
   try {
-    return await offerPush(pushing, { id, user_id }, push);
+    return await sendPushOrThrow(pushing, { id, user_id }, push);
   } catch (error) {
     console.warn(`A notice has to wait: ${(error as Error).message}`);
     const { category, data, wordsIn } = push;
@@ -73,7 +73,7 @@ export async function sendPush(
  * Like `sendPush`, but throws if the push service may or may not have taken the notice. Then call it again: a phone
  * shows each id once.
  */
-export async function offerPush(
+export async function sendPushOrThrow(
   { server, env }: Pushing,
   { id, user_id }: { id: string; user_id: string },
   { category, data, wordsIn }: Push,
@@ -89,19 +89,19 @@ export async function offerPush(
     return false;
   }
   const { error } = await server.from('pushes').insert({ user_id, push_token, ticket_id: ticket.id });
-  // The row would only have shown later that the phone is gone.
+  // Without the row, we won't learn if the app was removed from the phone.
   if (error) console.error(`What becomes of a notice will not be known: ${error.message}`);
   return true;
 }
 
-/** `push_token` names the phone that the notice was for, as `profiles` has it. */
+/** `push_token` is the one that `profiles` had when the notice was sent. */
 export async function noteFailure(
   server: SupabaseClient,
   { user_id, push_token }: { user_id: string; push_token: string },
   { details }: z.output<typeof PushFate>,
 ): Promise<void> {
   if (details?.error === 'DeviceNotRegistered') {
-    // The app was removed. Another phone may have registered since, and stays.
+    // The app was removed from this phone. If another phone has registered since, its token stays.
     const forget = server.from('profiles').update({ push_token: null });
     await forget.match({ id: user_id, push_token }).throwOnError();
   } else {

@@ -3,7 +3,7 @@ import { clientDateLocaleTag } from './templates/dates.ts';
 
 export type PushLanguage = 'en' | 'es';
 
-/** The texts of notices, by their keys in the app. A copy, as functions are deployed without the app; a test compares them. */
+/** Copied from the app, with the same keys, as functions are deployed without the app. A test compares both. */
 export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
   en: {
     'admin.jobsAssignedToYouTitle': 'Jobs assigned to you',

@@ -8,11 +8,11 @@ interface Reader<Row> {
   ask: (answer: QueryAnswer<Row>) => Promise<{ data: Row[]; count: number | null }>;
   /** How many rows come in one answer. */
   pageRows?: number;
-  /** The order of the query, for a list that came in parts. */
+  /** The query's order. Sorts a list that was read in parts. */
   compare?: (a: Row, b: Row) => number;
 }
 
-/** A list up to this long comes in one round trip. Longer answers take a weak line too long. */
+/** The most rows in one answer. Longer answers take too long on a weak connection. */
 const ROWS_AT_A_TIME = 5000;
 const PARTS_AT_ONCE = 3;
 /** So many rows take some 200 MB, and a function has 256. */

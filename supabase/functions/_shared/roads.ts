@@ -20,7 +20,7 @@ export const PROVIDER = 'geoapify';
 /** The app waits 20 seconds for distances, and 25 for the roads of a map. */
 const LONGEST_MS = 18_000;
 const KNOWN_FOR_DAYS = 90;
-/** How often a day a business may look up new roads. Each new order of a run counts. */
+/** How often a day a business may look up new roads. Reordering a run counts too. */
 const RUNS_A_DAY = 2000;
 
 const Answer = z.object({
@@ -32,7 +32,7 @@ const Answer = z.object({
   ]),
 });
 
-/** Without metres there is no road. */
+/** `metres` is null if there is no road. */
 interface Road {
   metres: number | null;
   line: Place[];
@@ -55,7 +55,7 @@ export async function roadsAlong(
   const wanted = [...new Map(missing.map((leg) => [keyOf(leg), leg])).values()];
   if (wanted.length) {
     await limit(server, { kind: 'road_run', subject: business_id, most: RUNS_A_DAY, minutes: 24 * 60 });
-    // Missing legs that aren't neighbours are joined by one more leg, so that a single request is enough.
+    // One request asks for all missing legs. Where two of them don't meet, an extra leg joins them.
     const stops = wanted
       .flatMap(({ from_point, to_point }) => [from_point, to_point])
       .filter((stop, index, all) => stop !== all[index - 1]);
@@ -142,8 +142,8 @@ export function isPlausible({ from_point, to_point }: Leg, metres: number): bool
 }
 
 /**
- * Repeats a request until `signal` ends it, while the provider has too many: its smaller plans take five a second. The
- * pauses differ, so that not all requests come back at the same moment.
+ * Repeats a request while the provider has too many, until `signal` aborts. The provider's smaller plans take five
+ * requests a second. Random pauses keep the repeats apart.
  */
 export async function askPatiently(
   url: string,
@@ -161,5 +161,5 @@ export async function askPatiently(
 export const nameOf = ({ lat, lng }: Place): string => `${lat.toFixed(5)},${lng.toFixed(5)}`;
 export const keyOf = ({ from_point, to_point }: Leg): string => `${from_point} ${to_point}`;
 
-/** Roads that were looked up before then are looked up anew. */
+/** Older roads are looked up anew. */
 export const knownSince = (): string => new Date(Date.now() - KNOWN_FOR_DAYS * 86_400_000).toISOString();

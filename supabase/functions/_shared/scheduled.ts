@@ -2,15 +2,15 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { type Env, type Handler, logFault, Refusal } from './answer.ts';
 import { serverClient } from './clients.ts';
 
-/** The hosted service keeps a function going for this after its answer. */
+/** The hosted service keeps a function running until `work` ends, even after its response. */
 declare const EdgeRuntime: { waitUntil(work: Promise<unknown>): void };
 
 /**
- * The hosted service ends a function after two seconds of processor time, most of which goes into requests. What is
- * under way when these are used up still ends within one second.
+ * The hosted service ends a function after two seconds of processor time, most of which goes into requests. After this
+ * many requests, there is still time to finish what is under way.
  */
 const MOST_REQUESTS = 500;
-/** Waiting for others costs no processor time, but another run may begin two minutes after this one. */
+/** Waiting for others costs no processor time, but another run may begin after two minutes. */
 const MOST_MS = 40_000;
 
 /** One run of a function that the database calls. */
@@ -22,8 +22,8 @@ export interface Run {
 }
 
 /**
- * A function that only the database calls, with `private.call_function`. It responds at once, as other calls wait for
- * that, and then works. There is one run at a time; a call during a run starts another one after it.
+ * A function that only the database calls, with `private.call_function`. It responds before it works, as the database's
+ * next calls wait for the response. A call during a run starts another run after it.
  */
 export function scheduled(work: (run: Run) => Promise<void>): Handler {
   return async (request, env) => {

@@ -2,7 +2,7 @@ import { Temporal } from 'temporal-polyfill';
 import { businessDayOf } from './businessDay.ts';
 import { mileageTz } from './zone.ts';
 
-// When messages go to clients. The clock is the business's, also where the law asks for the client's.
+// When messages are sent to clients, by the business's clock, even where the law means the client's.
 
 type Business = Parameters<typeof businessDayOf>[0];
 
@@ -33,16 +33,16 @@ export function heldUntil(business: Business, at: Date): Date | null {
   return business.country === 'US' && isNight(time) ? new Date(nextMorning(time).epochMilliseconds) : null;
 }
 
-/** Whether it is time for tomorrow's reminders, as in `queue_visit_reminders`. */
+/** Whether it is time to remind clients of tomorrow's visits, as in `queue_visit_reminders`. */
 export function isReminderTime(business: Business, at: Date): boolean {
   const { hour } = timeAt(business, at);
   return hour >= 17 && hour < 20;
 }
 
-/** A phone's clock may be a little fast, and 30 days of the calendar may hold a change of the clocks. */
+/** 30 days, and two hours more for a phone's fast clock and for the end of daylight saving time. */
 const LATEST_MS = (30 * 24 + 2) * HOUR_MS;
 
-/** Whether a message can wait until `at`: that is ahead, at most 30 days, and no later than the visit's day. */
+/** Whether a message can be planned for `at`: in the future, within 30 days, and no later than the visit's day. */
 export function isGoodSendTime(at: Date, business: Business, visitDay?: string | null): boolean {
   const aheadMs = at.getTime() - Date.now();
   return aheadMs > 0 && aheadMs <= LATEST_MS && !(visitDay && businessDayOf(business, at) > visitDay);
@@ -62,7 +62,7 @@ export function isStartOver(business: Business, { day, time }: VisitStart, at = 
 
 const SOON_MS = 15 * 60_000;
 
-/** Until when a message that goes now makes sense: until its visit begins, or until night. */
+/** Until when a message that is sent now is useful: until its visit begins, or until night. */
 export function usefulUntil(business: Business, visit?: VisitStart): Date {
   const now = timeAt(business, new Date());
   const isToday = visit?.day === now.toPlainDate().toString();
@@ -71,16 +71,16 @@ export function usefulUntil(business: Business, visit?: VisitStart): Date {
   return new Date(Math.max(end.epochMilliseconds, Date.now() + SOON_MS));
 }
 
-/** Whether a message has waited for so long that the day's plan may be another one. */
+/** Whether a message has waited for so long that the day's plan may have changed. */
 export const hasWaited = (since: string): boolean => Date.now() - Date.parse(since) > HOUR_MS;
 
-/** Whether an estimated arrival is over. A notice that goes on the visit's day can come after it. */
+/** Whether the estimated arrival has passed. A notice on the visit's day may be sent after that. */
 export const isArrivalOver = (business: Business, day: string, time: string): boolean =>
   businessDayOf(business) === day && isStartOver(business, { day, time });
 
 /**
- * Whether the visit was due to begin while its notice was held back: then the notice is useless. After a delay of up to
- * an hour it still goes, as the crew may be late too.
+ * Whether the visit was due to begin while its notice was held back, which makes the notice useless. Up to an hour's
+ * delay doesn't count, as the crew may be late too.
  */
 export const isToldTooLate = (business: Business, visit: VisitStart, since: Date, at = new Date()): boolean =>
   at.getTime() - since.getTime() > HOUR_MS &&

@@ -10,11 +10,11 @@ export const fill = (text: string, params: MessageParams): string =>
     return value === null ? placeholder : withStop(String(value), stop);
   });
 
-/** For sentences that were put together without placeholders. */
+/** Removes doubled full stops. `fill` avoids them by itself. */
 export const withSingleStops = (text: string): string => text.replace(/([^.])\.\.(?!\.)/g, '$1.');
 
 const GREETING =
   /^\s*(?:hi|hiya|hello|hey|dear|greetings|good (?:morning|afternoon|evening|day)|g['’]day|kia ora|hola|buenos d[ií]as|buenas tardes)(?![\p{L}-])/iu;
 
-/** Whether a message begins with a greeting, as it should if it may also go as a text. */
+/** Whether a message begins with a greeting. If so, its e-mail adds none. */
 export const hasGreeting = (message: string): boolean => GREETING.test(message);

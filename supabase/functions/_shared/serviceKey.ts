@@ -1,2 +1,2 @@
-/** The same service is typed with other capitals and blanks. The database has `private.service_key`. */
+/** Ignores capitals and outer blanks in a service's name. `private.service_key` does the same. */
 export const serviceKey = (name?: string | null): string => (name ?? '').trim().toLowerCase();

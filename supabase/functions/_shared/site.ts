@@ -1,6 +1,6 @@
 import type { Env } from './answer.ts';
 
-/** Whether the caller is the web app, to which no deep link returns. */
+/** Whether the caller is the web app, which deep links can't open. */
 export function isFromSite(request: Request, env: Env): boolean {
   const site = env('SITE_URL');
   return !!site && request.headers.get('origin') === new URL(site).origin;

@@ -9,11 +9,12 @@ const secretOf = (env: Env, purpose: string): string =>
   createHmac('sha256', env('SUPABASE_SECRET_KEYS')!).update(purpose).digest('base64url');
 
 /**
- * The secret in a mailed link. It is the same at each try: the mail service refuses other content under the same key.
+ * The secret in a mailed link. It stays the same if the mail is sent again, as the mail service refuses a repeat with
+ * other content.
  */
 export const linkSecretOf = (env: Env, id: string): string => secretOf(env, `site link ${id}`);
 
-/** The secret of the session that a link opens: the same again for a browser that lost the first answer. */
+/** The secret of the session that a link opens. It never changes, so a browser that lost the answer can ask again. */
 export const sessionSecretOf = (env: Env, linkSecret: string): string =>
   secretOf(env, `site session ${linkSecret}`);
 

@@ -7,7 +7,7 @@ export interface Membership {
   user_id: string;
   role: 'admin' | 'office' | 'operator';
   can_autopay: boolean;
-  /** Of office members; null means yes. */
+  /** Only for office members. Null means yes. */
   can_see_finances: boolean | null;
 }
 
@@ -42,7 +42,7 @@ export async function activeMember(request: Request, server: SupabaseClient): Pr
   return member;
 }
 
-/** The same, for what only the owner and the office do. */
+/** Like `activeMember`, but also refuses crew. */
 export async function activeStaff(request: Request, server: SupabaseClient): Promise<Membership> {
   const member = await shownMembership(server, await signedInCaller(request, server));
   if (!member || member.role === 'operator') throw notStaff();
@@ -57,7 +57,7 @@ export async function staffBusinesses(request: Request, server: SupabaseClient):
   return memberships.filter(({ role }) => role !== 'operator').map(({ business_id }) => business_id);
 }
 
-/** The same businesses, but refuses a caller who has none, such as crew. */
+/** Like `staffBusinesses`, but refuses a caller who has none, such as crew. */
 export async function requireStaff(request: Request, server: SupabaseClient): Promise<string[]> {
   const businessIds = await staffBusinesses(request, server);
   if (!businessIds.length) throw notStaff();

@@ -1,6 +1,6 @@
 /**
- * Phones cut long texts anywhere, also through an emoji. The database refuses half a character, and null
- * characters: one such text would keep out all that comes with it.
+ * The database refuses null characters and half emojis, with all that comes with them. Phones that cut a long text may
+ * leave half an emoji.
  */
 export const storableText = (text: string): string => text.toWellFormed().replaceAll('\0', '');
 

@@ -12,12 +12,12 @@ export interface TaxConfig {
   taxSummaryTitle: string;
   /** The financial year's first month, from 1. */
   fyStartMonth: number;
-  /** Its first day; absent: the 1st. */
+  /** The financial year's first day, if it isn't the 1st. */
   fyStartDay?: number;
   /** Prices include tax, unless the user says otherwise. */
   taxInclusiveDefault: boolean;
   hasTaxFeatures: boolean;
-  /** For money and distances with grouped digits. */
+  /** Formats money, distances and dates. */
   currencyLocale: string;
   /** Tax paid on purchases counts against tax collected. */
   taxReclaimable: boolean;
@@ -103,7 +103,6 @@ export function getTaxConfig(country?: string | null, percent?: number | null): 
   return percent && percent > 0 ? { ...config, taxRate: percent / 100 } : config;
 }
 
-/** Stands before the amount. */
 export function getCurrencySymbol(country?: string | null): string {
   if (country === 'GB') return '£';
   return ['IE', 'DE', 'FR'].includes(country ?? '') ? '€' : '$';
@@ -122,7 +121,7 @@ export interface TaxSplit {
   total: number;
 }
 
-/** Rates are fractions. Both taxes are taken on the same amount, neither on the other. */
+/** Rates are fractions. Neither tax is charged on the other. */
 export function splitTax(amount: number, rate: number, secondRate: number, isIncluded: boolean): TaxSplit {
   const base = round2Money(amount);
   const beforeTax = isIncluded ? amount / (1 + rate + secondRate) : amount;

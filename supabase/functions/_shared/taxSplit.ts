@@ -1,6 +1,6 @@
 import type { TaxSplit } from './tax.ts';
 
-/** Unrounded, for sums over many amounts: round what is shown. */
+/** Doesn't round, so that many amounts can be summed. Round what you show. */
 export function calculateTaxAmounts(
   amount: number,
   isIncluded: boolean,

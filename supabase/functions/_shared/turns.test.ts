@@ -71,7 +71,7 @@ test('what fails holds up nothing, and waits longer each time, but for minutes o
     for (; !(await mayTry()); minutes++) await pass(1);
     waits.push(minutes);
   }
-  // By then it is 4 or 8 minutes: the moments that a busy machine takes count too.
+  // The fourth wait is 4 or 8 minutes, as the time that a busy machine takes counts too.
   expect([waits[0], waits[3]! > 3, waits[6]]).toEqual([1, true, 10]);
   errors.mockRestore();
 });

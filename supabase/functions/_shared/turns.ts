@@ -7,13 +7,13 @@ interface Turns {
   atOnce: number;
 }
 
-/** So many items in a row without an answer are an outage. At the start of a run, one is enough. */
+/** This many items in a row without an answer mean an outage. At the start of a run, one is enough. */
 const OUTAGE = 3;
 
 /**
- * Works through the `due` items in a scheduled run. Businesses take turns, each with its own items in order, so that
- * none waits for another one's thousands. An item that fails waits longer each time. `work` returns "stop" if all
- * others would fail too, "no answer" if they might, and "again" if it has done a part.
+ * Works through the `due` items in a scheduled run. Businesses take turns, so that none waits while another has
+ * thousands of items. An item that fails waits longer each time. `work` returns "stop" if all other items would fail
+ * too, "no answer" if they might, and "again" if the item isn't finished.
  */
 export async function takeTurns<T extends { id: string; user_id: string }>(
   { server, hasRoom }: Pick<Run, 'server' | 'hasRoom'>,
@@ -52,7 +52,7 @@ export async function takeTurns<T extends { id: string; user_id: string }>(
   async function serve(): Promise<void> {
     while (turns.length && !isOver && hasRoom()) await serveNext();
   }
-  // A single item goes first, so that few run into an outage.
+  // A single item goes first: during an outage, only that one fails.
   if (turns.length) await serveNext();
   await Promise.all(Array.from({ length: atOnce }, serve));
   if (isHeldUp && due.length) await server.rpc('note_queue', { p_name: kind, p_is_held_up: true });

@@ -41,7 +41,7 @@ test('an American bank, from the processor’s sheet to a payment that its bank 
   expect(waiting).toBeUndefined();
   expect(connections).toMatchObject([{ status: 'active', institution_name: 'Prairie Bank' }]);
 
-  // More than a page of the processor's list, and money out among it.
+  // More lines than a page of the processor's list holds, most of them money out.
   const purchases = Array.from({ length: 120 }, (_, i) => ({ description: `STORE ${i}`, cents: -500 - i }));
   const [deposit] = us().banks.post([{ description: 'ZELLE FROM ROSA DIAZ', cents: 7100 }, ...purchases]);
   await us().banks.report();

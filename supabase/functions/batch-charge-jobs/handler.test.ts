@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { runJobs, sendRequests, tellSecrets } from '../../../local/scheduler.ts';
+import { runJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { finishedWork, forgetTries, runServerJob } from '../../../tests/support/billing.ts';
 import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
@@ -204,7 +204,7 @@ test('clients read the description of their service unseen, but no remark for th
   await sql('update jobs set invoice_id = $1 where id = $2', draft.id, works[2]!.job.id);
   await batch(works);
   const invoices = await Promise.all(works.map(async ({ now }) => (await now()).invoices));
-  // The last one was saved without a note.
+  // The last invoice was saved as a draft without a note.
   expect(invoices.flat().map(({ invoice_note }) => invoice_note)).toEqual([
     service_breakdown_notes,
     null,
@@ -290,7 +290,7 @@ test('a card that is declined leaves invoice and job failed, what no card pays i
   const works = await Promise.all(cases.map(([card]) => finishedWork(backend, {}, {}, card)));
   await batch(works, charging);
   await collect();
-  // Without a card, an invoice may have to wait for the next run's mails.
+  // Invoices that no card can pay may only be mailed by the second call.
   await collect();
   for (const [index, { now }] of works.entries()) {
     const [, payment_status, status = payment_status] = cases[index]!;
@@ -472,7 +472,7 @@ test('an invoice whose text is cancelled is unsent, and can be billed again', as
 
   expect(await batch([work])).toEqual(taken(1));
   await collect();
-  // The client got it in another way too.
+  // The client got the invoice in another way too.
   await sql('update invoices set last_sent_at = now() where client_id = $1', work.client.id);
   await cancelText();
   expect(await work.now()).toMatchObject(TEXTED);
@@ -576,7 +576,7 @@ test('a card is charged although a member’s e-mail of the invoice still waits'
   );
   const mailed = await callFunction(backend, 'owner', 'send-invoice-email', { invoiceId: draft.id });
   expect(mailed).toMatchObject({ code: 'waiting' });
-  // A run is sending the e-mail while the owner chooses to charge the card.
+  // `collect-invoices` is sending the e-mail while the owner chooses to charge the card.
   await sql('update invoices_to_collect set tried_at = null');
   const { rows } = await sql('select tried_at::text from claim_invoices_to_collect(false, 1)');
   await batch([{ job }], charging);
@@ -633,7 +633,7 @@ test('the minute job takes over from a function that was ended, and repeats noth
   await collect();
   await sql(`update invoices_to_collect set tried_at = now() - interval '4 minutes'`);
   await sql(`update email_queue set sent_at = sent_at - interval '4 minutes'`);
-  await tellSecrets(region());
+  await storeSecrets(region());
   await runJobs(region(), new Date());
   await sendRequests(region());
   await expect

@@ -55,7 +55,7 @@ test('the same day is told once, also by two phones at a time, but a new day is 
   expect(await notify({ jobIds })).toEqual(RECENT);
 
   await visit.change(`scheduled_date = '2026-03-04'`);
-  // Nobody told the client that the visit was on the third for a while.
+  // The visit was on 3 March for a while, but nobody told the client.
   const previousDates = { [visit.job.id]: '2026-03-03' };
   await notify({ jobIds, isReschedule: true, previousDates });
   await sendQueuedMails(backend);
@@ -63,7 +63,7 @@ test('the same day is told once, also by two phones at a time, but a new day is 
   expect(visit.mails()[0]!.body).toContain('has moved from 2 March 2026 to Wednesday, 4 March 2026.');
 
   const { db } = backend.regions.AU;
-  // As if it had been held for the night
+  // As if the mail had waited overnight
   await db.query(`update email_queue set created_at = created_at - interval '12 hours'`);
   expect(await notify({ jobIds })).toEqual(RECENT);
   await db.query(`update email_queue set sent_at = sent_at - interval '6 minutes'`);

@@ -17,10 +17,10 @@ import { isGoodSendTime } from '../_shared/sendTime.ts';
 import { requireStaff } from '../_shared/staff.ts';
 import { storableText } from '../_shared/storable.ts';
 
-/** The app sends the days and times of all batches with each batch. */
+/** Each batch comes with the days and times of all batches. */
 const MOST_BYTES = 1024 * 1024;
 
-// A day or an arrival that can't be read is left out of its notice, and doesn't stop the others.
+// If a previous day or an arrival time is invalid, the notice leaves it out.
 const Batch = z.object({
   jobIds: z.array(z.guid()).min(1).max(MOST_IN_BATCH),
   customNote: z.string().overwrite(storableText).trim().max(MOST_NOTE_LETTERS).optional(),

@@ -1,7 +1,7 @@
 import { backgroundWork } from '../../../local/functions.ts';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { inTransaction } from '../../../local/db.ts';
-import { runJobs, sendRequests, tellSecrets } from '../../../local/scheduler.ts';
+import { runJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { forgetTries, runServerJob, saveCard } from '../../../tests/support/billing.ts';
@@ -33,7 +33,7 @@ beforeEach(async () => {
 
 let lastNumber = 0;
 
-/** A season of 100 in three bills of 33.34, the first of them due today. Its first visit is booked. */
+/** A season for 100 in three bills, the first of them due today. Its first visit is booked. */
 async function aDueSeason(fields: Partial<Row<'seasonal_plans'>> = {}, client: Partial<Row<'clients'>> = {}) {
   const payer = aClient({ email: `ida${++lastNumber}@clients.example`, ...client });
   const plan = aSeasonalPlan({
@@ -125,7 +125,7 @@ test('bills that were missed follow one by one, and the last takes what is left'
 });
 
 test('the day counts that it is at the business', async () => {
-  // It is always a later day there than in Pago Pago.
+  // In Kiritimati it is always a later day than in Pago Pago.
   const { plan } = await aDueSeason({ next_billing_date: dayIn('Pacific/Kiritimati') });
   async function isDueIn(tzid: string): Promise<boolean> {
     await setBusiness(backend, { tzid });
@@ -211,7 +211,7 @@ test('an owner with several bills to send hears of them together', async () => {
   const before = region().outbox.list().length;
   await runServerJob(backend, 'bill-seasons');
   await runServerJob(backend, 'send-notices');
-  // Not yet: the third client's card may be declined, and their bill join the others.
+  // The notice waits: the third client's card may be declined, and their bill then joins it.
   expect(region().outbox.list()).toHaveLength(before);
   for (const name of ['collect-invoices', 'collect-invoices', 'send-notices'])
     await runServerJob(backend, name);
@@ -338,7 +338,7 @@ test('the hourly job does it, and no member can', async () => {
   const app = await backend.clientFor('owner');
   expect((await app.rpc('seasons_to_bill')).error).toMatchObject({ code: '42501' });
 
-  await tellSecrets(region());
+  await storeSecrets(region());
   for (const minute of ['01', '02']) {
     await runJobs(region(), new Date(`2026-03-02T06:${minute}Z`));
     await sendRequests(region());

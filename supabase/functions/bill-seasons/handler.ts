@@ -6,9 +6,9 @@ import {
   seasonDraft,
   usableAuthorities,
 } from '../_shared/billing/drafts.ts';
-import { seasonWay, type TextingBiller } from '../_shared/billing/listedWay.ts';
+import { seasonBillChannel, type TextingBiller } from '../_shared/billing/invoiceChannel.ts';
 import { whyNotOnline } from '../_shared/cards/terms.ts';
-import { readBusiness } from '../_shared/documents/records.ts';
+import { fetchBusiness } from '../_shared/documents/records.ts';
 import { isBankDebit } from '../_shared/fees/fees.ts';
 import type { Post } from '../_shared/mail/clientMail.ts';
 import { toCents } from '../_shared/money.ts';
@@ -32,12 +32,12 @@ async function bill({ server }: Post, id: string): Promise<void> {
   const read = server.from('seasonal_plans').select('*, client:clients(*)').eq('id', id);
   const { data } = await read.single<BilledSeason & { client: BilledClient }>().throwOnError();
   const { client, ...season } = data;
-  const business = await readBusiness<TextingBiller>(server, season.user_id);
+  const business = await fetchBusiness<TextingBiller>(server, season.user_id);
   const authorities = await usableAuthorities(server, { merchant_id: business.id, client_id: client.id });
   const authority = authorities.get(client.id);
   const draft = seasonDraft(season, { business, client, authority });
   const isCharged = !!authority && canCharge(business, authority, toCents(draft.total_amount));
-  const way = isCharged ? 'charge' : seasonWay(business, client);
+  const way = isCharged ? 'charge' : seasonBillChannel(business, client);
   await server.rpc('add_season_bill', { p_draft: { ...draft, way } }).throwOnError();
 }
 

@@ -4,7 +4,7 @@ import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { businessDayOf } from '../_shared/businessDay.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { costedExpenses } from '../_shared/expenses.ts';
-import { openPay, payAmong } from '../_shared/hours/crewPay.ts';
+import { payNotInExpenses, payExpensesIn } from '../_shared/hours/crewPay.ts';
 import { readCrewEstimate } from '../_shared/hours/records.ts';
 import type { Query } from '../_shared/query.ts';
 import { readAll } from '../_shared/readAll.ts';
@@ -19,7 +19,7 @@ const Body = z.object({
   isRegistered: z.boolean(),
 }) satisfies z.ZodType<CrewPayRequest>;
 
-/** Returns what the crew costs in these days to accountants, who may not see the names, hours and rates behind it. */
+/** Tells accountants what the crew costs in a period. They may not see its names, hours and rates. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const asked = await bodyOf(request, Body);
@@ -60,7 +60,10 @@ async function crewPayOf(
     wholeList(expenses),
   ]);
   const cfg = getTaxConfig(profile.country, profile.custom_tax_rate);
-  const open = openPay(estimate?.members ?? [], payAmong(costedExpenses(expenseRows, cfg, isRegistered)));
+  const open = payNotInExpenses(
+    estimate?.members ?? [],
+    payExpensesIn(costedExpenses(expenseRows, cfg, isRegistered)),
+  );
   return open && { total: open.total, missingRates: open.missingRateNames.length };
 }
 

@@ -5,7 +5,7 @@ export interface CrewPayRequest {
   /** The first and last day. Null leaves that end open. */
   startKey: string | null;
   endKey: string | null;
-  /** Whether the report treats the business as registered for sales tax, which it then claims back. */
+  /** Whether the business claims sales tax back in this report. */
   isRegistered: boolean;
 }
 
@@ -17,5 +17,5 @@ export interface CrewPaySum {
 }
 
 export type CrewPayAnswer =
-  /** Null when there is no crew, or when the expenses include all of its pay. */
+  /** `crew` is null if there is no crew, or if the expenses include all of its pay. */
   { success: true; crew: CrewPaySum | null } | { success: false; code: string };

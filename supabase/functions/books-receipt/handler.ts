@@ -8,7 +8,7 @@ const LINK_SECONDS = 300;
 
 const Body = z.object({ business: z.uuid(), expense: z.uuid() }) satisfies z.ZodType<ReceiptRequest>;
 
-/** Gives an accountant a link to an expense's receipt. The file storage doesn't know who is signed in on our site. */
+/** Returns a link to an expense's receipt, as accountants can't read the file storage themselves. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const { business, expense } = await bodyOf(request, Body, 1024);
@@ -21,7 +21,7 @@ export const handler: Handler = async (request, env) => {
     .maybeSingle()
     .throwOnError();
   const path = data?.receipt_url;
-  // Members write that column, and may name a file of another business.
+  // Members can write `receipt_url`, and so name another business's file.
   if (!path?.startsWith(`${business}/`)) throw new Refusal('not_found');
   // Not `createSignedUrl`: it puts the path into the URL, where ".." leads into another business's folder.
   const { data: files } = await server.storage

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { runJobs, sendRequests, tellSecrets } from '../../../local/scheduler.ts';
+import { runJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import {
   ALL_TRIES,
@@ -121,7 +121,7 @@ test.each([
     const { id, status } = owed.payments()[0]!;
     if (status === 'processing') {
       expect(await owed.now()).toMatchObject({ status: 'processing', paid_at: null });
-      // An event whose work fails is sent again.
+      // The processor repeats an event that we fail to handle.
       backend.faults.next({ path: /application_fees/ }, { status: 503 }, ALL_TRIES);
       await cards().settle(id);
       expect((await owed.now()).status).toBe('processing');
@@ -203,7 +203,7 @@ test('an event without the processor’s signature is refused', async () => {
 });
 
 test('a new total closes the open page, and the same link asks for the new one', async () => {
-  await tellSecrets(backend.regions.AU);
+  await storeSecrets(backend.regions.AU);
   const owed = await anOwedInvoice(backend);
   const page = await follow(owed.payUrl);
   await setTotal(owed, 80);
@@ -223,7 +223,7 @@ test('money for an old total settles nothing, bars a second payment, and the own
   expect(await follow(owed.payUrl)).toContain('/invoice?t=');
   expect((await callFunction(backend, 'owner', 'stripe-charge-client', owed)).code).toBe('unmatched_payment');
 
-  await tellSecrets(region);
+  await storeSecrets(region);
   await runJobs(region, new Date());
   await sendRequests(region);
   const told = { to: people.owner.email, body: expect.stringMatching(/\$60\.00.*INV-1234/) };

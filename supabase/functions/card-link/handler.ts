@@ -39,12 +39,12 @@ async function setUp(cards: Cards, token: string, byCard: boolean): Promise<Resp
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     const outcome = isRefusal(error, 'setup_link_expired') ? 'link_closed' : 'unavailable';
-    return goTo(autopayPageUrl(cards.env, outcome, await hasPortal(cards, token)));
+    return goTo(autopayPageUrl(cards.env, outcome, await checkHasPortal(cards, token)));
   }
 }
 
 /** Whether the client of an AutoPay link can sign in on our site. */
-async function hasPortal({ server }: Cards, linkId: string): Promise<boolean> {
+async function checkHasPortal({ server }: Cards, linkId: string): Promise<boolean> {
   if (!z.guid().safeParse(linkId).success) return false;
   // Starts at the link: a query on `clients` would read all clients of the region for a made-up link.
   const { data } = await server

@@ -1,7 +1,7 @@
 import { backgroundWork } from '../../../local/functions.ts';
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { Region } from '../../../local/region.ts';
-import { runJobs, sendRequests, tellSecrets } from '../../../local/scheduler.ts';
+import { runJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { follow, setBusiness } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
@@ -13,13 +13,12 @@ const backend = freshBackend();
 const us = () => backend.regions.US;
 const { stranger } = people;
 beforeAll(async () => {
-  await tellSecrets(us());
-  await tellSecrets(backend.regions.AU);
+  await storeSecrets(us());
+  await storeSecrets(backend.regions.AU);
 });
 
 const BUCKETS = ['contract-documents', 'expense-receipts', 'job-photos', 'logos'];
 
-/** A file in each bucket, each in a folder of its kind. */
 async function upload(who: PersonName) {
   const { storage } = await backend.clientFor(who, 'US');
   const type = (bucket: string) => (bucket === 'contract-documents' ? 'application/pdf' : 'image/jpeg');
@@ -127,7 +126,7 @@ test('an account that we opened, or that another business has linked too, stays'
     db.query('update profiles set stripe_account_id = $1 where id = $2', [id, people[who].id]);
   await take(shared, 'owner');
   await take(shared, 'stranger');
-  await tellSecrets(backend.regions.UK);
+  await storeSecrets(backend.regions.UK);
   await deleteAccount('owner', 'UK');
   await vi.waitFor(async () => expect(await left('UK')).toEqual([]), 10_000);
   await take(opened, 'stranger');

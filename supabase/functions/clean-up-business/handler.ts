@@ -28,11 +28,11 @@ export const handler = scheduled(async (run) => {
   }
 });
 
-/** Returns whether nothing is left. One step that fails doesn't hold up the others, and each can be repeated. */
+/** Returns whether everything was removed. One step that fails doesn't hold up the others, and each can be repeated. */
 async function cleanUp(run: Run, business: DeletedBusiness): Promise<boolean> {
   const steps = [
     removeFiles(run, business.id),
-    // One after another: several accounts can share a consent.
+    // One after another, as several bank accounts can share one consent.
     (async () => {
       for (const bank of business.banks) await bankServiceFor(bank.country, run).disconnect(bank, []);
     })(),

@@ -10,7 +10,7 @@ import { untilOneWaits } from '../../../tests/support/locks.ts';
 import { MAIL_SERVICE, sendQueuedMails } from '../../../tests/support/mail.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan, seasonalTerms } from '../../../tests/support/records.ts';
-import { letClientsHear, signedInAt } from '../../../tests/support/site.ts';
+import { markAddressTold, signedInAt } from '../../../tests/support/site.ts';
 import { zoneAt } from '../../../tests/support/sms.ts';
 import type { PortalReadAnswer, PortalRequest } from './wire.ts';
 
@@ -18,9 +18,9 @@ const backend = freshBackend();
 withCardAccount(backend);
 const region = () => backend.regions.AU;
 
-/** The page of somebody who has signed in at this address. */
+/** The page of a client who has signed in with this e-mail address. */
 async function pageOf(email: string) {
-  await letClientsHear(backend, email);
+  await markAddressTold(backend, email);
   const headers = await signedInAt(backend, email);
   const ask = async (request: PortalRequest) => {
     const url = `${region().url}/functions/v1/client-portal`;
@@ -31,7 +31,7 @@ async function pageOf(email: string) {
   return { ask, read, autopay: async () => (await read())[0]?.clients[0]?.autopay };
 }
 
-/** Somebody at an address of their own, whose finished visit is invoiced, with a saved card. */
+/** A client with an e-mail address of their own, a saved card and an invoiced visit. */
 async function aPayingClient(authority?: Parameters<typeof anOwedInvoice>[2]) {
   const owed = await anOwedInvoice(backend, {}, authority);
   const email = `${owed.clientId}@home.example`;
@@ -154,13 +154,13 @@ test('a client reads what they were told by each business, and nothing else', as
     ['INV-101', '$1,250.00', 'overdue', '10 April 2025', 'overdue'],
     ['INV-102', '$60.00', 'due', '10 April 2040', 'due'],
     ['INV-103', '$60.00', 'failed', '10 May 2040', null],
-    // The invoice was cancelled while they paid it.
+    // This invoice was cancelled while the client paid it.
     ['INV-98', '$60.00', 'ask_first', '10 June 2040', null],
   ]);
   expect(own!.paid.map((one) => [one.number, one.standing, one.day, one.refunded, one.token])).toEqual([
     ['INV-104', 'paid', '3 April 2025', null, null],
     ['INV-100', 'paid', '2 April 2025', '$15.00', 'part'],
-    // A deposit had paid it, and then money came by card.
+    // Paid by a bank deposit, and then by card too.
     ['INV-112', 'paid_again', '1 April 2025', null, null],
   ]);
   expect(own!.quotes.map((one) => [one.number, one.validUntil, one.token])).toEqual([
@@ -214,14 +214,14 @@ test("whatever a business has stored, its clients' page has the processor time t
      where user_id = $1`,
     stranger,
   );
-  await letClientsHear(backend, email);
+  await markAddressTold(backend, email);
   const headers = await signedInAt(backend, email);
   const page = await onDeno(backend, 'client-portal');
   const before = page.processorTime();
   const body = JSON.stringify({ action: 'read', language: 'en' } satisfies PortalRequest);
   const answer = await (await fetch(page.address, { method: 'POST', headers, body })).json();
   expect(answer).toMatchObject({ success: true, businesses: [{ clients: { length: 50 } }] });
-  // The hosted service ends a call after twice as much.
+  // The hosted service ends a call after twice this time.
   expect(page.processorTime() - before).toBeLessThan(1000);
 });
 
@@ -251,7 +251,7 @@ test('AutoPay that the client stops charges nothing, as the owner is told once, 
     .filter(({ data }) => JSON.stringify(data ?? '').includes(client.clientId));
   expect(notices.map(({ subject }) => subject)).toEqual(["Ada Fern's AutoPay has ended"]);
   expect(await client.charge()).toMatchObject({ code: 'setup_required' });
-  // Nor can the business resume it.
+  // The business can't resume AutoPay.
   const resume = (await backend.clientFor('owner')).from('payment_authorities').update({ is_paused: false });
   expect((await resume.eq('client_id', client.clientId)).error?.message).toBe('autopay_paused_by_client');
 
@@ -285,7 +285,7 @@ test.each([
   expect(client.mails().map(({ subject }) => subject)).toEqual([expect.stringContaining('Invoice')]);
 });
 
-/** Somebody who has set AutoPay up again, before the processor's report of that arrives. */
+/** A client who has set AutoPay up again. `report` delivers the processor's late event for that. */
 async function withLateReport() {
   const client = await aPayingClient(null);
   const { events } = region().cards;
@@ -349,7 +349,7 @@ test('a business shows nothing to whom it has never written, and one that takes 
   };
 
   expect(await shown()).toEqual([]);
-  // This business texts from its own phone, and its client has opened the link.
+  // This business texts from its own phone, and its client has opened an invoice's link.
   expect(await shown(['true'])).toMatchObject([[expect.any(String), 'true']]);
   await db.query(`update told_addresses set since = '2025-04-10T02:00Z' where email = $1`, [email]);
 

@@ -4,7 +4,7 @@ import { type Cards, PROCESSOR_MS, refusal } from '../_shared/cards/processor.ts
 import { type PayingClient, setupLinkToOffer, stopAutopay } from '../_shared/cards/setup.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { signedInAddress } from '../_shared/siteSession.ts';
-import { readPortal } from './portal.ts';
+import { fetchPortal } from './portal.ts';
 import type { PortalReadAnswer, PortalRequest, PortalSetUpAnswer, PortalStopAnswer } from './wire.ts';
 
 const clientId = z.guid();
@@ -27,7 +27,7 @@ export const handler: Handler = async (request, env) => {
   const email = await signedInAddress(request, cards.server);
   const body = await bodyOf(request, Body, 4096);
   if (body.action === 'read') {
-    const businesses = await readPortal(cards, email, body);
+    const businesses = await fetchPortal(cards, email, body);
     return Response.json({ success: true, email, businesses } satisfies PortalReadAnswer);
   }
   const client = await clientAt(cards, email, body.clientId);

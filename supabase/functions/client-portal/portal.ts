@@ -10,7 +10,7 @@ import {
   businessNameOf,
   type Client,
   type Invoice,
-  readBusiness,
+  fetchBusiness,
   unmatchedOf,
 } from '../_shared/documents/records.ts';
 import { trimmed, type Words, wordsOf } from '../_shared/documents/words.ts';
@@ -45,10 +45,7 @@ type ClientRow = Pick<Client, 'id' | 'user_id' | 'name'> & {
   payment_authorities: SavedAuthority | null;
 };
 
-/**
- * The columns that the page shows. Members can write long texts into others: a business with thousands of rows could
- * break the page for all its clients.
- */
+/** Only the columns that the page shows: a business could break the page with long texts in the others. */
 const SHOWN = [
   'id',
   'client_id',
@@ -86,7 +83,7 @@ interface VisitRow {
   address: string | null;
 }
 
-export async function readPortal(
+export async function fetchPortal(
   cards: Cards,
   p_email: string,
   { language, opened = [] }: { language: Language; opened?: string[] },
@@ -101,7 +98,7 @@ export async function readPortal(
   const clients = await Promise.all(
     (found.data as unknown as Omit<ClientRow, 'business'>[]).map(async (client) => ({
       ...client,
-      business: await readBusiness(server, client.user_id),
+      business: await fetchBusiness(server, client.user_id),
     })),
   );
   const p_client_ids = clients.map(({ id }) => id);

@@ -1,7 +1,7 @@
 import type { RefusalCode } from '../_shared/cards/wire.ts';
 
-// What the page where clients are signed in and the function tell each other. Sums, days and times are ready to show,
-// in the request's language and the country's format. The page words everything else.
+// What the clients' page and this function tell each other. Sums, days and times are ready to show, in the request's
+// language and the country's format. The page words everything else.
 
 export type PortalRequest =
   | {
@@ -15,7 +15,7 @@ export type PortalRequest =
   /** Returns the URL of the card processor's page, where a card or bank account is saved. */
   | { action: 'set_up'; clientId: string };
 
-/** The businesses of this region that have written to this e-mail address as a client's. There may be none. */
+/** The businesses of this region that have written to a client at the caller's address. There may be none. */
 export interface PortalReadAnswer {
   success: true;
   /** The address that the caller signed in with. */
@@ -34,7 +34,7 @@ export interface PortalBusiness {
   since: string;
   /** The logo's URL. */
   logo: string | null;
-  /** Mostly one, but a couple may be two, and a landlord many. */
+  /** Mostly one, but several clients can share an e-mail address, such as a couple. */
   clients: PortalClient[];
 }
 
@@ -43,11 +43,11 @@ export interface PortalClient {
   name: string;
   /** The invoice that is due first comes first. */
   owed: PortalInvoice[];
-  /** The latest ones, newest first. */
+  /** The latest paid invoices, newest first. */
   paid: PortalInvoice[];
-  /** Those that can still be accepted. */
+  /** The quotes that can still be accepted. */
   quotes: PortalQuote[];
-  /** The next ones, soonest first. */
+  /** The next visits, soonest first. */
   visits: PortalVisit[];
   autopay: PortalAutopay;
 }
@@ -73,7 +73,7 @@ export type PaidStanding =
 
 interface PortalDocument {
   id: string;
-  /** "INV-1203", or "#12" of a quote. Empty for one without a number. */
+  /** Such as "INV-1203", or "#12" for a quote. Empty if the document has no number. */
   number: string;
   /** "10 April 2025" */
   date: string;
@@ -85,7 +85,7 @@ interface PortalDocument {
 
 export interface PortalInvoice extends PortalDocument {
   standing: OwedStanding | PaidStanding;
-  /** Its due day while it is owed, then the day on which it was paid. */
+  /** The due day, or for a paid invoice the day of payment. */
   day: string | null;
   /** "$20.00", if a part of the payment was refunded. */
   refunded: string | null;
@@ -107,15 +107,15 @@ export interface PortalVisit {
 
 export interface PortalAutopay {
   /**
-   * "paused": by the business, which alone resumes it; the client can still stop it. "stopped": by the client. "off":
-   * never set up, or expired.
+   * "paused": by the business. Only the business can resume it, but the client can stop it. "stopped": by the client.
+   * "off": never set up, or expired.
    */
   state: 'on' | 'paused' | 'stopped' | 'off';
   /** The card or bank account, while AutoPay is on or paused. */
   method: PortalMethod | null;
   /** The most that one charge may take: "$200.00". Null where there is no limit, or nothing to charge. */
   limit: string | null;
-  /** Whether to offer "Set up", also after the client has stopped AutoPay. Never while it is on. */
+  /** Whether to offer "Set up": never while AutoPay is on, but again after the client has stopped it. */
   canSetUp: boolean;
 }
 

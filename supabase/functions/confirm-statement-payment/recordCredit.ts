@@ -1,5 +1,5 @@
 import { Refusal } from '../_shared/answer.ts';
-import { areAsked, faceOf, sharesOf } from '../_shared/bank/payable.ts';
+import { invoicesAddUpTo, faceOf, sharesOf } from '../_shared/bank/payable.ts';
 import { KEY_LENGTH, learnablePayer } from '../_shared/bank/payerKeys.ts';
 import { normalizePayer } from '../_shared/bank/payerText.ts';
 import {
@@ -110,7 +110,7 @@ async function invoicePayment(
   if (short && faceOf(first!) !== short.invoiceCents) throw new Refusal('reconcile_invoice_changed');
   if (mode === 'discount' && !first!.discountable) throw new Refusal('reconcile_accept_unsupported');
   if (tipCents && !first!.takesTip) throw new Refusal('reconcile_accept_unsupported');
-  const isFitting = tipCents ? faceOf(first!) + tipCents === received : areAsked(received, invoices);
+  const isFitting = tipCents ? faceOf(first!) + tipCents === received : invoicesAddUpTo(received, invoices);
   if (!short && !isFitting) throw new Refusal('reconcile_amount_mismatch');
   const kind = mode === 'discount' ? mode : tipCents ? 'tip' : null;
   const shares = sharesOf(received, invoices);

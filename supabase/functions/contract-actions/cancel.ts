@@ -9,7 +9,7 @@ import type { CancelAnswer, CancelRequest } from '../_shared/contracts/wire.ts';
 import { addresseeOf } from '../_shared/documents/records.ts';
 import type { Post } from '../_shared/mail/clientMail.ts';
 import { addEvent } from './history.ts';
-import { mailTo, sendNow } from './mails.ts';
+import { contractMailFor, sendNow } from './mails.ts';
 
 /**
  * Withdraws a sent contract, or gives notice on a signed one. AutoPay and the season's billing go on: the app asks the
@@ -46,7 +46,7 @@ export async function cancel(
     effective_end_date,
     canReply,
   );
-  const mail = await mailTo(post, records, 'closed', news);
+  const mail = await contractMailFor(post, records, 'closed', news);
   const end = {
     status: 'cancelled',
     cancelled_by: 'operator',

@@ -17,7 +17,7 @@ const ZONE = 'America/Chicago';
 beforeAll(() => setBusiness(backend, { country: 'US', tzid: ZONE }));
 beforeEach(() => {
   backend.faults.reset();
-  // The outbox would report each mail at once.
+  // Otherwise the outbox would report each mail as delivered at once.
   backend.faults.next(MAIL_EVENTS, 'cut', { times: Infinity });
 });
 

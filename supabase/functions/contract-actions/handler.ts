@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
-import { type ContractRecords, readContract } from '../_shared/contractRecords.ts';
+import { type ContractRecords, fetchContract } from '../_shared/contractRecords.ts';
 import type { ContractAnswer, ContractRequest } from '../_shared/contracts/wire.ts';
 import type { Post } from '../_shared/mail/clientMail.ts';
 import { staffBusinesses } from '../_shared/staff.ts';
@@ -44,7 +44,7 @@ export const handler: Handler = async (request, env) => {
 };
 
 async function act(post: Post, businessIds: string[], request: ContractRequest): Promise<ContractAnswer> {
-  const records = await readContract(post.server, { id: request.contract_id });
+  const records = await fetchContract(post.server, { id: request.contract_id });
   if (!records || !businessIds.includes(records.contract.user_id)) throw new Refusal('not_found');
   // Null means that the contract was changed meanwhile, perhaps by its client: start again with the new state.
   return (await actOn(post, records, request)) ?? act(post, businessIds, request);

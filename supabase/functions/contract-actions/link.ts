@@ -14,7 +14,7 @@ export async function linkPlan(
 ): Promise<Done> {
   if (contract.status !== 'sent' && contract.status !== 'signed') throw new Refusal('not_sendable');
   if (contract.source !== 'template') throw new Refusal('plan_unverifiable');
-  const refusal = await whyNotFor(server, contract, plan_id);
+  const refusal = await whyNotForSeason(server, contract, plan_id);
   if (refusal) return refusal;
   return linked(server, contract, { seasonal_plan_id: plan_id });
 }
@@ -39,7 +39,7 @@ async function linked(server: SupabaseClient, contract: Contract, link: Partial<
 }
 
 /** Returns why the contract doesn't fit this season, or null if it does. */
-export async function whyNotFor(
+export async function whyNotForSeason(
   server: SupabaseClient,
   { source, terms, user_id, client_id }: Contract,
   planId: string,
@@ -48,7 +48,7 @@ export async function whyNotFor(
   const read = server.from('seasonal_plans').select().match({ id: planId, user_id, client_id });
   const { data: plan } = await read.maybeSingle<PlanForContract>().throwOnError();
   if (!plan) throw new Refusal('not_found');
-  // A PDF can't be compared. The owner added it on the season's own sheet.
+  // A PDF can't be compared. The owner added it to this very season.
   const mismatches = source === 'upload' ? [] : planMismatches(terms ?? {}, plan);
   return mismatches.length ? { success: false, code: 'plan_mismatch', mismatches } : null;
 }

@@ -8,7 +8,7 @@ import { sendWaitingMail } from '../_shared/mail/waitingMail.ts';
 import { addEvent } from './history.ts';
 
 /** Null for a client without an e-mail address. */
-export async function mailTo(
+export async function contractMailFor(
   { server }: Post,
   { contract, client }: ContractRecords,
   fingerprint: ContractMail['fingerprint'],
@@ -25,7 +25,7 @@ export async function mailTo(
   return { id: crypto.randomUUID(), fingerprint, recipient, subject, body };
 }
 
-/** Sends a mail that `changeContract` has queued. What doesn't go now is tried again each minute. */
+/** Sends a mail that `changeContract` has queued. If that fails, the mail is tried again each minute. */
 export async function sendNow(
   post: Post,
   { contract, business, client }: ContractRecords,

@@ -23,8 +23,8 @@ import { addresseeOf } from '../_shared/documents/records.ts';
 import type { Post } from '../_shared/mail/clientMail.ts';
 import type { MailOutcome } from '../_shared/mail/service.ts';
 import { mileageTz } from '../_shared/zone.ts';
-import { whyNotFor } from './link.ts';
-import { mailTo, sendNow } from './mails.ts';
+import { whyNotForSeason } from './link.ts';
+import { contractMailFor, sendNow } from './mails.ts';
 
 const AGAIN_AFTER_MS = 60_000;
 
@@ -50,7 +50,7 @@ export async function send(
   const url = contractUrlOf(env, contract);
   const isMailed = channel === 'email' || channel === 'both';
   const invitation = contractInviteText(terms?.language, addresseeOf(client), terms?.business?.name, url);
-  const mail = isMailed ? await mailTo(post, records, 'invite', invitation) : null;
+  const mail = isMailed ? await contractMailFor(post, records, 'invite', invitation) : null;
   if (isMailed && !mail) throw new Refusal('client_email_missing');
 
   const sending = {
@@ -79,7 +79,7 @@ async function freeze(
   if (!mileageTz(business.tzid)) missing.push('business_timezone');
   if (missing.length) return { success: false, code: 'terms_incomplete', missing };
   if (document_path && !(await documentUrl(server, document_path))) throw new Refusal('document_missing');
-  const mismatch = seasonal_plan_id && (await whyNotFor(server, contract, seasonal_plan_id));
+  const mismatch = seasonal_plan_id && (await whyNotForSeason(server, contract, seasonal_plan_id));
   if (mismatch) return mismatch;
 
   const terms = { ...contract.terms, sellerSignedDate: businessDayOf(business) };
@@ -91,6 +91,6 @@ async function freeze(
 function problemsOf({ source, terms }: Contract): TermsProblem[] {
   if (source === 'upload') return validateUploadTerms(terms ?? {});
   const problems = validateContractTerms(terms ?? {});
-  // Only the words of this template are known here.
+  // The server knows the text of this template only.
   return terms?.template === CONTRACT_TEMPLATE_ID ? problems : ['service_description', ...problems];
 }

@@ -9,7 +9,7 @@ import { aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.t
 
 const backend = freshBackend();
 const FAR_APART = ['Etc/GMT+12', 'Pacific/Kiritimati'] as const;
-// A zone whose day differs from UTC's and doesn't end during the test, and one with another day.
+// In `ZONE` the day differs from UTC's, and doesn't end during the test. `ELSEWHERE` has another day.
 const [ZONE, ELSEWHERE] = new Date().getUTCHours() < 11 ? FAR_APART : FAR_APART.toReversed();
 const sql = (text: string, ...values: unknown[]) => backend.regions.AU.db.query(text, values);
 
@@ -159,8 +159,8 @@ interface Season {
 }
 
 /**
- * A signed contract with its season, of which one visit is done, two are to come and one bill is out, and a saved card. It
- * was written for the season, or for its offer. The client owes for other work too.
+ * A signed contract of a client with a saved card. Its season has one visit done, two to come and one sent bill. The
+ * client owes for other work too.
  */
 async function signedSeason(writtenFor: 'season' | 'offer' = 'season'): Promise<Season> {
   const contract = await sent();

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
-import { changeContract, readContract } from '../_shared/contractRecords.ts';
+import { changeContract, fetchContract } from '../_shared/contractRecords.ts';
 import {
   type ContractPageAnswer,
   type ContractPageRequest,
@@ -10,7 +10,7 @@ import {
 } from '../_shared/contracts/pageWire.ts';
 import { tidy } from '../_shared/contracts/text.ts';
 import { storableText } from '../_shared/storable.ts';
-import { isObsolete, pageOf } from './page.ts';
+import { checkObsolete, pageOf } from './page.ts';
 import { signature, withdrawal } from './signing.ts';
 
 const token = z.string().regex(/^[\w-]{1,200}$/);
@@ -32,10 +32,10 @@ export const handler: Handler = async (request, env) => {
   const body = await bodyOf(request, Body, 4096);
 
   async function serve(): Promise<ContractReadAnswer | ContractPageAnswer> {
-    const records = await readContract(server, { share_token: body.token });
+    const records = await fetchContract(server, { share_token: body.token });
     // Until it is sent, a contract is the business's own affair.
     if (!records || records.contract.status === 'draft') return { success: false, code: 'not_found' };
-    if (await isObsolete(server, records.contract)) records.contract.status = 'cancelled';
+    if (await checkObsolete(server, records.contract)) records.contract.status = 'cancelled';
     if (body.action === 'read') return { success: true, ...(await pageOf(server, records)) };
 
     const changes = body.action === 'accept' ? signature(records, body.name, request) : withdrawal(records);

@@ -25,7 +25,7 @@ interface WrittenFor {
  * Whether a contract that the client hasn't accepted is void: since it was last sent, the business has ended its season
  * or withdrawn the quote. Linking the contract to another season opens it again.
  */
-export async function isObsolete(
+export async function checkObsolete(
   server: SupabaseClient,
   { id, status, last_sent_at }: Contract,
 ): Promise<boolean> {
@@ -46,7 +46,7 @@ export async function isObsolete(
   return [...ended, ...withdrawn].some(({ updated_at }) => updated_at > last_sent_at!);
 }
 
-/** The page's content. Records when the client first opens it. */
+/** Also records when the client first opens the page. */
 export async function pageOf(
   server: SupabaseClient,
   { contract, business }: ContractRecords,

@@ -4,7 +4,7 @@ import { businessDayOf } from '../_shared/businessDay.ts';
 import type { Contract, ContractRecords } from '../_shared/contractRecords.ts';
 import { renderCancellationNotice } from '../_shared/contracts/cancellationNotice.ts';
 import { coolingOffDeadlineForState } from '../_shared/contracts/stateRules.ts';
-import { addressOf } from '../_shared/limits.ts';
+import { ipAddressOf } from '../_shared/limits.ts';
 import { mileageTz } from '../_shared/zone.ts';
 
 const MOST_BROWSER_LETTERS = 500;
@@ -30,7 +30,7 @@ export function signature(
     signed_at: new Date().toISOString(),
     signed_zone: zone,
     signed_name,
-    signed_ip: addressOf(request),
+    signed_ip: ipAddressOf(request),
     signed_user_agent: request.headers.get('user-agent')?.slice(0, MOST_BROWSER_LETTERS) ?? null,
     cooling_off_deadline: deadline,
     cooling_off_ends_at: midnight.toInstant().toString(),
@@ -38,7 +38,7 @@ export function signature(
   };
 }
 
-/** Also after the business has given notice: the client still owes nothing if they cancel in time. */
+/** Clients can still cancel in the cooling-off period if the business has given notice: then they owe nothing. */
 export const canCancel = ({ cancelled_by, cooling_off_ends_at }: Contract): boolean =>
   cancelled_by !== 'client' && !!cooling_off_ends_at && Date.now() < Date.parse(cooling_off_ends_at);
 

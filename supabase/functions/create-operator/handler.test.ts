@@ -41,12 +41,12 @@ test('a new member signs in with the address of the business, their name and the
 
 test('of two with one name, the second is refused, and leaves no sign-in', async () => {
   const before = await count('auth.users');
-  // Both at once, and again after a lost answer
+  // Two requests at once, and one more as after a lost answer
   const answers = [...(await Promise.all([create(), create({ name: 'kit' })])), await create()];
   const refused = answers.filter(({ status }) => status !== 200);
   const answer = { code: 'A crew member with this name already exists in your business.' };
   expect(refused).toMatchObject([1, 2].map(() => ({ status: 409, answer })));
-  // Decomposed, as some keyboards type it
+  // With the dots as a character of their own, as some keyboards type them
   expect((await create({ name: 'ZOE\u0308 KIT' })).status).toBe(409);
   expect(await count('auth.users')).toBe(before! + 1);
 });
@@ -145,6 +145,6 @@ test('a login founds no business, and its holder does so with an address of thei
     .single()
     .throwOnError();
   expect(data).toMatchObject({ business_name: 'Prizes', email: 'kit@own.example' });
-  // The business dates from now, like any new one.
+  // The business is new, although the login is a year old.
   expect(Date.parse(data.created_at)).toBeGreaterThan(Date.now() - 60_000);
 });

@@ -29,7 +29,7 @@ const Body = z.object({
 
 const MOST_A_DAY = 50;
 
-/** Adds a member to the caller's business, who signs in with its e-mail address, their own name and a password. */
+/** Adds a member to the caller's business. Members sign in with its e-mail address, their own name and a password. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const business_id = await businessOfOwner(request, server);
@@ -38,9 +38,9 @@ export const handler: Handler = async (request, env) => {
   });
   const { password, ...member } = checked(body);
   const known = await memberNamed(server, business_id, member.display_name);
-  if (known && !(await canReturn(server, business_id, known.user_id))) throw refusal('nameTaken', 409);
+  if (known && !(await checkMayReturn(server, business_id, known.user_id))) throw refusal('nameTaken', 409);
 
-  // Limited, as each new member may store as much in a day as any other.
+  // Limited, as each new member may store 50 MB a day.
   await limit(server, { kind: 'login', subject: business_id, most: MOST_A_DAY, minutes: 24 * 60 });
 
   const user_id = known?.user_id ?? crypto.randomUUID();
@@ -52,9 +52,9 @@ export const handler: Handler = async (request, env) => {
       .throwOnError();
   } catch (error) {
     const { code } = error as { code?: string };
-    // Another phone is adding the same returning member at this moment. The login is that phone's, so it stays.
+    // Another request has just added this returning member. The login belongs to that request, so it stays.
     if (code === 'email_exists') throw refusal('nameTaken', 409);
-    // If this fails too, what is left is a login without a business, or a complete member, whom the owner then sees.
+    // If this fails too, a login without a business is left, or a complete member, whom the owner sees.
     await removeLogin(server, user_id, !known).catch(() => {});
     throw code === '23505' ? refusal('nameTaken', 409) : error;
   }
@@ -87,7 +87,11 @@ function checked({
 }
 
 /** A member who deleted their account can be added again, and gets their old hours and visits back. */
-async function canReturn(server: SupabaseClient, business_id: string, user_id: string): Promise<boolean> {
+async function checkMayReturn(
+  server: SupabaseClient,
+  business_id: string,
+  user_id: string,
+): Promise<boolean> {
   const { error } = await server.auth.admin.getUserById(user_id);
   return error?.status === 404 && !(await worksElsewhere(server, user_id, business_id));
 }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { runJobs, sendRequests, tellSecrets } from '../../../local/scheduler.ts';
+import { runJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
 import { anOwedInvoice, follow, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
@@ -15,7 +15,7 @@ const open = ({ invoiceId }: Owed, who: PersonName = 'office') =>
 const pay = ({ clientSecret }: { clientSecret: string }) => region().cards.paySheet(clientSecret);
 
 async function aMinuteLater() {
-  await tellSecrets(region());
+  await storeSecrets(region());
   await runJobs(region(), new Date('2026-01-01T00:01Z'));
   await sendRequests(region());
   await vi.waitFor(
@@ -89,7 +89,7 @@ test.each([
      from card_payments where invoice_id = $2`,
     [ago, owed.invoiceId],
   );
-  await tellSecrets(region());
+  await storeSecrets(region());
   await db.query(`update invoices set status = 'void' where id = $1`, [owed.invoiceId]);
   if (ago > 10) await db.query('delete from net.http_request_queue');
   await aMinuteLater();

@@ -1,23 +1,28 @@
 import { isRefusal } from '../_shared/answer.ts';
-import { beginPayment, makeWay, runningPayment, statusOfIntent } from '../_shared/cards/payments.ts';
+import {
+  beginPayment,
+  makeWayForPayment,
+  runningPayment,
+  statusOfIntent,
+} from '../_shared/cards/payments.ts';
 import { type Cards, processorOf, refusal, refuseUnreachable } from '../_shared/cards/processor.ts';
 import {
   type Merchant,
   type PayableInvoice,
   paymentTerms,
-  refuseFor,
+  refuseIfAny,
   whyNotOnline,
   whyNotOwed,
 } from '../_shared/cards/terms.ts';
 import { limit } from '../_shared/limits.ts';
 
 /**
- * Returns the secret with which a phone's payment sheet collects the invoice's present total. The app doesn't report a
- * closed sheet, so this payment doesn't change the invoice's status, and any other way to pay cancels it.
+ * Returns the secret with which a phone's payment sheet collects the invoice's present total. Paying in another way
+ * cancels this payment, as the app doesn't report closed sheets.
  */
 export async function openSheet(cards: Cards, invoice: PayableInvoice, merchant: Merchant): Promise<string> {
-  refuseFor(invoice.status === 'processing' ? 'race_condition' : whyNotOwed(invoice));
-  refuseFor(whyNotOnline(merchant) ?? (merchant.card_payments_disabled ? 'card_payments_disabled' : null));
+  refuseIfAny(invoice.status === 'processing' ? 'race_condition' : whyNotOwed(invoice));
+  refuseIfAny(whyNotOnline(merchant) ?? (merchant.card_payments_disabled ? 'card_payments_disabled' : null));
   // If two phones start at once, the second try finds the other phone's payment.
   for (let tries = 0; tries < 2; tries++) {
     const secret = await findOrOpen(cards, invoice, merchant).catch(refuseUnreachable);
@@ -44,7 +49,7 @@ async function findOrOpen(cards: Cards, invoice: PayableInvoice, merchant: Merch
       return open.client_secret;
     }
   }
-  refuseFor(await makeWay(cards, running));
+  refuseIfAny(await makeWayForPayment(cards, running));
 
   await limit(cards.server, { kind: 'sheet', subject: invoice.id, most: 30, minutes: 60 }).catch(
     (error: unknown) => {

@@ -92,7 +92,7 @@ test('where Apple hides the address of the owner, that of the business counts', 
   for (const known of [businessEmail, 'x1@privaterelay.appleid.com'])
     expect(await logIn({ ...cora, businessEmail: known })).toMatchObject({ email: people.crew.email });
 
-  // Nor can another business lock the crew out by naming the same address.
+  // Another business that gives the same address can't lock the crew out.
   const other =
     'update auth.users set email = $1, created_at = now() - make_interval(years => 9) where id = $2';
   await db.query(other, ['x2@privaterelay.appleid.com', people.stranger.id]);
@@ -118,7 +118,7 @@ test('who fails too often waits for a quarter of an hour, and keeps nobody else 
   expect(await tryFrom(elsewhere, cora)).toMatchObject({ success: true });
   expect(await tryFrom(theirs, { ...cora, crewUsername: 'Omar Desk' })).toMatchObject({ success: true });
 
-  // The same from hundreds of addresses
+  // As if hundreds of addresses had tried this name
   await db.query(`update rate_hits set times = 30 where kind = 'crew_login_name'`);
   expect(await tryFrom(elsewhere, cora)).toMatchObject(refused);
   await db.query(`update rate_hits set created_at = now() - interval '15 minutes'`);

@@ -4,7 +4,7 @@ import { bodyOf, isRefusal, Refusal, type Env, type Handler } from '../_shared/a
 import { withoutAccents } from '../_shared/bank/payerText.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { comparable, memberNamed } from '../_shared/crew/logins.ts';
-import { addressOf, limit, senderOf } from '../_shared/limits.ts';
+import { ipAddressOf, limit, networkOf } from '../_shared/limits.ts';
 
 const REFUSALS = {
   missing_fields: 'The business email, the name and the password are needed.',
@@ -19,7 +19,7 @@ const REFUSALS = {
 };
 const refusal = (code: keyof typeof REFUSALS) => new Refusal(code, REFUSALS[code]);
 
-/** The refusals that stay counted, as somebody may be guessing businesses, names or passwords. */
+/** These refusals count towards the limit, as somebody may be guessing. */
 const GUESSED_WRONG = ['business_not_found', 'worker_not_found', 'wrong_password'];
 
 const typed = z.string().trim().min(1).max(320);
@@ -42,7 +42,7 @@ export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const takeBack = await countAttempt(server, request, login);
   try {
-    const email = await findLogin(server, env, login, addressOf(request));
+    const email = await findLogin(server, env, login, ipAddressOf(request));
     await takeBack();
     return Response.json({ success: true, email });
   } catch (error) {
@@ -53,11 +53,11 @@ export const handler: Handler = async (request, env) => {
 
 /**
  * Throws after too many failures. Returns a function that uncounts the attempt: call it unless the login was wrong. The
- * limit for a name alone is high, or strangers could lock its member out.
+ * limit for a name from all networks is high, or strangers could lock the member out.
  */
 async function countAttempt(server: SupabaseClient, request: Request, login: Login) {
   const window = { minutes: 15, code: 'crew_limit_reached' };
-  const sender = senderOf(request);
+  const sender = networkOf(request);
   const name = [login.businessEmail.toLowerCase(), plain(login.crewUsername)];
   const counted = [
     await limit(server, { kind: 'crew_login_sender', subject: sender, most: 100, ...window }),

@@ -14,7 +14,7 @@ export const handler: Handler = async (request, env) => {
   const { invoiceId } = await bodyOf(request, Body);
   const invoice = await rowOf<PayableInvoice>(server, 'invoices', invoiceId, businessIds);
   const links = await invoiceLinks({ server, env }, invoice);
-  // Saved here, as no member may write these columns: members' phones text the links to clients later.
+  // Members' phones text these links to clients later, but may not write the columns themselves.
   if (links.payUrl || links.setupUrl) {
     const columns = { stripe_pay_url: links.payUrl || null, stripe_autopay_url: links.setupUrl || null };
     await server.from('invoices').update(columns).eq('id', invoiceId).throwOnError();

@@ -5,13 +5,13 @@ type Words = Record<'en' | 'es', string>;
 
 interface Guide {
   name: Words;
-  /** How members ask for it, in their own words. Without a model, these and the guide’s own words lead to it. */
+  /** What members ask, in their own words. Without a model, the guide is found by these words and its own. */
   asked: Words;
-  /** For each role that finds it in the app. `staff` are the owner and the office, where the owner has no own answer. */
+  /** The answer for each role. `staff` is for the office, and for the owner if `owner` is missing. */
   how: Partial<Record<'everyone' | 'crew' | 'staff' | 'owner', Words>>;
 }
 
-// The app can't see whether that switch is on, so none of its screens says so.
+// The app can't see whether Background App Refresh is on, so no screen warns of it.
 const WHILE_CLOSED: Words = {
   en: 'If your phone misses arrivals or drives, you may have swiped Tavrel away: open it again. On an iPhone, “Background App Refresh” must also be on for it, in the phone’s own settings.',
   es: 'Si a tu teléfono se le escapan llegadas o viajes, quizá cerraste Tavrel deslizándolo: ábrelo otra vez. En un iPhone, también debe tener activada la «Actualización en segundo plano», en los ajustes del teléfono.',
@@ -711,7 +711,6 @@ const ASK: Record<'office' | 'crew', Words> = {
   },
 };
 
-/** All guides, as a member with this role reads them. */
 export const guidesFor = (role: Role, language: keyof Words) =>
   GUIDES.map(({ name, asked, how }) => {
     const isCrew = role === 'operator';

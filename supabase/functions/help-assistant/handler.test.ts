@@ -6,7 +6,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { agreeToModel, callFunction } from '../../../tests/support/functions.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { GUIDES } from './guides.ts';
-import { knownAnswer, knownTo } from './knowledge.ts';
+import { answerFromGuides, knowledgeFor } from './knowledge.ts';
 
 const backend = freshBackend();
 
@@ -23,7 +23,7 @@ const paths = { en: pathsIn(en), es: pathsIn(es) };
 const keysOf = (text: string, language: 'en' | 'es') =>
   paths[language].filter(([known]) => known === text).map(([, path]) => path);
 
-/** The English texts that have no key in the catalogue with the same Spanish text. */
+/** The English texts whose translation in the catalogue isn't the Spanish text at the same place. */
 const unlikeCatalogue = (english: string[], spanish: string[]) =>
   english.filter((text, place) => {
     const sameText = keysOf(spanish[place] ?? '', 'es');
@@ -63,7 +63,7 @@ test.each([
   ['es', '¿Cómo agrego un gasto?', ['Gastos']],
   ['es', '¿Qué hora es en Japón?', []],
 ] as const)('in %s, "%s" is about %j', (language, question, names) => {
-  expect(namesIn(knownAnswer(question, language, 'admin'))).toEqual(names);
+  expect(namesIn(answerFromGuides(question, language, 'admin'))).toEqual(names);
 });
 
 test.each([
@@ -78,7 +78,7 @@ test.each([
 ] as const)(
   'for %s, the answer to "%s" is what they find in the app, or whom to ask',
   (role, question, how) => {
-    expect(knownAnswer(question, 'en', role)?.split('\n')[1]?.slice(0, how.length)).toBe(how);
+    expect(answerFromGuides(question, 'en', role)?.split('\n')[1]?.slice(0, how.length)).toBe(how);
   },
 );
 
@@ -96,8 +96,8 @@ test('without a model, members get an answer in their language, or the offer of 
 
 test('the model too learns of nothing that crew members don’t find in the app', () => {
   const staffOnly = /Open \*\*(Timesheets|Quotes|Invoices|Expenses)/;
-  expect(knownTo('admin', 'en').join()).toMatch(staffOnly);
-  expect(knownTo('operator', 'en').join()).not.toMatch(staffOnly);
+  expect(knowledgeFor('admin', 'en').join()).toMatch(staffOnly);
+  expect(knowledgeFor('operator', 'en').join()).not.toMatch(staffOnly);
 });
 
 test('a model answers, and the guides do when it fails', async () => {

@@ -6,7 +6,7 @@ import { serverClient, signedInCaller } from '../_shared/clients.ts';
 import { limit } from '../_shared/limits.ts';
 import { type Model, modelFor } from '../_shared/model.ts';
 import { type Membership, shownMembership } from '../_shared/staff.ts';
-import { knownAnswer, knownTo, type Language } from './knowledge.ts';
+import { answerFromGuides, knowledgeFor, type Language } from './knowledge.ts';
 
 const Question = z.object({
   message: z.string().trim().min(1).max(2000),
@@ -31,7 +31,7 @@ const TEXTS: Record<Language, { unknown: string; tooMany: string }> = {
 
 /** The app gives up after 75 s. */
 const MODEL_MS = 60_000;
-/** A longer answer could not go along to support. */
+/** Support takes no chats with much longer answers. */
 const LONGEST_ANSWER = 8000;
 
 /** Answers members' questions about the app: with a model if there is one for them, else from the guides. */
@@ -52,7 +52,7 @@ export const handler: Handler = async (request, env) => {
   const model = await modelFor('help', membership.user_id, { server, env });
   const byModel =
     model && (await answerByModel(model, question, language, await accountOf(server, membership)));
-  const known = byModel ? null : knownAnswer(question.message, language, membership.role);
+  const known = byModel ? null : answerFromGuides(question.message, language, membership.role);
   const answer = byModel ?? (known ? { response: known } : { response: texts.unknown, offer_human: true });
   return Response.json({ success: true, offer_human: false, ...answer });
 };
@@ -79,7 +79,7 @@ const instructionFor = (
 outdoor-service businesses run their day. Answer the member's last question about the app, briefly and in its \
 language. Go by what is listed here; never make up a button, a price or a promise. Between asterisks stand the names \
 of buttons and screens, as in this member's app: keep them as they are.
-What the member can do, and how: ${JSON.stringify(knownTo(account.role, language))}
+What the member can do, and how: ${JSON.stringify(knowledgeFor(account.role, language))}
 Account: ${JSON.stringify(account)}
 Answer with JSON alone: {"response": "your answer", "offer_human": true or false}. Offer a human when the answer is not \
 in the list, when something is broken, or when the member asks for a person.

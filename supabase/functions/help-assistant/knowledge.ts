@@ -8,7 +8,7 @@ const answersFor = (role: Role, language: Language) =>
   guidesFor(role, language).map((guide) => ({ ...guide, answer: `**${guide.name}**\n${guide.text}` }));
 
 /** What this member can do in the app, and how. */
-export const knownTo = (role: Role, language: Language): string[] =>
+export const knowledgeFor = (role: Role, language: Language): string[] =>
   answersFor(role, language).map(({ answer }) => answer);
 
 /** So that "importing" and "imports" count as the same word, as do "importar" and "importo" */
@@ -26,7 +26,7 @@ function wordsOf(text: string, language: Language): string[] {
 /** Skipped between the words of a pair. */
 const ARTICLES = new Set(['a', 'an', 'the', 'my', 'un', 'una', 'mi', 'mis']);
 
-/** "new client" says more than its words do apart, and so does "add client" for "add a client". */
+/** "new client" says more than its two words do apart. "add a client" also gives the pair "add client". */
 const pairsOf = (words: string[]): string[] =>
   words.flatMap((word, place) => {
     const next = words.slice(place + 1, place + 3);
@@ -43,11 +43,11 @@ function isTypo(one: string, other: string): boolean {
   return isSwapped || a.slice(1) === b || a === b.slice(1) || a.slice(1) === b.slice(1);
 }
 
-// The score for a word or a pair of the question, which the guides that contain it share.
+// A word or pair of the question gives this score, split among the guides that contain it.
 const WORD = 1;
 const PAIR = 0.5;
 /**
- * Added to the times a word or pair is found in all guides. So one that is found only once, perhaps by chance, counts a
+ * Added to the number of times that all guides have a word or pair. So a single find, perhaps by chance, counts a
  * third.
  */
 const CHANCE = 2;
@@ -65,7 +65,7 @@ const LEAST = 0.36;
 const UNKNOWN = 1.5;
 
 /** The guide that answers a question, or the best two. Null if none fits. */
-export function knownAnswer(question: string, language: Language, role: Role): string | null {
+export function answerFromGuides(question: string, language: Language, role: Role): string | null {
   const guides = answersFor(role, language).map(({ name, asked, text, answer }) => ({
     answer,
     phrases: [name, text, ...asked.split(',')].map((phrase) => wordsOf(phrase, language)),

@@ -1,10 +1,10 @@
-import { type BankHolder, importBusiness } from '../_shared/bank/importDue.ts';
+import { type BankHolder, importBusinessLines } from '../_shared/bank/importDue.ts';
 import { scheduled } from '../_shared/scheduled.ts';
 
 const BUSINESS_MS = 40_000;
 const AT_ONCE = 5;
 
-/** Each minute, imports the bank accounts that are due: at night, or when an import was not finished. */
+/** Every ten minutes, imports the bank accounts that are due: at night, or when an import was not finished. */
 export const handler = scheduled(async ({ server, env, hasRoom }) => {
   while (hasRoom()) {
     const claim = server.rpc('claim_bank_imports', { p_most: AT_ONCE });
@@ -13,7 +13,7 @@ export const handler = scheduled(async ({ server, env, hasRoom }) => {
     await Promise.all(
       holders.map(async (holder) => {
         try {
-          await importBusiness({ server, env, deadline: AbortSignal.timeout(BUSINESS_MS) }, holder);
+          await importBusinessLines({ server, env, deadline: AbortSignal.timeout(BUSINESS_MS) }, holder);
         } catch (error) {
           console.error(`The banks of ${holder.user_id} could not be read: ${(error as Error).message}`);
         }

@@ -2,7 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import type { ConfirmRefusal, ImportAnswers, ImportDecision, SentSource } from './wire.ts';
 import { Refusal, type Env } from '../_shared/answer.ts';
 import { geocoded, MOST_A_CALL } from './geocode.ts';
-import { groupsBeside, groupsByModel, groupsByRules } from './groups.ts';
+import { rematchedGroups, groupsByModel, groupsByRules } from './groups.ts';
 import { fetchKnownClients } from './matching/knownClients.ts';
 import { modelFor } from '../_shared/model.ts';
 import { planOf } from './plan.ts';
@@ -17,7 +17,7 @@ import {
   type Session,
 } from './sessions.ts';
 
-// The app waits 150 s for the read, of which the model may take 100, and 130 s for the check, of which it may take 70.
+// The app waits 150 s for `extract` and 130 s for `match`. Of these, the model may take 100 s and 70 s.
 const READ_UNTIL_MS = 120_000;
 const GEOCODE_IN_CHECK_MS = 45_000;
 const CONFIRM_TRIES = 5;
@@ -41,7 +41,7 @@ export async function extract(
   const model = await modelFor('reading', caller.member, { server, env });
   const { records: read, emptySources } = await readSources(sources, caller, model);
   const clientsReadAt = new Date();
-  // Reading a long list takes most of a call's processor time, so the check looks up its addresses.
+  // Reading a long list takes most of a call's processor time, so its addresses are left to the check.
   const isLong = read.length > MOST_A_CALL;
   const [{ records, left }, clients] = await Promise.all([
     isLong
@@ -65,9 +65,8 @@ export async function extract(
 }
 
 /**
- * Looks up the addresses that the read left, and groups the records again, with the model if there is one for the
- * caller. With `inParts`, only the last call groups: until then the groups on screen can be imported, even if the check
- * breaks off.
+ * Looks up the remaining addresses, and groups the records again, with the model if the caller may use it. With
+ * `inParts`, only the last call groups them: until then, the groups on screen can still be imported.
  */
 export async function match(
   session: Session,
@@ -111,7 +110,7 @@ export async function confirm(
 
 async function checkAndWrite(session: Session, { revision, decisions }: Choice, context: Context) {
   const { server, caller } = context;
-  // Decisions about outdated groups can't be planned. `confirm_import` returns how to answer them.
+  // Outdated groups need no plan: `confirm_import` writes nothing for them, and returns the answer.
   const isCurrent = session.status === 'open' && session.revision === revision;
   const checked = isCurrent ? await recheck(session, context) : [];
   const { data } = await server
@@ -128,11 +127,11 @@ async function checkAndWrite(session: Session, { revision, decisions }: Choice, 
 
 /**
  * Compares the groups with clients that were added while the list was on screen. If some match, the groups get a new
- * revision. Returns these clients' ids.
+ * revision. Returns the added clients' ids.
  */
 async function recheck(session: Session, { server, caller }: Context): Promise<string[]> {
   const latecomers = await fetchKnownClients(server, caller.business, session.created_at);
-  const groups = groupsBeside(latecomers, session.groups, caller.texts);
+  const groups = rematchedGroups(latecomers, session.groups, caller.texts);
   if (groups) await replaceGroups(server, session, groups, groupListOf(session).match);
   return latecomers.map(({ id }) => id);
 }

@@ -24,7 +24,7 @@ export interface AddressParts {
   area: string[];
 }
 
-/** The same for "Unit 2, 14 Elm Street" and "2/14 Elm St". */
+/** Returns the same for "Unit 2, 14 Elm Street" and "2/14 Elm St". */
 export function partsOf(address: string): AddressParts {
   const unit = UNIT.exec(address)?.[1]?.toLowerCase();
   const lines = address.replace(UNIT, ' ').split(',').map(shortWords);
@@ -47,7 +47,7 @@ const shortWords = (text: string) =>
 
 export const doorKey = ({ numbers, street }: AddressParts): string => [...numbers, ...street].join(' ');
 
-/** Addresses without a town may be in the same one. A shared state ("NSW") says too little. */
+/** An address without a town may be in any town. A shared state ("NSW") says too little. */
 export function mayShareArea(a: AddressParts, b: AddressParts): boolean {
   const [ours, theirs] = [a, b].map(({ area }) =>
     area.filter((word, i) => word.length > 3 || (!i && area[1])),

@@ -33,8 +33,8 @@ const Answer = z.object({
 type Business = Pick<Caller, 'business' | 'country' | 'home'>;
 
 /**
- * The records with the places of more addresses. Addresses that fail, get no turn within `limitMs` or exceed the
- * month's limit stay open. `left`: how many more the next call could find.
+ * Looks up more of the records' addresses. Some stay open if look-ups fail, or if `limitMs` or the month's limit is
+ * reached. `left`: how many more the next call could find.
  */
 export async function geocoded(
   records: ClientRecord[],
@@ -131,7 +131,7 @@ function isSameHouse(wanted: AddressParts, offered: AddressParts, country: strin
   const [ours, theirs] = [wanted, offered].map(({ numbers }) =>
     numbers.slice(/^(?:st|ave)(?: [nsew]{1,2})?$/.test(street) ? -2 : -1).join(),
   );
-  // Nearly all of Edmonton is "NW".
+  // Nearly all streets in Edmonton end in "NW".
   const isUsual = (word: string) => word === 'nw' && offered.area.includes('edmonton');
   return (
     ours === theirs &&

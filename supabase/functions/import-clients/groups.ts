@@ -35,7 +35,7 @@ export async function groupsByModel(
 }
 
 /** Compares the groups of new clients with `clients`, and returns all groups. Null if none is alike. */
-export function groupsBeside(clients: KnownClient[], groups: Group[], texts: Texts): Group[] | null {
+export function rematchedGroups(clients: KnownClient[], groups: Group[], texts: Texts): Group[] | null {
   const matchOf = matcherOf(clients);
   const checked = groups.map((group) => {
     const { shown, records } = group;

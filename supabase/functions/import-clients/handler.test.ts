@@ -24,7 +24,7 @@ const clients = async () =>
 const names = async () => (await clients()).map(({ name }) => name);
 
 beforeAll(() => agreeToModel(backend, 'owner'));
-// The stand-in model refuses pasted lists, and the rules read them.
+// The stand-in model refuses pasted lists, so the rules read them.
 beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue());
 beforeEach(async () => {
   backend.faults.reset();
@@ -52,7 +52,7 @@ async function stored(fields: Partial<NewRow<'clients'>>) {
   return client.id!;
 }
 
-/** Reads an import. Its `confirm` makes the app's default decisions, but for `choices`, by client name. */
+/** Reads an import. Its `confirm` makes the app's default decisions, except for the clients in `choices`. */
 async function read(...sources: SentSource[]) {
   const { session_id, preview, addresses_left } = await extract(...sources);
   const { groups, revision } = preview as { groups: ImportGroup[]; revision: string };
@@ -370,7 +370,7 @@ describe('reading', () => {
     expect(await placed('6 Park', 'The Old Mill, 6 Park Rd, Enmore NSW 2042, Australia')).not.toBe('no pin');
     expect(await placed('6 Esplanade', '6 The Esplanade, Enmore NSW 2042, Australia')).not.toBe('no pin');
     expect(await placed('6 Main St', '6 N Main St, Enmore NSW 2042, Australia')).toBe('no pin');
-    // Americans leave out such a letter.
+    // Americans leave out the "N".
     await sql(`update profiles set country = 'US' where id = $1`, business);
     onTestFinished(async () => {
       await sql(`update profiles set country = 'AU' where id = $1`, business);
@@ -384,7 +384,7 @@ describe('reading', () => {
   });
 
   test('a house without a town isn’t found far from all others', async () => {
-    // The map then offers the Wattle St of Bendigo, 700 km away.
+    // Without a home, the map offers the Wattle St of Bendigo, 700 km away.
     await sql('update profiles set home_lat = null, home_lng = null');
     const pinned = async (...lines: string[]) =>
       (await read(pasted('Elsie Hart, 3 Oak Rd', 'Ray Moss, 9 Elm St', ...lines))).groups
@@ -497,7 +497,7 @@ describe('the check with a model', () => {
 });
 
 describe('confirm', () => {
-  /** Each import has looked for new clients before the first one writes. */
+  /** Holds back all writes until each import has looked for new clients. */
   async function confirmAtOnce(imports: Awaited<ReturnType<typeof read>>[]) {
     const write = { path: '/rest/v1/rpc/confirm_import' };
     const held = backend.faults.next(write, 'stall', { times: imports.length });

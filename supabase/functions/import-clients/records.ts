@@ -44,5 +44,5 @@ export const hasContact = ({ address, phones, emails }: Entry): boolean =>
 
 export const shownAddress = ({ place, address }: ClientRecord): string => place?.formatted ?? address;
 
-/** The same for a number with and without its country's code. `private.phone_key` does likewise. */
+/** The same for a number with and without its country's code. `private.phone_key` does the same. */
 export const phoneKey = (phone: string): string => phone.replace(/\D/g, '').slice(-9);

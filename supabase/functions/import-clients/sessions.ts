@@ -5,7 +5,7 @@ import type { ClientRecord } from './records.ts';
 import { textsIn, type Texts } from './texts.ts';
 import { limitStored } from '../_shared/limits.ts';
 
-/** How long an import can be confirmed or undone. It holds people's details, so it doesn't stay. */
+/** How long an import can be confirmed or undone. It holds people's details, so it isn't kept longer. */
 const KEPT_DAYS = 7;
 /** Ten of the longest lists */
 const KILOBYTES_A_DAY = 60_000;
@@ -25,7 +25,7 @@ export interface Session {
   status: 'open' | 'confirmed' | 'undone';
   groups: Group[];
   answer: { match?: string } | null;
-  /** The groups were compared with the clients of this time. */
+  /** The groups were compared with the clients that existed at this time. */
   created_at: string;
 }
 
@@ -101,8 +101,8 @@ export async function replaceGroups(
   groups: Group[],
   match: string,
 ): Promise<Session | null> {
-  // Compares from the end, where the groups looked up last stand: writing out thousands twice takes a fifth of a call's
-  // processor time.
+  // Begins at the end, where the latest changes are: comparing thousands of groups takes a fifth of a call's processor
+  // time.
   const isOther = (group: Group, i: number) => JSON.stringify(group) !== JSON.stringify(session.groups[i]);
   const isSame = groups.length === session.groups.length && groups.findLastIndex(isOther) < 0;
   const change = { answer: { match }, ...(!isSame && { groups, revision: crypto.randomUUID() }) };

@@ -69,7 +69,7 @@ export interface ImportGroup extends VisitPattern {
 /** "split" adds each record as a client of its own. */
 export type ImportAction = 'add' | 'update' | 'split' | 'skip';
 
-/** A missing day or frequency stays the group's; null means none. */
+/** If the day or frequency is missing, the group's counts. Null means none. */
 export interface ImportDecision extends Partial<VisitPattern> {
   group_id: string;
   action: ImportAction;
@@ -99,16 +99,16 @@ export interface ImportCounts {
   skipped: number;
 }
 
-/** The answer to each action, beside `success: true`. */
+/** The answer to each action. All also have `success: true`. */
 export interface ImportAnswers {
-  /** `empty_sources`: the labels of those in which no client was found. `addresses_left`: how many the check has to look up. */
+  /** `empty_sources`: the labels of sources without a client. `addresses_left`: how many the check has to look up. */
   extract: { session_id: string; preview: GroupList; empty_sources: string[]; addresses_left: number };
   match: MatchedGroups | { addresses_left: number };
   confirm: ImportCounts;
   undo: { reverted: number; hard_deleted: number; archived: number; warnings: string[] };
 }
 
-/** What stands beside `error` when a confirm is refused for a reason that the app knows. */
+/** The fields beside `error` when a confirm is refused for a reason that the app knows. */
 export type ConfirmRefusal =
   | ({ code: 'import_groups_changed' } & MatchedGroups)
   | { code: 'import_update_target_gone'; client_id: string }

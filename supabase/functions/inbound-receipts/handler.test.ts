@@ -133,7 +133,7 @@ test('photos of several receipts count one by one, and the owner hears of the fi
   const files = [large, signature, pdf, ...photos];
   backend.faults.next({ path: '/model/chat/completions' }, { status: 500 }, { times: Infinity });
   const mailsFail = backend.faults.next(MAIL_SERVICE, { status: 429 }, { times: Infinity });
-  // Otherwise the mail would come again, and bring back what its owner has deleted by then.
+  // After a failure the mail would come again, and bring back expenses that its owner has deleted.
   expect(await send({ text: 'Fuel and parts', files })).toBe(true);
   mailsFail.release();
   await runServerJob(backend, 'send-notices');

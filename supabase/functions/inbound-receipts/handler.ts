@@ -38,7 +38,7 @@ interface Context {
 interface Business {
   id: string;
   country: string;
-  /** Whether the sender works there. */
+  /** Whether the sender works for the business. */
   is_team: boolean;
 }
 
@@ -108,7 +108,7 @@ async function takeMail(id: string, keys: ReceiptKey[], context: Context): Promi
   }
 }
 
-/** A longer address is more likely a message to the owner. */
+/** The owner isn't told longer addresses: they may hold a stranger's message. */
 const LONGEST_NAMED = 100;
 
 /** The business, if it takes mail from the sender. Otherwise its owner is told that the mail was refused. */
@@ -121,17 +121,15 @@ async function takerOf(mail: ReceiptKey & { p_sender: string }, server: Supabase
 }
 
 /**
- * The same id for the same files, so that a receipt that is forwarded twice can't count twice. None for a text alone:
- * "Parking $5.00" may well be typed again.
+ * The same files get the same id, so that a receipt that is forwarded twice counts once. A text alone gets none:
+ * "Parking $5.00" may be a new purchase.
  */
 const purchaseOf = (parts: Part[]): string | undefined =>
   parts.some(({ text }) => text === undefined)
     ? fingerprintOf(parts.map(({ bytes }) => fingerprintOf(bytes.toString('base64'))))
     : undefined;
 
-/**
- * Each of several photos is a receipt of its own. Returns the photo that the part is, or that has the name of this PDF.
- */
+/** If a mail has several photos, each is a receipt of its own. A PDF belongs to the photo of the same name. */
 function photoOf(part: Part, parts: Part[]): Part | undefined {
   const photos = parts.filter(isPhoto);
   if (photos.length < 2) return undefined;
@@ -178,8 +176,8 @@ async function hold(
 }
 
 /**
- * What can't be read gets no amount, and a person fills it in. The model reads it only if the owner agreed, whoever
- * forwarded it.
+ * If a receipt can't be read, a person fills in the amount. The model reads receipts only if the owner agreed, whoever
+ * forwarded them.
  */
 async function fieldsOf(
   { text, bytes }: Part,
@@ -195,7 +193,7 @@ async function fieldsOf(
   }
 }
 
-/** Who wrote the mail that the team forwarded, or who sent it here directly. Many shops' mails have only an address. */
+/** The shop's name or address: the sender of the mail, or of the mail that the team forwarded. */
 function shopOf({ text, html, from }: Mail, { is_team }: Business): string | undefined {
   const body = text?.trim() ? text : plainText(html ?? '');
   const sender = /^[>* ]*(?:From|De):\**(.{1,300})/m.exec(body)?.[1] ?? (is_team ? '' : from.slice(0, 300));

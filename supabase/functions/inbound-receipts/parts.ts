@@ -16,7 +16,7 @@ export interface Part {
   type: string;
   extension: string;
   bytes: Buffer;
-  /** Only of a text. Reading anything else takes a model. */
+  /** Only for texts. All other parts are read by a model. */
   text?: string;
 }
 
@@ -43,7 +43,7 @@ export interface Contents {
   missed: string[];
 }
 
-/** The text counts as a receipt when it names an amount, or when nothing else came. */
+/** The mail's text counts as a receipt if it names an amount, or if no file came with it. */
 export async function contentsOf(mail: Mail, { emails }: Resend): Promise<Contents> {
   const { data: list, error } = await emails.receiving.attachments.list({ emailId: mail.id, limit: 100 });
   if (error) throw new Error(`The mail service gave no attachments: ${error.name}`);

@@ -4,8 +4,8 @@ const MOST_HEAD = 64 * 1024;
 const DOWNLOAD_MS = 10_000;
 
 /**
- * The sender of the raw mail at this URL; null unless the mail service has verified their domain. The service's own
- * list of fields won't do: of two with one name, it may give the one that the sender added.
+ * The sender of the raw mail at this URL, or null if the mail service hasn't verified their domain. The service's list
+ * of headers isn't safe: if a header comes twice, it may hold the forged one.
  */
 export async function vouchedSender(rawMailUrl: string): Promise<string | null> {
   const response = await fetch(rawMailUrl, { signal: AbortSignal.timeout(DOWNLOAD_MS) });
@@ -35,7 +35,7 @@ export function senderIn(head: string): string | null {
 
   const [from = '', ...others] = valuesOf('from');
   const [, address, domain] = /^(?:[^<>]*<)?([^\s<>@,;"]+@([a-z\d.-]+))>?$/.exec(from) ?? [];
-  // The first is the mail service's. Any below came with the mail.
+  // The mail service writes the first such header. Any others came with the mail.
   const [findings = ''] = valuesOf('authentication-results');
   return address && !others.length && isVouched(findings, domain!) ? address : null;
 }
@@ -47,7 +47,7 @@ function isVouched(findings: string, domain: string): boolean {
   if (!findings.startsWith('amazonses.com;') || /["\\]/.test(findings) || !dmarc || others.length)
     return false;
   if (dmarc[1] !== 'none') return dmarc[1] === 'pass';
-  // If the domain publishes no rule, each signature must be its own.
+  // If the domain publishes no rule, each signature must be the domain's own.
   const signatures = [...findings.matchAll(/dkim=(\w+)(?: header\.[id]=(?:[^\s;@]*@)?([a-z\d.-]+))?/g)];
   return (
     signatures.length > 0 &&

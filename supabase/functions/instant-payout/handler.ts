@@ -4,7 +4,7 @@ import { ownedMerchant } from '../_shared/cards/account.ts';
 import type { PayoutAnswer, PayoutQuoteAnswer, PayoutRequest } from '../_shared/cards/accountWire.ts';
 import { PROCESSOR_MS } from '../_shared/cards/processor.ts';
 import { serverClient, signedInCaller } from '../_shared/clients.ts';
-import { presentOffer } from './offer.ts';
+import { currentOffer } from './offer.ts';
 import { payOut } from './payOut.ts';
 
 const Body = z.object({
@@ -37,6 +37,6 @@ async function serve(request: Request, env: Env): Promise<PayoutQuoteAnswer | Pa
   const action = new URL(request.url).pathname.split('/').at(-1);
   if (action === 'create') return payOut({ server, env }, merchant, await bodyOf(request, Body));
   if (action !== 'quote') throw new Refusal('invalid_request');
-  const offer = await presentOffer({ server, env, deadline: AbortSignal.timeout(PROCESSOR_MS) }, merchant);
+  const offer = await currentOffer({ server, env, deadline: AbortSignal.timeout(PROCESSOR_MS) }, merchant);
   return offer ? { success: true, available: true, ...offer } : { success: true, available: false };
 }

@@ -11,7 +11,7 @@ const LEAST_FEE_CENTS = 50;
 const MOST_CENTS = 999_900;
 
 /** What can be paid out at once, to the default destination if that takes instant payouts. */
-export async function presentOffer(cards: Cards, merchant: Merchant): Promise<PayoutOffer | null> {
+export async function currentOffer(cards: Cards, merchant: Merchant): Promise<PayoutOffer | null> {
   const stripeAccount = merchant.stripe_account_id;
   if (!stripeAccount || !hasProcessor(cards.env)) return null;
   const processor = processorOf(cards);

@@ -4,10 +4,10 @@ import type { PayoutAnswer, PayoutRequest } from '../_shared/cards/accountWire.t
 import { type Cards, isTurnedDown, processorOf, sentenceOf } from '../_shared/cards/processor.ts';
 import type { Merchant } from '../_shared/cards/terms.ts';
 import { limit } from '../_shared/limits.ts';
-import { presentOffer, whyChanged } from './offer.ts';
+import { currentOffer, whyChanged } from './offer.ts';
 import {
   claimRequest,
-  openRequest,
+  unansweredRequest,
   releaseRequest,
   type StoredRequest,
   storeAnswer,
@@ -33,7 +33,7 @@ export async function payOut(
   if (!stripeAccount) return refused('nothing_available');
   const looking = { ...cards, deadline: AbortSignal.timeout(LOOKING_MS) };
 
-  const open = await openRequest(server, merchant.id);
+  const open = await unansweredRequest(server, merchant.id);
   if (open) await settle(looking, stripeAccount, open);
   const first = await storedRequest(server, merchant.id, request.requestId);
   if (first?.answer) return answerAgain(looking, stripeAccount, first.answer);
@@ -43,7 +43,7 @@ export async function payOut(
   if (!claim) return refused('payout_settling');
 
   // Forgets a request that paid nothing, as the app sends the same id again after a refusal.
-  const obstacle = await presentOffer(looking, merchant).then(
+  const obstacle = await currentOffer(looking, merchant).then(
     (offer) => whyChanged(request, offer),
     () => 'too_slow',
   );
@@ -57,7 +57,7 @@ export async function payOut(
   try {
     payout = await processorOf({ ...cards, deadline: AbortSignal.timeout(PAYING_MS) }).payouts.create(
       { amount, currency, destination, method: 'instant', metadata: { request_id: requestId } },
-      // A key for each try: the processor would also repeat a refusal.
+      // Each try needs a new key, or the processor would repeat an earlier refusal.
       { stripeAccount, idempotencyKey: `payout-${requestId}-${claim.created_at}` },
     );
   } catch (error) {

@@ -12,7 +12,7 @@ export interface StoredRequest {
 
 const kind = 'payout';
 const requests = (server: SupabaseClient) => server.from('request_answers');
-/** With its time, as the same id may have been released and claimed again. */
+/** With `created_at`, as the same id may have been released and claimed again. */
 const keyOf = ({ user_id, request_id, created_at }: StoredRequest) => ({
   user_id,
   kind,
@@ -29,8 +29,10 @@ export async function storedRequest(
     .data;
 }
 
-/** The business's one request without an answer. */
-export async function openRequest(server: SupabaseClient, user_id: string): Promise<StoredRequest | null> {
+export async function unansweredRequest(
+  server: SupabaseClient,
+  user_id: string,
+): Promise<StoredRequest | null> {
   return (
     await requests(server).select().match({ user_id, kind }).is('answer', null).maybeSingle().throwOnError()
   ).data;

@@ -104,7 +104,7 @@ test('the owner is warned when the client has paid online', async () => {
   const warned = { success: true, warning: expect.stringContaining('paid twice') };
   expect(await mark(owed)).toEqual(warned);
   expect(await owed.now()).toMatchObject({ status: 'paid', stripe_fee: 2.32 });
-  // From a list that doesn't show the payment yet.
+  // Marked again, from a list that doesn't show the payment yet.
   expect(await mark(owed)).toEqual(warned);
 });
 

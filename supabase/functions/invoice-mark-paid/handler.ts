@@ -3,7 +3,7 @@ import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { type DraftedInvoice, renewDraft } from '../_shared/billing/renewDraft.ts';
 import { closePayment, runningPayment } from '../_shared/cards/payments.ts';
 import { PROCESSOR_MS, refuseUnreachable } from '../_shared/cards/processor.ts';
-import { refuseFor } from '../_shared/cards/terms.ts';
+import { refuseIfAny } from '../_shared/cards/terms.ts';
 import type { MarkPaidAnswer, MarkPaidRequest } from '../_shared/cards/wire.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { rowOf, staffBusinesses } from '../_shared/staff.ts';
@@ -17,7 +17,7 @@ const PAID_ONLINE =
   'The client has already paid this invoice online. If they also paid you directly, they have paid twice.';
 const NO_BALANCE = 'This invoice has prepaid visits but no client, so no prepaid balance was opened.';
 
-/** Records money that came by other means than the card processor. Sent again, it changes nothing. */
+/** Records money that came by other means than the card processor. Repeating the request changes nothing. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const businessIds = await staffBusinesses(request, server);
@@ -37,7 +37,7 @@ export const handler: Handler = async (request, env) => {
     p_is_by_hand: true,
   });
   const { data: obstacle } = await mark.throwOnError();
-  if (obstacle !== 'already_paid') refuseFor(obstacle);
+  if (obstacle !== 'already_paid') refuseIfAny(obstacle);
   if (obstacle === 'already_paid' && wasPaidOnline(await read())) return marked(PAID_ONLINE);
   return marked(!invoice.client_id && hasPrepaidVisits(invoice.items) ? NO_BALANCE : undefined);
 };

@@ -33,7 +33,7 @@ async function opened(fields: Partial<Row<'invoices'>> = {}) {
   };
 }
 
-/** In a zone whose day is not UTC's, and doesn't end during the test. */
+/** Moves the business to a zone whose day isn't UTC's, and doesn't end during the test. */
 async function businessToday() {
   const tzid = new Date().getUTCHours() < 11 ? 'Etc/GMT+12' : 'Pacific/Kiritimati';
   await setBusiness(backend, { tzid });
@@ -67,7 +67,7 @@ test('an invoice keeps the reference of its last sending when its client has ano
   };
 
   await send();
-  await referTo('PO 1'); // The owner had forgotten it at the first mail.
+  await referTo('PO 1'); // The first mail had no reference.
   expect(await shown()).toBe('PO 1');
   await send();
   await referTo('PO 2');

@@ -10,7 +10,7 @@ import { sharedPhotoPaths } from '../_shared/documents/photos.ts';
 import {
   type DocumentRecords,
   type Invoice,
-  readRecords,
+  fetchRecords,
   recordsByToken,
 } from '../_shared/documents/records.ts';
 import type { AcceptAnswer, PageRequest, PayAnswer, ReadAnswer } from '../_shared/documents/wire.ts';
@@ -53,7 +53,7 @@ async function read(cards: Cards, records: DocumentRecords): Promise<ReadAnswer>
     document.action = null;
   const [photos, hasPortal] = await Promise.all([
     photosOf(cards, records.invoice),
-    hasPortalOf(cards, records.invoice),
+    checkHasPortal(cards, records.invoice),
   ]);
   const logo = logoUrlOf(cards.server, records.business);
   return { success: true, document, version, photos, logo, hasPortal };
@@ -67,7 +67,7 @@ async function withPaymentKnown(cards: Cards, records: DocumentRecords): Promise
     await limit(cards.server, { kind: 'pay_page_look', subject: id, most: 60, minutes: 60 });
     const deadline = AbortSignal.timeout(4000);
     await refreshPayment({ ...cards, deadline }, { intent_id: checkout_session_id, via: 'checkout' });
-    return (await readRecords(cards.server, { id })) ?? records;
+    return (await fetchRecords(cards.server, { id })) ?? records;
   } catch {
     // The document is worth showing as it stands, and "pay" asks the processor again.
     return records;
@@ -75,7 +75,7 @@ async function withPaymentKnown(cards: Cards, records: DocumentRecords): Promise
 }
 
 /** Whether the client can sign in on our site: by a mailed link, so only if the business has their address. */
-async function hasPortalOf({ server }: Cards, { client_id }: Invoice): Promise<boolean> {
+async function checkHasPortal({ server }: Cards, { client_id }: Invoice): Promise<boolean> {
   if (!client_id) return false;
   const read = server.from('clients').select('has_portal').eq('id', client_id).maybeSingle();
   return (await read.throwOnError()).data?.has_portal === true;
@@ -106,6 +106,6 @@ async function accept(cards: Cards, records: DocumentRecords, version: string): 
     .throwOnError();
   if (accepted.length) return { success: true };
   // The row was written meanwhile, perhaps only by a second tap or a report of the mail service.
-  const again = await readRecords(cards.server, { id: invoice.id });
+  const again = await fetchRecords(cards.server, { id: invoice.id });
   return again ? accept(cards, again, version) : { success: false, code: 'not_found' };
 }

@@ -23,7 +23,7 @@ const anEvent = (fields = {}) => ({ id: randomUUID(), event_name: 'job_done', pa
 test('an event is kept once, with the sender that the token names', async () => {
   const event = anEvent({ user_id: people.stranger.id });
   expect(await send('crew', [event])).toEqual({ success: true, skipped: 0 });
-  // The answer got lost, and the phone sends it again with a newer one.
+  // The answer got lost, so the phone sends the event again, with a newer one.
   const newer = anEvent();
   expect(await send('nobody', [event, newer])).toEqual({ success: true, skipped: 0 });
 

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { callerId, serverClient } from '../_shared/clients.ts';
-import { limitStored, senderOf } from '../_shared/limits.ts';
+import { limitStored, networkOf } from '../_shared/limits.ts';
 import { storable } from '../_shared/storable.ts';
 
 // The app sends 25 events at a time, each of about half a kilobyte.
@@ -25,7 +25,7 @@ export const handler: Handler = async (request, env) => {
     const { id, ...rest } = data;
     return [{ id, body: storable({ ...rest, user_id }) }];
   });
-  const subject = user_id ?? senderOf(request);
+  const subject = user_id ?? networkOf(request);
   await limitStored(server, { kind: 'event_kilobytes', subject, most: KILOBYTES_A_DAY, stored: rows });
   // A phone that missed our answer sends the same events again.
   if (rows.length) await server.from('app_events').upsert(rows, { ignoreDuplicates: true }).throwOnError();

@@ -83,7 +83,7 @@ test('an account that the processor refused to open can be opened later', async 
     open.mockRestore();
     vi.useRealTimers();
   });
-  // The refusal is repeated for some minutes, which the tests after this one must not reach.
+  // The processor repeats the refusal for some minutes. The clock skips them, so that later tests don't meet it.
   const minutesLater = () => vi.setSystemTime(Date.now() + 20 * 60_000);
   minutesLater();
   expect((await begin(HOSTED)).code).toBe('setup_failed');
@@ -91,7 +91,7 @@ test('an account that the processor refused to open can be opened later', async 
   expect((await begin(HOSTED)).success).toBe(true);
 });
 
-/** What the browser brings back after the account's holder has agreed in it. */
+/** The `result` in the link back to the app, after the account's holder has made a `choice`. */
 async function linkingResult(choice = 'finish') {
   const back = new URL(await follow(await choose(await begin(LINKING), choice)));
   expect(back.href).toMatch(`${BACK}?result=`);
@@ -116,7 +116,7 @@ test('no account is linked that its holder keeps, or that is of another country'
   expect(await profile()).toMatchObject({ stripe_onboarded: false, stripe_account_id: null });
 });
 
-// Whoever began can send the processor's page to another owner, and have them agree to it.
+// An owner could begin, and then have another owner agree on the processor's page.
 test('an account goes to nobody when one owner began and another agreed', async () => {
   const before = await profile('stranger');
   const { url } = await begin(LINKING);

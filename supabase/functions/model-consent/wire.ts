@@ -1,6 +1,9 @@
 // What the app and this function say to each other. The app imports these types too, so the file imports nothing.
 
-/** Reading photos, PDFs, lists and mails, judging which clients of an import are the same, and answering questions about the app. */
+/**
+ * "reading": photos, PDFs, lists and mails. "matching": clients that an import lists twice. "help": questions about the
+ * app.
+ */
 export type ModelUse = 'reading' | 'matching' | 'help';
 
 export interface ModelConsent {

@@ -13,8 +13,8 @@ export type Typesetter = (text: string, isBold?: boolean) => TypeSet;
 const OTHER_SCRIPTS = /[^\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}\p{sc=Common}\p{sc=Inherited}]/gu;
 
 /**
- * Letters of other scripts become boxes: the font has no Chinese, and the library throws at Arabic on Deno and at Hindi
- * anywhere, and reverses a line with Hebrew, with its figures.
+ * Letters of other scripts become boxes. The font has no Chinese. The library throws at Hindi, and on Deno at Arabic,
+ * and it prints lines with Hebrew backwards.
  */
 const printable = (line: string): string =>
   line
@@ -30,8 +30,8 @@ const knows = (font: PDFFont) => {
 };
 
 /**
- * Helvetica, which every reader has, knows Western European letters only and throws at any other. A text with
- * others is set in DejaVu Sans.
+ * Helvetica, which every reader has, knows Western European letters only and throws at any other. A text with others is
+ * set in DejaVu Sans.
  */
 export async function embedFonts(pdf: PDFDocument, allTexts: unknown): Promise<Typesetter> {
   const regular = pdf.embedStandardFont(StandardFonts.Helvetica);
@@ -46,7 +46,7 @@ export async function embedFonts(pdf: PDFDocument, allTexts: unknown): Promise<T
   return (text, isBold) => {
     const paragraphs = text.split('\n').map(printable);
     if (!isDrawn || isWestern(paragraphs.join(''))) return { paragraphs, font: isBold ? bold : regular };
-    // The font's own sign for missing letters, such as most emoji, is drawn wider than it says.
+    // The font lacks most emoji, and draws its own sign for them wider than it says.
     const withBoxes = (line: string) =>
       Array.from(line, (letter) => (isDrawn(letter) ? letter : '□')).join('');
     return { paragraphs: paragraphs.map(withBoxes), font: wide };

@@ -63,7 +63,7 @@ test('each line stays in its column, whatever font its letters need', async () =
   const isOut = ({ from, to }: { from: number; to: number }) =>
     to > (from > 50 ? margin + 0.01 : amounts[0]!.from);
   expect(pieces.filter(isOut)).toEqual([]);
-  // Whoever copies the text needs each amount behind its line.
+  // In copied text, each amount must follow its line.
   expect(pieces.findIndex(({ text }) => text.startsWith('Lawn'))).toBeLessThan(pieces.indexOf(amounts[0]!));
 });
 

@@ -2,7 +2,7 @@ import type { Handler } from '../_shared/answer.ts';
 import { viewUrlOf } from '../_shared/cards/links.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { documentOf } from '../_shared/documents/document.ts';
-import { readLogo } from '../_shared/documents/logo.ts';
+import { fetchLogo } from '../_shared/documents/logo.ts';
 import { asSent, recordsByToken } from '../_shared/documents/records.ts';
 import { pdfOf } from './layout.ts';
 
@@ -11,7 +11,7 @@ const MOST_LETTERS = 100_000;
 
 /**
  * Returns a document's PDF to anybody with its share token, `?t=`. `&dl=1` makes browsers save the file. With
- * `&mailed=1` a draft is written as sent, for the mail that sends it.
+ * `&mailed=1` a draft counts as sent, for the mail that sends it.
  */
 export const handler: Handler = async (request, env) => {
   const { searchParams } = new URL(request.url);
@@ -27,7 +27,7 @@ export const handler: Handler = async (request, env) => {
     });
   }
   const paper = ['US', 'CA'].includes(records.business.country ?? '') ? 'Letter' : 'A4';
-  const logo = await readLogo(server, records.business);
+  const logo = await fetchLogo(server, records.business);
   const bytes = await pdfOf(document, viewUrlOf(env, token), paper, logo);
   const file = `${document.name.replace(/[^\w-]+/g, '-')}.pdf`;
   return new Response(new Uint8Array(bytes), {

@@ -5,7 +5,7 @@ const MOST_BYTES = 5 * 1024 * 1024;
 const MOST_PNG_PIXELS = 2048 * 2048;
 const PNG_START = 0x89504e47;
 
-/** Null for what is no picture, or too large a one: the document matters more than its logo. */
+/** Null if the file is too large or no picture: the document matters more than its logo. */
 export async function embedLogo(pdf: PDFDocument, bytes: Uint8Array): Promise<PDFImage | null> {
   if (bytes.length > MOST_BYTES) return null;
   try {

@@ -26,7 +26,6 @@ export interface CreditsRead {
 const MOST_LINES = 5000;
 const MOST_COLUMNS = 100;
 
-/** The part of a file's text that we store. */
 export const keptText = (text: string): string => storableText(text.slice(0, 500));
 
 export function creditsOfCsv(

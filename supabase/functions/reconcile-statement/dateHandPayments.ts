@@ -1,7 +1,7 @@
 import type { HandPayment } from '../_shared/bank/bookedByHand.ts';
 import { statementReference } from '../_shared/bank/invoiceReferences.ts';
 import { onlyOne } from '../_shared/bank/onlyOne.ts';
-import { askedFor } from '../_shared/bank/payable.ts';
+import { withAmountPaid } from '../_shared/bank/payable.ts';
 import { refusalIn } from '../_shared/bank/settleLine.ts';
 import type { MatchInvoice, Payable, StatementCredit } from '../_shared/bank/types.ts';
 import { Refusal } from '../_shared/answer.ts';
@@ -12,7 +12,7 @@ import { mileageTz } from '../_shared/zone.ts';
 import type { RecordedBefore } from './matchCredits.ts';
 import { isRecordedFor, type Visit } from './unbilledWork.ts';
 
-/** Owners mark an invoice paid once they see its money, or shortly before, when the client says that it is on its way. */
+/** Owners mark an invoice paid once they see its money, or shortly before, when the client announces it. */
 const SAID_BEFORE_DAYS = 3;
 
 interface Clues {
@@ -21,7 +21,7 @@ interface Clues {
   /** Visits that were never billed. */
   visits: Visit[];
   recorded: RecordedBefore[];
-  /** What the deposit had paid before that was undone. */
+  /** What the deposit had paid before the payment was undone. */
   paidBefore: (credit: StatementCredit) => (string | null)[];
   payerTest: (credit: StatementCredit) => (paid: Payable & { clientId?: string | null }) => boolean;
 }
@@ -49,7 +49,7 @@ function surePayment(
   const { date, description } = credit;
   const isFromPayer = payerTest(credit);
   const cents = toCents(credit.amount);
-  const isEqual = (one: Payable) => askedFor(cents, one).cents === cents;
+  const isEqual = (one: Payable) => withAmountPaid(cents, one).cents === cents;
   const owed = open.filter((one) => one.date <= date && isEqual(one));
   const marked = byHand.filter((one) => one.billedOn && one.billedOn <= date && isEqual(one));
   const again = onlyOne(marked.filter(({ id }) => paidBefore(credit).includes(id)));
@@ -76,7 +76,7 @@ function surePayment(
   return isSure ? likely : undefined;
 }
 
-/** Records the deposits, and gives their payments the same day. Returns those for which this worked. */
+/** Records the deposits, and gives each payment its deposit's day. Returns the payments for which this worked. */
 export async function dateHandPayments(
   { server, business }: Bookkeeper,
   sure: DatedPayment[],

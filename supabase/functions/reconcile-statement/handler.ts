@@ -26,7 +26,7 @@ const Upload = z.object({
   creditDirection: z.enum(['positive', 'negative']).optional(),
 });
 
-/** Reads a statement or a remittance advice, and proposes what each deposit in it paid. Nothing of the file is kept. */
+/** Reads a statement or a remittance advice, and proposes what each deposit in it paid. The file isn't stored. */
 export const handler: Handler = async (request, env) => {
   const bookkeeper = await bookkeeperOf(request, env);
   const upload = await bodyOf(request, Upload, MOST_BYTES).catch((error: unknown) => {

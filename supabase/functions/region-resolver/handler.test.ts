@@ -65,7 +65,7 @@ test('an account that was made with Google counts in the recorded region alone',
   expect(await regionOf(register(email, 'GB'))).toBe('UK');
   await backend.regions.UK.db.query(GOOGLE_ACCOUNT, [email]);
   expect(await regionOf(resolve(email))).toBe('UK');
-  // An account that its owner opens elsewhere by mistake doesn't replace it.
+  // An account that the owner opens in another region by mistake doesn't count.
   await addAccount('US', email);
   expect(await regionOf(resolve(email))).toBe('UK');
 });
@@ -77,7 +77,7 @@ test('a region that is down or silent holds up its own people alone', async () =
   await addAccount('US', 'ulf@example.com');
   backend.faults.next({ at: 'UK' }, 'stall');
   backend.faults.next({ at: 'UK' }, 'cut', { times: Infinity });
-  // An error, not "unknown" or the other account: there the app would open an empty business.
+  // An error, not the account in the US: there the app would open an empty business.
   expect(await regionOf(resolve('una@example.com'))).toBe(500);
   expect(await regionOf(resolve('ulf@example.com'))).toBe('US');
   expect(await regionOf(register('new@example.com', 'US'))).toBe('US');

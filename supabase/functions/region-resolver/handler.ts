@@ -2,7 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, type Env, type Handler, logFault, Refusal } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
-import { limit, senderOf } from '../_shared/limits.ts';
+import { limit, networkOf } from '../_shared/limits.ts';
 import { postJson } from '../_shared/postJson.ts';
 import { type Region, regionForCountry, REGIONS } from '../_shared/regions.ts';
 import { seal, unseal } from '../_shared/sealed.ts';
@@ -64,7 +64,7 @@ export const handler: Handler = async (request, env) => {
   }
 };
 
-/** What the app's builds know of a project, from variables of the same names. */
+/** The project's URL and key, from the same variables as in the app's builds. */
 function projectOf(env: Env, region: Region) {
   const [url, anonKey] = [env(`EXPO_PUBLIC_${region}_URL`), env(`EXPO_PUBLIC_${region}_ANON_KEY`)];
   if (!url || !anonKey) throw new Refusal('server_misconfigured');
@@ -76,7 +76,7 @@ function projectOf(env: Env, region: Region) {
  * start.
  */
 async function countAddress(request: Request, server: SupabaseClient, email: string): Promise<void> {
-  const sender = senderOf(request);
+  const sender = networkOf(request);
   const hour = { minutes: 60 };
   const all = { kind: 'region_sender', subject: sender, most: ADDRESSES_AN_HOUR, ...hour };
   const takeBack = await limit(server, all);
@@ -93,14 +93,14 @@ async function findRegion(env: Env, server: SupabaseClient, email: string): Prom
     .throwOnError();
   const recorded = data?.region as Region | undefined;
   const hasAccount = (region: Region) => {
-    // A sign-in with Google or Apple creates an account where it begins, and the app then asks here for the right
-    // region. So such an account counts only in the recorded one.
+    // A sign-in with Google or Apple creates an account before the app knows the right region. So such an account
+    // counts only in the recorded region.
     const question = { email, byAnyProvider: region === recorded };
-    return region === 'AU' ? isKnownHere(server, question) : askRegion(env, region, question);
+    return region === 'AU' ? checkKnownHere(server, question) : askRegion(env, region, question);
   };
   const first = recorded ?? 'AU';
   if (await hasAccount(first)) return first;
-  // A sign-up can end in another region than the recorded one: the account counts.
+  // A sign-up can end in another region than the recorded one, so the others are asked too.
   const others = REGIONS.filter((region) => region !== first);
   const answers = await Promise.all(
     others.map((region) =>
@@ -126,10 +126,10 @@ async function answerRegion(request: Request, env: Env, server: SupabaseClient):
   const { question } = await bodyOf(request, z.object({ question: z.string() }), 4096);
   const { success, data } = Question.safeParse(await unseal(env, QUESTION, question, 'SITE_KEY'));
   if (!success) throw new Refusal('access_denied');
-  return isKnownHere(server, data);
+  return checkKnownHere(server, data);
 }
 
-async function isKnownHere(server: SupabaseClient, { email, byAnyProvider }: Question): Promise<boolean> {
+async function checkKnownHere(server: SupabaseClient, { email, byAnyProvider }: Question): Promise<boolean> {
   const { data } = await server
     .rpc('has_account', { p_email: email, p_by_any_provider: byAnyProvider })
     .throwOnError();

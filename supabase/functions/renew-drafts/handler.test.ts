@@ -1,6 +1,6 @@
 import { backgroundWork } from '../../../local/functions.ts';
 import { expect, onTestFinished, test } from 'vitest';
-import { sendRequests, tellSecrets } from '../../../local/scheduler.ts';
+import { sendRequests, storeSecrets } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { aContract, aJob } from '../../../tests/support/records.ts';
@@ -30,7 +30,7 @@ test('a draft follows its visit until it is sent, and goes on billing the work t
     { ...more, client_id: draft.clientId, bill_to_invoice_id: draft.invoiceId },
     aJob({ client_id: shared.clientId, invoice_id: shared.invoiceId }),
   ]);
-  await tellSecrets(region);
+  await storeSecrets(region);
   await region.db.query(
     `update jobs set service_type = 'Mowing', price = 170, extra_items = '[{"description": "Mowing", "price": 20}]'
      where id = any ($1)`,
@@ -72,7 +72,7 @@ test('a draft follows the business into its tax, and loses the card fee once its
     total_amount: 62.82,
     fees_passed: true,
   });
-  await tellSecrets(region);
+  await storeSecrets(region);
   await setBusiness(backend, { is_gst_registered: true });
   await renewDrafts();
   expect(await draft.now()).toMatchObject({ gst_amount: 6, net_amount: 66, total_amount: 69 });

@@ -27,7 +27,7 @@ export const handler: Handler = async (request, env) => {
   // The member had deleted their account, and is back.
   if (error?.code === 'user_not_found') await addLogin(server, member.user_id, member.display_name, password);
   else refuseWeak(error);
-  // Otherwise the lost phone would go on showing clients' names. A phone on which the member signs in registers again.
+  // Otherwise notices would go on showing clients' names on the lost phone. Signing in registers a phone again.
   await server.from('profiles').update({ push_token: null }).eq('id', member.user_id).throwOnError();
   return Response.json({ success: true });
 };

@@ -47,7 +47,7 @@ test('the roads of a run are looked up once, with one question', async () => {
   expect(await ask({ points })).toEqual(answer);
   expect(timesAsked()).toBe(2);
 
-  // Each business has its roads looked up itself: an answer from another's would show where that one works.
+  // Businesses don't share known roads, or one could find out where another works.
   expect(await ask({ points, who: 'stranger' })).toEqual(answer);
   expect(timesAsked()).toBe(3);
 });

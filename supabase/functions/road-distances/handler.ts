@@ -38,7 +38,7 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true, enabled: true, legs });
 };
 
-/** Keeps both ends of the road, and others of its points, spread evenly. */
+/** Keeps both ends of the road, and evenly spread points between them. */
 function thinned(road: Place[], most: number): Place[] {
   if (road.length <= most) return road;
   const step = (road.length - 1) / (most - 1);

@@ -22,8 +22,8 @@ export const handler = scheduled(async (run) => {
 });
 
 /**
- * Changes a few series of each in turn, so that a long change doesn't hold up others. One that fails is tried again in
- * each run: its owner is waiting.
+ * The changes take turns, a few series at a time, so that a long one doesn't hold up others. A change that fails is
+ * tried again in each run, as its owner is waiting.
  */
 async function advanceAll(run: Run): Promise<void> {
   const running = run.server
@@ -43,7 +43,7 @@ async function tellCrews(run: Run): Promise<void> {
   for (const { id, crew_notice } of ended) {
     if (!run.hasRoom()) return;
     for (const member of Object.keys(crew_notice)) {
-      // The same id if this run is cut off here and the next one starts again.
+      // The notice's id stays the same if this run is cut off here, and the next one sends it again.
       const notice = fingerprintOf([id, member]).slice(0, 32);
       crew_notice[member] = (await sendPush(run, member, NOTICE, notice)) ? 'sent' : 'not_sent';
     }

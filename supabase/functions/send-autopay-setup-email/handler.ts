@@ -43,7 +43,7 @@ async function mailSetupLink(
   client: Client,
   { setupUrl, cardUrl }: SetupEmailRequest,
 ): Promise<SetupEmailAnswer> {
-  // Only a link that we made for this client: else any member could mail any link in the business's name.
+  // Only a link that we made for this client, or members could mail any link in the business's name.
   const { data: links } = await post.server
     .from('setup_links')
     .select('*, business:profiles!setup_links_user_id_fkey(*)')
@@ -78,7 +78,7 @@ async function mailSetupLink(
     .match({ ...invitations, status: 'pending' })
     .is('tried_at', null);
   if (outcome.fate === 'sent') return { success: true };
-  // Joins the mail queue. If it is requested again before it is sent, it is still sent once.
+  // Queues the invitation. If it is requested again while it waits, it is still sent once.
   const { data: gone } = await queue
     .select('id')
     .match(invitations)

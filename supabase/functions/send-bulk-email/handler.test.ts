@@ -37,7 +37,7 @@ test('each address gets the words once, as plain text', async () => {
     .poll(() => Promise.all([ada.noted(), gone.noted(), without.noted()]), { timeout: 30_000 })
     .toEqual([['delivered'], ['bounced'], []]);
 
-  // As a phone cuts a long text, through its last character
+  // Cut through its last character, as a phone cuts a long text
   await write([ada.client.id], 'Open after all 😀'.slice(0, -1));
   expect(await ada.noted()).toEqual(['delivered', 'queued']);
 });
@@ -57,7 +57,7 @@ test.each([
   ['owner', '  ', { code: 'invalid_request' }],
 ] as const)('%s with "%s" queues nothing', async (who, message, answer) => {
   const ada = await aMailableVisit(backend);
-  // She has the link that stops these mails, like everybody who has ever got one.
+  // Ada already has a link that stops these mails, like everybody who has ever got one.
   await write([ada.client.id], 'Spring');
   expect(await write([ada.client.id], message, who)).toMatchObject(answer);
   expect(await ada.noted()).toEqual(['queued']);
@@ -156,7 +156,7 @@ test('half of what a new business may mail a day is for its letters, and it hear
   const tell = (message: string) =>
     callFunction(backend, 'office', 'send-bulk-email', { clientIds, message, isAboutVisits: true });
   expect(await tell('Rained off')).toMatchObject({ sent: 250, waiting: 50, goesOnAt: null });
-  // Behind the notices
+  // These mails wait behind the notices.
   expect(await write(clientIds, 'We have moved')).toMatchObject({ sent: 250, waiting: 250, mostADay: 100 });
   expect(await tell('Rained off again')).toMatchObject({ sent: 250, waiting: 250 });
   const { rows } = await db.query(

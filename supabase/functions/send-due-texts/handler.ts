@@ -42,8 +42,8 @@ interface DoubtfulText {
 }
 
 /**
- * Asks the SMS service whether it has the texts whose answer was lost, or whose run was cut off. The others are tried
- * again.
+ * Asks the SMS service for the texts whose answer was lost, or whose run was cut off. Texts that it doesn't have are
+ * tried again.
  */
 async function settleDoubts({ server, env }: Texting): Promise<void> {
   const { data } = await server.rpc('texts_in_doubt').throwOnError();

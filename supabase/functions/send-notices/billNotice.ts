@@ -3,7 +3,7 @@ import { type PushLanguage, textIn } from '../_shared/pushTexts.ts';
 
 export const BillFacts = z.array(z.object({ number: z.number(), client: z.string().nullable() })).min(1);
 
-/** Tells the owner that bills of seasons are theirs to send. */
+/** Asks the owner to send season bills that we couldn't send. */
 export function billWords(bills: z.output<typeof BillFacts>, language: PushLanguage) {
   const named = bills.map(({ number, client }) => ({ number, client: client ?? '—' }));
   const params = {

@@ -8,7 +8,7 @@ export const ContractFacts = z.object({
   state: z.string().nullable(),
 });
 
-/** Tells the owner that a client has cancelled in time, and until when to refund them. */
+/** Tells the owner that a client has cancelled in the cooling-off period, and until when to refund them. */
 export const contractWords = (facts: z.output<typeof ContractFacts>, language: PushLanguage) => ({
   title: textIn(language, 'push.contractCancelled', facts)!,
   body: textIn(

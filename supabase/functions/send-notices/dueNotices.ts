@@ -12,8 +12,8 @@ export interface DueNotice {
 }
 
 /**
- * Sends the due notices, each member's in turn, to phones or by e-mail. They are marked as sent afterwards: if a run is
- * cut off, its last ones are sent again.
+ * Sends the due notices to phones or by e-mail, and then marks them as sent. If a run is cut off, its last notices are
+ * sent again.
  */
 export async function tellDue(
   run: Run,

@@ -3,7 +3,7 @@ import { logFault } from '../_shared/answer.ts';
 import { amountText } from '../_shared/cards/terms.ts';
 import { withoutEmphasis } from '../_shared/emphasis.ts';
 import { toCents } from '../_shared/money.ts';
-import { offerPush, type Push, type Pushing } from '../_shared/push.ts';
+import { sendPushOrThrow, type Push, type Pushing } from '../_shared/push.ts';
 import { dayIn, textIn } from '../_shared/pushTexts.ts';
 import { scheduled } from '../_shared/scheduled.ts';
 import { postToTeam } from '../_shared/teamChat.ts';
@@ -11,7 +11,7 @@ import { BillFacts, billWords } from './billNotice.ts';
 import { ContractFacts, contractWords } from './contractNotice.ts';
 import { type DueNotice, tellDue } from './dueNotices.ts';
 import { mailOwners } from './mailOwners.ts';
-import { readReceipts } from './readReceipts.ts';
+import { checkPushReceipts } from './checkPushReceipts.ts';
 
 const AT_ONCE = 20;
 
@@ -64,9 +64,9 @@ export const handler = scheduled(async (run) => {
   const parts = [
     tellDue(run, { byMail: false, atOnce: AT_ONCE }, (notice) => tell(run, notice)),
     mailOwners(run),
-    readReceipts(run),
+    checkPushReceipts(run),
   ];
-  // A part that fails must not end the run while the others go on: the next one would send their notices again.
+  // A part that fails must not end the run while the others go on: the next run would send their notices again.
   await Promise.all(parts.map((part) => part.catch(logFault)));
 });
 
@@ -74,7 +74,7 @@ async function tell(pushing: Pushing, notice: DueNotice): Promise<void> {
   const { data: known, error } = Notice.safeParse(notice);
   if (error) console.error(`The notice of ${notice.kind} ${notice.about} has no words: ${error.message}`);
   else if (known.kind === 'team') await postToTeam(pushing.env, known.facts.text);
-  else await offerPush(pushing, notice, pushFor(known));
+  else await sendPushOrThrow(pushing, notice, pushFor(known));
 }
 
 function pushFor(notice: Exclude<z.output<typeof Notice>, { kind: 'team' }>): Push {

@@ -1,7 +1,7 @@
 import { businessDayOf } from '../_shared/businessDay.ts';
 import { viewUrlOf } from '../_shared/cards/links.ts';
 import { documentOf } from '../_shared/documents/document.ts';
-import { billingEmailOf, readBusiness } from '../_shared/documents/records.ts';
+import { billingEmailOf, fetchBusiness } from '../_shared/documents/records.ts';
 import type { Post } from '../_shared/mail/clientMail.ts';
 import { documentLetter } from '../_shared/mail/documentLetter.ts';
 import { recordsToMail } from '../_shared/mail/invoiceMail.ts';
@@ -18,10 +18,10 @@ import {
 
 const TURNS = { kind: 'reminder', atOnce: 5 };
 
-/** Every ten minutes, if it is daytime at the business, reminds the clients whose invoices have a reminder day. */
+/** Every ten minutes, sends the reminders that are due, if it is daytime at the business. */
 export const handler = scheduled(async (run) => {
   await takeTurns(run, TURNS, await candidatesOf(run), async (candidate) => {
-    const business = await readBusiness<RemindingBusiness>(run.server, candidate.user_id);
+    const business = await fetchBusiness<RemindingBusiness>(run.server, candidate.user_id);
     if (dueReminderDay(candidate, business, new Date())) await remind(run, business, candidate.id);
   });
 });

@@ -18,9 +18,8 @@ export type RemindingBusiness = Business & ReminderSettings;
 export const CANDIDATE_COLUMNS = `id, user_id, issue_date, due_date, last_reminded_at, last_sent_at`;
 
 /**
- * The day whose reminder should go now, or undefined. The database's `invoices_to_remind` counts the same days, and
- * limits how late a reminder may be. None goes if the client has got a reminder or the invoice itself since that day,
- * perhaps after a refused charge.
+ * Returns the day whose reminder is due. Undefined if there is none, or if the client has got a reminder or the invoice
+ * since. The database's `invoices_to_remind` counts the same days.
  */
 export function dueReminderDay(
   { issue_date, due_date, last_reminded_at, last_sent_at }: Candidate,

@@ -65,7 +65,7 @@ const hasPhone = async () => {
   return rows.length === 1;
 };
 
-/** What the minute job does with earlier notices once so many minutes have gone by. */
+/** Runs `send-notices` as if so many minutes had gone by. */
 async function after(minutes: number): Promise<void> {
   await backend.regions.AU.db.query(`
     update pushes set due_at = due_at - interval '${minutes} minutes';

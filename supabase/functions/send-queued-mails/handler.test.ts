@@ -1,7 +1,7 @@
 import { backgroundWork } from '../../../local/functions.ts';
 import { Temporal } from 'temporal-polyfill';
 import { beforeEach, describe, expect, test } from 'vitest';
-import { runJobs, sendRequests, tellSecrets } from '../../../local/scheduler.ts';
+import { runJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
@@ -177,7 +177,7 @@ test('the minute job leaves mails about invoices, and those for later, alone', a
     [left.client.user_id, left.client.id, left.client.email],
   );
   const due = await queued('booking');
-  await tellSecrets(AU);
+  await storeSecrets(AU);
   await runJobs(AU, new Date('2026-03-02T06:07Z'));
   await sendRequests(AU);
   await backgroundWork();

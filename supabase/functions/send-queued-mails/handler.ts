@@ -2,11 +2,11 @@ import type { Post } from '../_shared/mail/clientMail.ts';
 import type { MailOutcome } from '../_shared/mail/service.ts';
 import { sendWaitingMail } from '../_shared/mail/waitingMail.ts';
 import { scheduled } from '../_shared/scheduled.ts';
-import { type QueuedMail, upToDate } from './queuedMail.ts';
+import { type QueuedMail, renewMail } from './queuedMail.ts';
 
 const AT_ONCE = 50;
 
-/** Each minute, sends the mails that wait, each business's in order. */
+/** Sends the waiting mails each minute, in order for each business. */
 export const handler = scheduled(async (run) => {
   let isOurServiceOut = false;
   /** Businesses whose own mailbox has refused a mail in this run. */
@@ -39,7 +39,7 @@ const sendAll = (post: Post, mails: QueuedMail[]) =>
   Promise.all(
     mails.map(async (claimed) => {
       try {
-        const mail = await upToDate(post, claimed);
+        const mail = await renewMail(post, claimed);
         return mail && (await sendWaitingMail(post, mail));
       } catch (error) {
         console.error(`Mail ${claimed.id} has to wait: ${(error as Error).message}`);

@@ -13,9 +13,7 @@ import { hasWaited, isToldTooLate } from '../_shared/sendTime.ts';
 
 /** A mail that `claim_queued_mails` returns. */
 export interface QueuedMail extends WaitingMail {
-  /**
-   * Only for a booking notice. `day` is the one that its text names; without a `visit` there is nothing left to tell.
-   */
+  /** Only for a booking notice. `day` is the day in its text. Without a `visit` there is nothing left to tell. */
   booking: {
     day: string;
     created_at: string;
@@ -23,12 +21,12 @@ export interface QueuedMail extends WaitingMail {
     details: BookingDetails;
     visit: VisitToTell | null;
   } | null;
-  /** The invoice that was paid, if it is a receipt. */
+  /** The paid invoice, if the mail is a receipt. */
   receipt_of: string | null;
 }
 
 /** The mail as it should go now: a visit can change while its notice waits. Null if the mail was dropped. */
-export async function upToDate(post: Post, mail: QueuedMail): Promise<QueuedMail | null> {
+export async function renewMail(post: Post, mail: QueuedMail): Promise<QueuedMail | null> {
   if (mail.receipt_of) return receiptFor(post, mail, mail.receipt_of);
   if (!mail.booking) return mail;
   const { server } = post;
@@ -52,7 +50,7 @@ export async function upToDate(post: Post, mail: QueuedMail): Promise<QueuedMail
   const { scheduled_date: p_day, recipient } = visit;
   // The day that the client knows, from a later message or from when this notice was queued.
   const knownDay = visit.known_day ?? details.knownDay;
-  // An arrival for the old day, or from a plan that may have changed since, isn't told.
+  // Leaves out an arrival time for the old day, or from a plan that may have changed since.
   const isFresh = p_day === day && !hasWaited(created_at);
   const p_details = {
     ...details,

@@ -3,7 +3,7 @@ import type { Env } from '../_shared/answer.ts';
 import { wordsIn } from '../_shared/contracts/text.ts';
 import { businessNameOf } from '../_shared/documents/records.ts';
 import { limit } from '../_shared/limits.ts';
-import { counted, type Post } from '../_shared/mail/clientMail.ts';
+import { sendWithinLimit, type Post } from '../_shared/mail/clientMail.ts';
 import { type Block, button, greeting, letterOf, letterPaper, paragraph } from '../_shared/mail/letter.ts';
 import { type MailOutcome, sendMail } from '../_shared/mail/service.ts';
 import { plainName } from '../_shared/names.ts';
@@ -27,10 +27,7 @@ interface Invitation {
 }
 
 const AT_ONCE = 20;
-/**
- * More links than one run can mail. Looking at thousands that wait for their limit would use up the run, and start the
- * next one at once.
- */
+/** More links than one run can mail. Checking the limits of thousands would use up the run. */
 const MOST = 150;
 /** For one business. All mails share the reputation of our sending address. */
 const MOST_INVITATIONS_A_DAY = 10;
@@ -107,8 +104,8 @@ async function mailLink(post: Post, { id, email, page, language }: AskedLink): P
 type Names = Parameters<typeof businessNameOf>[0];
 
 /**
- * Names the businesses behind the page, as the reader may not know us; null if there are none. A client is only told
- * businesses that have written to them.
+ * The names of the businesses behind the page, as the reader may not know us. Null if there are none. Clients only read
+ * of businesses that have written to them.
  */
 async function namesFor({ server }: Post, page: SitePageName, email: string): Promise<string | null> {
   const { data } = await server
@@ -142,15 +139,15 @@ async function mailInvitation(post: Post, invitation: Invitation): Promise<void>
   ];
   const hit = { kind: 'invitation', subject: user_id, most: MOST_INVITATIONS_A_DAY, minutes: 24 * 60 };
   await sendOnce(server, { table: 'accountant_links', id }, await limit(server, hit), () =>
-    counted(server, user_id, [], () =>
+    sendWithinLimit(server, user_id, [], () =>
       mail(env, id, accountant_email, `${name} has invited you to read its books`, 'en', blocks),
     ),
   );
 }
 
 /**
- * The row's id is the mail's key, so that it goes once, even if a run is cut off before `mailed_at` is stored. Throws
- * unless the mail service has surely taken or refused the mail.
+ * The row's id is the mail's key, so that the mail is sent once, even if a run is cut off before `mailed_at` is stored.
+ * Throws unless the mail service has surely taken or refused the mail.
  */
 async function sendOnce(
   server: SupabaseClient,

@@ -6,7 +6,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { MAIL_SERVICE } from '../../../tests/support/mail.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient } from '../../../tests/support/records.ts';
-import { letClientsHear } from '../../../tests/support/site.ts';
+import { markAddressTold } from '../../../tests/support/site.ts';
 import type { SignInRequest } from './wire.ts';
 
 const backend = freshBackend();
@@ -23,7 +23,6 @@ const ask = (email: string, page: 'portal' | 'accountant' = 'portal', headers?: 
 
 const sendMails = () => runServerJob(backend, 'send-site-mails');
 
-/** Sends the waiting mails, and returns those to an address. */
 async function mailsTo(email: string) {
   await sendMails();
   return backend.regions.AU.outbox.list().filter(({ to }) => to === email);
@@ -139,7 +138,7 @@ test('links beyond the limit of a new business wait for an hour, and hold up nob
   const [first, next, shared, accountant] = ['first', 'next', 'shared', 'books'].map(
     (n) => `${n}@new.example`,
   );
-  // Another business's client, whom this one names as its own too
+  // `shared` is also another business's client.
   const clients = [first, next, shared].map((email) => aClient({ email: email!, user_id }));
   await backend.insert('clients', [...clients, aClient({ email: shared! })]);
   const invite = 'insert into accountant_links (user_id, accountant_email, mailed_at) values ($1, $2, now())';
@@ -187,7 +186,7 @@ test('links that fail go behind the others', async () => {
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
   onTestFinished(() => errors.mockRestore());
   const { db } = backend.regions.AU;
-  // More than one run takes
+  // More links than one run takes
   await db.query(
     `with made as (insert into clients (user_id, name, email)
        select $1, 'x', format('x%s@broken.example', n) from generate_series(1, 210) n returning email)
@@ -308,7 +307,7 @@ test('our mails carry no words of a business that has never written to their rea
   };
   expect(await nextMail()).toContain('Here are your invoices, quotes and visits.');
 
-  await letClientsHear(backend, email);
+  await markAddressTold(backend, email);
   const named = await nextMail();
   expect(named).toContain('visits from Your account is locked. Unlock it at https');
   const invite =

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { bodyOf, type Env, type Handler, Refusal } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { isEmailAddress } from '../_shared/emailAddress.ts';
-import { limit, senderOf } from '../_shared/limits.ts';
+import { limit, networkOf } from '../_shared/limits.ts';
 import { seal, unseal } from '../_shared/sealed.ts';
 import { hashOf, sessionHashOf, sessionSecretOf } from '../_shared/siteSession.ts';
 import type { OpenAnswer, SignInRequest } from './wire.ts';
@@ -32,9 +32,9 @@ export const handler: Handler = async (request, env) => {
   switch (body.action) {
     case 'ask': {
       const { email, page, language } = body;
-      const sender = senderOf(request);
+      const sender = networkOf(request);
       await limit(server, { kind: 'site_link_sender', subject: sender, most: 60, minutes: 60 });
-      // Nobody can fill another's mailbox for days, nor lock them out: they ask from another network.
+      // Nobody can fill a stranger's mailbox for days. The stranger can still ask, from another network.
       await limit(server, {
         kind: 'site_link_day',
         subject: `${sender} ${email}`,

@@ -16,7 +16,7 @@ test('a pack counts once it is paid, lets a waiting text go, and ends when it ex
   await backend.insert('sms_credits', [
     { user_id: people.owner.id, month: (await status()).usage.month, used: 249 },
   ]);
-  // Long enough for two credits: the month's last, and one of the pack.
+  // A text that takes two credits: the month's last one, and one of the pack.
   const bea = await aTextableClient(backend, { name: 'Wilhelmina-Marguerite Lowe' });
   await db.query('update jobs set service_type = $1 where id = $2', [
     'Lawn mowing, edging and hedge trim',

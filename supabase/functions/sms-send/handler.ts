@@ -60,7 +60,7 @@ async function cancel({ server, business }: TextingCaller, id: string) {
   return {};
 }
 
-/** A text that has not failed yet stays unread, so that the bell can still tell of it. */
+/** A text that can still fail stays unread, so that the bell can then report it. */
 async function markRead({ server, business }: TextingCaller, client_id: string, until?: string) {
   const mark = server
     .from('sms_messages')

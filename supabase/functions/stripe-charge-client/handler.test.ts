@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Fault } from '../../../local/faults.ts';
-import { runJobs, sendRequests, tellSecrets } from '../../../local/scheduler.ts';
+import { runJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { runServerJob } from '../../../tests/support/billing.ts';
 import {
@@ -221,7 +221,7 @@ test.each<[string, Fault]>([
     expect((await owed.now()).status).toBe('processing');
 
     await region.db.query('delete from setbacks');
-    await tellSecrets(region);
+    await storeSecrets(region);
     await runJobs(region, new Date());
     await sendRequests(region);
     await vi.waitFor(async () => expect((await owed.now()).status).toBe('paid'), 10_000);

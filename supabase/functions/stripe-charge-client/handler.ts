@@ -3,7 +3,7 @@ import { bodyOf, type Handler, isRefusal } from '../_shared/answer.ts';
 import { type DraftedInvoice, renewDraft } from '../_shared/billing/renewDraft.ts';
 import { chargeInvoice, whyMayNotCharge } from '../_shared/cards/charge.ts';
 import { refusal } from '../_shared/cards/processor.ts';
-import { refuseFor } from '../_shared/cards/terms.ts';
+import { refuseIfAny } from '../_shared/cards/terms.ts';
 import type { ChargeRequest } from '../_shared/cards/wire.ts';
 import { callerId, serverClient } from '../_shared/clients.ts';
 import { limit } from '../_shared/limits.ts';
@@ -19,7 +19,7 @@ export const handler: Handler = async (request, env) => {
   const memberships = await membershipsOf(server, caller);
   const businessIds = memberships.map(({ business_id }) => business_id);
   const invoice = await rowOf<DraftedInvoice>(server, 'invoices', invoiceId, businessIds);
-  refuseFor(whyMayNotCharge(memberships.find(({ business_id }) => business_id === invoice.user_id)!));
+  refuseIfAny(whyMayNotCharge(memberships.find(({ business_id }) => business_id === invoice.user_id)!));
 
   const job = await rowOf<{ invoice_id: string | null }>(server, 'jobs', jobId, [invoice.user_id]);
   if (job.invoice_id !== invoice.id) throw refusal('job_invoice_mismatch');

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { bodyOf, Refusal } from '../_shared/answer.ts';
-import { platformOf, readAccount, requestBankDebits } from '../_shared/cards/account.ts';
+import { platformOf, fetchAccount, requestBankDebits } from '../_shared/cards/account.ts';
 import {
   type AccountSetup,
   beginSetup,
@@ -57,7 +57,7 @@ async function complete(cards: Cards, merchant: Merchant, request: Request) {
   if (!linked) throw setupRefusal('setup_failed');
 
   const stripe_account_id = linked.stripe_account_id!;
-  const { country, columns } = await readAccount(cards, stripe_account_id);
+  const { country, columns } = await fetchAccount(cards, stripe_account_id);
   if (country !== merchant.country) throw setupRefusal('country_mismatch');
   const { error } = await cards.server
     .from('profiles')

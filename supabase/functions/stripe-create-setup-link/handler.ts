@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { bodyOf, type Handler, isRefusal } from '../_shared/answer.ts';
 import { hasProcessor } from '../_shared/cards/processor.ts';
 import { createSetupLink, type PayingClient, setupLimitCents } from '../_shared/cards/setup.ts';
-import { merchantOf, methodsOf, refuseFor, whyNotOnline } from '../_shared/cards/terms.ts';
+import { merchantOf, methodsOf, refuseIfAny, whyNotOnline } from '../_shared/cards/terms.ts';
 import { REFUSALS, type SetupLinkAnswer, type SetupLinkRequest } from '../_shared/cards/wire.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { limit } from '../_shared/limits.ts';
@@ -19,7 +19,7 @@ export const handler: Handler = async (request, env) => {
   const { clientId, autoPayLimit } = await bodyOf(request, Body);
   const client = await rowOf<PayingClient>(server, 'clients', clientId, businessIds);
   const merchant = await merchantOf(server, client.user_id);
-  refuseFor(hasProcessor(env) ? whyNotOnline(merchant) : 'server_misconfigured');
+  refuseIfAny(hasProcessor(env) ? whyNotOnline(merchant) : 'server_misconfigured');
 
   try {
     await limit(server, { kind: 'setup_link', subject: clientId, most: 1, minutes: 10 });

@@ -5,7 +5,7 @@ import { forgetIfDisconnected, syncAccount } from '../_shared/cards/account.ts';
 import { refreshPayment } from '../_shared/cards/payments.ts';
 import { type Cards, idOf } from '../_shared/cards/processor.ts';
 import { refreshRefunds } from '../_shared/cards/refunds.ts';
-import { endWithMandate, finishSetup } from '../_shared/cards/setup.ts';
+import { endAutopayWithMandate, finishSetup } from '../_shared/cards/setup.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { unlessSeen } from '../_shared/outsideEvents.ts';
 import { creditPack } from '../_shared/sms/packs.ts';
@@ -46,13 +46,14 @@ async function take(cards: Cards, event: Stripe.Event): Promise<void> {
     );
     if (intentId) await refreshRefunds(cards, intentId);
   } else if (event.type.startsWith('financial_connections.account.')) {
-    await readBank(cards, event.data.object as Stripe.FinancialConnections.Account);
+    await importAccountLines(cards, event.data.object as Stripe.FinancialConnections.Account);
   } else if (event.type === 'setup_intent.succeeded') {
     await finishSetup(cards, event.data.object, new Date(event.created * 1000));
   } else if (event.type === 'mandate.updated') {
-    await endWithMandate(cards, event.data.object);
+    await endAutopayWithMandate(cards, event.data.object);
   } else if (/^(payment_intent|checkout\.session)\./.test(event.type)) {
-    // Events come in any order, so each only makes us read the payment again. All regions get the events of all.
+    // Events come in any order, so each only makes us read the payment again. Each region gets the events of all
+    // regions.
     const { id } = event.data.object as { id: string };
     const read = cards.server.from('card_payments').select().eq('intent_id', id);
     const { data: payment } = await read.maybeSingle().throwOnError();
@@ -61,8 +62,7 @@ async function take(cards: Cards, event: Stripe.Event): Promise<void> {
   }
 }
 
-/** Imports the new lines of an owner's bank account. */
-async function readBank(cards: Cards, { id }: Stripe.FinancialConnections.Account): Promise<void> {
+async function importAccountLines(cards: Cards, { id }: Stripe.FinancialConnections.Account): Promise<void> {
   const read = cards.server.from('bank_feed_connections').select('user_id').eq('account_ref', id);
   const { data: linked } = await read.throwOnError();
   if (linked[0]) await importReported(cards, linked[0]);

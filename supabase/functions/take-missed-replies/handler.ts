@@ -3,8 +3,8 @@ import { takeIncoming } from '../_shared/sms/incoming.ts';
 import { hasSmsService, type IncomingText, repliesAtService } from '../_shared/sms/service.ts';
 
 /**
- * Looks up replies that we missed: the SMS service reports each for a few seconds only, when our functions or the
- * database may be down.
+ * Looks up replies that we missed. The SMS service reports each reply for only a few seconds, and our backend may be
+ * down then.
  */
 export const handler = scheduled(async ({ server, env, hasRoom }) => {
   if (!hasSmsService(env)) return;
@@ -15,7 +15,7 @@ export const handler = scheduled(async ({ server, env, hasRoom }) => {
       const p_refs = replies.map(({ sid }) => sid);
       const unseen = server.rpc('unseen_events', { p_provider: 'sms', p_refs });
       const refs = new Set((await unseen.throwOnError()).data as string[]);
-      // Older pages have no missed replies either: an outage misses all of them, and the oldest are taken first.
+      // Then older pages have no missed replies either, as these are taken oldest first.
       if (!refs.size) break;
       missed.push(...replies.filter(({ sid }) => refs.has(sid)));
     }

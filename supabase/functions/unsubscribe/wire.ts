@@ -6,7 +6,6 @@ export interface UnsubscribeRequest {
   token: string;
 }
 
-/** The state after the request. */
 export interface UnsubscribeAnswer {
   success: true;
   /** Null for a link that leads to no business, or to one that was deleted. */

@@ -4,12 +4,12 @@ import { people } from '../../support/people.ts';
 import type { Step } from './steps';
 import type { Town } from './town';
 
-/** Steps name what they mean by its place, and any number will do. */
+/** The item at a step's `place`. After the end of the list, counting begins anew. */
 export const at = <T>(list: readonly T[], place: number): T | undefined => list[place % list.length];
 
 export type BankAccount = ReturnType<typeof openAccount>;
 
-/** The business's account. Its owner links it when the app first has a use for that, and has its statements before. */
+/** The business's bank account. It has statements from the start, and is linked when the app first needs it. */
 export function openAccount(town: Town) {
   const { banks, cards, url } = town.region;
   let account = `unlinked ${crypto.randomUUID()}`;
@@ -18,10 +18,10 @@ export function openAccount(town: Town) {
   const copies = () => lines().map(({ description, cents, status }) => ({ description, cents, status }));
   const pending = () => lines().filter(({ status }) => status === 'pending');
   const posted = () => lines().filter(({ status }) => status === 'posted');
-  /** Those that the business may have seen. */
+  /** The lines that the business may have seen. */
   const shown = new Set<string>();
   const show = () => posted().forEach(({ id }) => shown.add(id));
-  /** Those that were taken back before. */
+  /** The deposits that were taken back before the business saw them. */
   const returned = new Set<string>();
   const deposits = () => posted().filter(({ id, cents }) => cents > 0 && !returned.has(id));
 
@@ -45,7 +45,7 @@ export function openAccount(town: Town) {
     const meanwhile = copies().slice(history.length);
     account = banks.accounts().at(-1)!.id;
     banks.post(meanwhile, account);
-    // The lines are new ones there.
+    // In the linked account, these lines have new ids.
     show();
     await ask({ action: 'complete', session_id });
   }
@@ -86,9 +86,9 @@ export function openAccount(town: Town) {
 
   return {
     link,
-    /** That the business really has. */
+    /** The deposits that the business really has. */
     deposits,
-    /** The owner looks for a deposit when there is one. */
+    /** Makes a deposit if there is none. */
     awaitDeposit: (which: number) => (deposits().length ? undefined : pay(which, 'posted')),
     /** As the bank exports it. */
     statement(): string {
@@ -103,7 +103,7 @@ export function openAccount(town: Town) {
       if (!banks.accounts().length) return;
       show();
       await banks.report(undefined, messageId);
-      // American banks tell through the card processor, whose events are held.
+      // American banks report through the card processor, whose events must be delivered here.
       if (town.country === 'US') await cards.events.deliver(cards.events.list().at(-1)!);
     },
 

@@ -97,7 +97,8 @@ export async function check(
     throw new Error(`${what}\n${rows.join('\n')}`);
   };
 
-  // A phone that was saving a draft as another one voided it links the visit to it after that. It can still be invoiced.
+  // One phone may void a draft while another saves it. The visit is then linked to the void invoice, but can still be
+  // invoiced.
   const neverSent = new Set(
     invoices.filter(({ status, last_sent_at }) => status === 'void' && !last_sent_at).map(({ id }) => id),
   );
@@ -105,7 +106,7 @@ export async function check(
   for (const [place, { id, service_type }] of visits.entries()) {
     const bills = (what: unknown) => JSON.stringify(what).includes(`"${service_type}"`);
     const live = invoices.filter(({ status, items }) => status !== 'void' && bills(items));
-    /** Jobs that are to be invoiced, or were paid without. */
+    /** Jobs that are still to be invoiced, or were paid without an invoice. */
     const open = jobs.filter(
       ({ archived, invoice_id, price, service_type: own, extra_items }) =>
         !archived &&
@@ -113,7 +114,7 @@ export async function check(
         Number(price) > 0 &&
         bills([own, extra_items]),
     );
-    // Whoever paid a visit by hand can get an invoice for it, which the visit doesn't know of.
+    // A visit that was marked paid by hand can have an invoice that it isn't linked to.
     if (open.some(({ payment_status }) => payment_status === 'paid')) continue;
     const places = live.length + open.length;
     if (places > 1) fail(`${service_type} is billed ${places} times`);
@@ -137,7 +138,7 @@ export async function check(
     ]
       .filter(({ payment_intent }) => payment_intent === id)
       .reduce((sum, { amount }) => sum + amount, 0);
-  // What a deposit paid: by the bank feed, and by statements.
+  // What deposits paid, by the bank feed and by statements.
   const matched = lines.filter(({ match_action }) => /confirmed/.test(match_action));
   const recordedCredits = credits.filter(({ is_reopened }) => !is_reopened);
   const uses = [
@@ -148,7 +149,8 @@ export async function check(
     ...recordedCredits,
   ];
 
-  // One that was announced can be booked with this word more. It is all the same which of two such deposits was taken back.
+  // An announced deposit may be booked with "RECEIVED" added. So deposits that differ only by this word can replace
+  // each other.
   const fingerprintsOf = ({ day, cents, description }: Deposit) => {
     const text = description.replace(/ RECEIVED$/, '');
     return [text, `${text} RECEIVED`].map((each) => fingerprintOf(day, cents, each));
@@ -163,7 +165,7 @@ export async function check(
 
   for (const { invoice_ids, amount_cents } of recordedCredits.filter(({ mode }) => mode === 'income')) {
     const income = invoices.find(({ id }) => invoice_ids.includes(id))!;
-    // Since then they have stayed as they were.
+    // Invoices without a change since then: these were open when the deposit was booked.
     const owed = invoices.filter(
       ({ client_id, status, updated_at }) =>
         client_id === income.client_id && status === 'sent' && updated_at < income.created_at,
@@ -182,7 +184,7 @@ export async function check(
       (payment) =>
         payment.metadata?.invoice_id === invoice.id &&
         (payment.status === 'requires_payment_method' ||
-          // It had come for an earlier total, and was refunded.
+          // The payment was for an earlier total, and was refunded.
           (returnedOf(payment) && payment.amount !== Math.round(Number(invoice.total_amount) * 100)) ||
           recorded.some((one) => one.payment_intent_id === payment.id && one.is_unmatched)),
     );
@@ -236,7 +238,7 @@ export async function check(
   }
 }
 
-/** All clients can be reached, if only by e-mail. */
+/** Throws if work isn't invoiced, or an invoice never left: all clients can be reached, at least by e-mail. */
 export async function checkAllInvoiced(town: Town): Promise<void> {
   const left = await town.rows<{ what: string }>(
     `select service_type || ' is still to be invoiced' as what

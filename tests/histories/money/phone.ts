@@ -30,8 +30,8 @@ declare const __vitest_worker__: { evaluatedModules: { idToModuleMap: Map<string
 const APP = join(import.meta.dirname, '../../../src/');
 
 /**
- * Lets the next start of an app load its modules anew. `vi.resetModules` would do that to the running backends too, which
- * load their functions when they are called: those would not know the errors of the others.
+ * Makes the next start of an app load its modules anew. `vi.resetModules` would also reset the running backends, whose
+ * functions would then no longer recognise each other's errors.
  */
 export function resetApp(): void {
   for (const [path, module] of __vitest_worker__.evaluatedModules.idToModuleMap)

@@ -71,7 +71,7 @@ export async function play({ country, steps }: History, town: Town): Promise<voi
       if (answer && answer.success) payPages.push(answer.url);
     }
     const url = at(payPages, which);
-    // Another member has just raised it.
+    // Another member has just raised the total.
     if (url && does === 'pays an earlier total')
       await town.rows(
         `update invoices set total_amount = total_amount + 10, net_amount = net_amount + 10
@@ -90,7 +90,7 @@ export async function play({ country, steps }: History, town: Town): Promise<voi
     }
     const isOver = does === 'settles a debit' || does === 'fails a debit';
     const own = () => payments().filter(({ status }) => status === (isOver ? 'processing' : 'succeeded'));
-    // Without one, a client pays now.
+    // If there is no such payment, a client makes one.
     if (!own().length) await onClientPage({ client: isOver ? 'takes the settling bank' : 'pays', which });
     const payment = at(own(), which);
     if (!payment) return;
@@ -183,7 +183,7 @@ async function work({ region }: Town): Promise<void> {
   for (const { name } of due.rows) {
     const isUnderWay = async () =>
       (await db.query('select from function_runs where name = $1', [name])).rowCount! > 0;
-    // This may happen in the midst of a run, which can't end before it.
+    // If this happens during a run of the same function, that run waits for us. So we can't wait for its end.
     const isWithin = await isUnderWay();
     await fetch(`${url}/functions/v1/${name}`, { method: 'POST', headers: { apikey: keys.serviceRoleKey } });
     while (!isWithin && (await isUnderWay())) await sleep(1);

@@ -18,13 +18,13 @@ import type { History } from './steps';
 // by side, and one after another in each.
 
 const DEBITS = { AU: 'payto', US: 'us_bank_account' };
-/** Bea's, who wants her invoices by text. */
+/** The numbers of Bea, who wants her invoices by text. */
 export const MOBILES = { AU: '+61412555211', US: '+13035550142' };
 
 const here = new AsyncLocalStorage<Town>();
 export const currentTown = () => here.getStore()!;
 
-/** Requests to our hosts go to the backend of the town from which they come. Answers the way back. */
+/** Sends each history's requests to the backend of its own town. Returns a function that undoes this. */
 export function connectTowns([first]: Town[]): () => void {
   const places = Object.keys(first!.backend.hosts);
   const hosts: Hosts = Object.fromEntries(
@@ -75,7 +75,7 @@ export class Town {
     return new Town(backend, phones, await clearingOf(backend.regions.AU.db));
   }
 
-  /** Does this so many requests later, while the request waits. */
+  /** Calls `run` after so many requests. The next request waits for its end. */
   later(requests: number, run: () => Promise<unknown>): void {
     this.waiting = { requests, run };
   }
@@ -94,7 +94,7 @@ export class Town {
     return response.finally(() => this.served.delete(response));
   }
 
-  /** What has not begun by now doesn't happen any more. What has, ends: nobody may need the request that waits for it. */
+  /** Cancels the planned task, or waits for its end if it has begun. */
   async calm(): Promise<void> {
     this.waiting = null;
     await this.running;
@@ -118,22 +118,22 @@ export class Town {
   }
 
   /**
-   * Three finished visits, of which the first has its invoice, and more work that is to be added to it. Ada has a saved
-   * card, and Bea, for whom the third visit was, a bank account, which pays days later.
+   * Creates three finished visits. More work is to be added to the first one's invoice. Ada has a saved card. Bea, the
+   * third visit's client, has a bank account, which pays days later.
    */
   async begin(country: History['country']): Promise<Visit[]> {
     this.country = country;
-    // A history that failed can have left its trouble behind.
+    // A history that failed may have left tasks and faults behind.
     await this.calm().catch(() => {});
     this.backend.faults.reset();
-    // On a busy machine, a phone gives up what the backend still does.
+    // On a busy machine, the backend may still serve requests that a phone has given up.
     await Promise.allSettled(this.served);
     const { banks, db } = this.region;
-    // The processor knows American businesses again, and would show them the banks of earlier histories.
+    // The processor recognises American businesses, and would show them the banks of earlier histories.
     for (const account of banks.accounts())
       banks.ledger.put({ ...account, holder: 'of an earlier history', is_ended: true });
     await inTransaction(db, (tx) => tx.query(this.clearing));
-    // At night, what waits for a client would not go out before the morning.
+    // It is noon there: at night, messages to clients would wait for the morning.
     await db.query('update profiles set referral_fee_credits = 1, tzid = $1 where id = $2', [
       zoneAt(12),
       people.owner.id,
@@ -192,7 +192,7 @@ export class Town {
       phone.fates = [];
       await phone.signIn(await startSession(this.region, person.id), people.owner.id, country);
       await phone.use(async (app) => {
-        // It went with the store, and an app that was in this region already doesn't note it again.
+        // The store was cleared, and signing in stores the region only if it changes.
         await app.setRegionConfig(app.bundledConfig(country));
         app.setCachedRole(person.role);
         app.setCachedCountry(country);
@@ -210,7 +210,7 @@ const countedLine = (place: number) => {
   return { description: `Mowing ${place + 1}`, quantity, unit: 'EA', unit_price: total / quantity, total };
 };
 
-/** Removes all that a history left in the database. To truncate the tables takes as long as to play a history. */
+/** The SQL that deletes what a history has left. Truncating the tables takes as long as playing a history. */
 async function clearingOf(db: Pool): Promise<string> {
   const { rows } = await db.query<{ name: string }>(`
     with recursive tables (id) as (

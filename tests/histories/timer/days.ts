@@ -38,9 +38,9 @@ export function pointOf(place: Place): MapPoint {
 /** How the phone reports a crossing, in seconds after it. */
 export interface Report {
   late: number;
-  /** After the first time */
+  /** Seconds after the first report */
   again?: number;
-  /** Of several fences, those of the next day come first. */
+  /** If the phone crosses several fences, it reports those of the next day first. */
   isReversed: boolean;
 }
 
@@ -56,15 +56,15 @@ interface Stop {
   hasSignal: boolean;
   /** Before leaving */
   tapsDone: boolean;
-  /** Minutes after the arrival, which sets all fences anew, and each is reported again. */
+  /** Minutes after the arrival. Opening the app sets all fences anew, and each is reported again. */
   opensApp?: number;
-  /** The phone is off for a moment, and doesn't tell anew that it is here. */
+  /** The phone is off for a moment, and doesn't report its place again. */
   restarts: boolean;
 }
 
 export interface Day {
   stops: Stop[];
-  /** A departure that the phone's position proves acts at once. */
+  /** Departures take effect at once if the phone's position proves them. */
   provesExits: boolean;
   /** The phone is off from the last stop until it is opened at the end. */
   goesFlat: boolean;
@@ -113,7 +113,7 @@ export interface Stay extends Stop {
   to: number;
   /** A visit that the phone can notice */
   isVisit: boolean;
-  /** Whoever comes back after Done, or a day early, only chats. */
+  /** False if the worker comes back after Done, or comes a day early: they only chat. */
   isPaid: boolean;
   /** Between which times the recorded departure must lie */
   until: [earliest: number, latest: number];
@@ -121,10 +121,10 @@ export interface Stay extends Stop {
   isLast: boolean;
 }
 
-/** What happened. A departure is only lost, and Done only tapped, where there is one right answer to that. */
+/** What happened. Departures are only lost, and Done is only tapped, where just one result is right. */
 export function staysOf(day: Day): Stay[] {
   const stops = day.stops
-    // Who comes back after Done may be there for the neighbour.
+    // A worker who comes back to Ida may be there for her neighbour.
     .filter(({ place }, i, all) => place !== 'Ida' || all.findIndex((stop) => stop.place === place) === i)
     .filter(({ place }, i, all) => place !== all[i - 1]?.place);
   let time = START;
@@ -158,9 +158,9 @@ export function staysOf(day: Day): Stay[] {
     const isClear =
       next.isPaid &&
       Math.abs(minutes - 240) > 5 &&
-      // Opened right after the arrival, the app may be told of the departure at last.
+      // If the app is opened right after the arrival, it may hear of the departure after all.
       !(next.opensApp! < 3) &&
-      // Who comes back from a neighbour may have been there all the time.
+      // A worker who comes back from a neighbour may never have left.
       !(isNeighbour && later.some((visit) => visit.place === place));
     if (!isClear || next.place === place) return { ...stay, isLost: false };
     return { ...stay, until: isFar ? [booked, booked] : [to, next.from] };

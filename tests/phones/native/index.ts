@@ -1,8 +1,8 @@
-// The native halves, played. Everything above them is the real thing: the package's JavaScript where
-// that runs here, and our own files in `src/platform/`.
+// Stand-ins for the native modules. Everything above them is real: the package's JavaScript where that runs here, and
+// our own files in `src/platform/`.
 //
-// A new native package gets a line here: its maker's own mock if it ships one, else a small file in
-// this folder. Expo's preset already answers calls to Expo's modules with nothing, which may be enough.
+// A new native package gets a line here: its maker's own mock if it ships one, else a small file in this folder. Expo's
+// preset already answers calls to Expo's modules with nothing, which may be enough.
 import { jest } from '@jest/globals';
 import 'react-native-gesture-handler/jestSetup.js';
 import './engine';
@@ -10,7 +10,7 @@ import './cardKit';
 import './location';
 import './printer';
 
-// By their makers.
+// Mocks by the packages' makers
 jest.mock('@react-native-community/netinfo', () =>
   require('@react-native-community/netinfo/jest/netinfo-mock.js'),
 );
@@ -19,8 +19,7 @@ jest.mock(
   () => require('react-native-safe-area-context/jest/mock').default,
 );
 
-// Ours.
-// Never started without its native part, and compiling its many files would slow the first run.
+// Our own mocks. Sentry never starts without its native part, and compiling its many files would slow the first run.
 jest.mock('@sentry/react-native', () => ({}));
 jest.mock('expo/src/winter/fetch/ExpoFetchModule', () => require('./network'));
 jest.mock('expo-crypto', () => require('./crypto'));

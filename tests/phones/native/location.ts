@@ -2,7 +2,7 @@ import type { LocationRegion, LocationTaskOptions } from 'expo-location';
 import type { TaskManagerTaskBody } from 'expo-task-manager';
 import { NativeModules, Platform } from 'react-native';
 
-// A phone that stands at a latitude, and watches regions and tells tasks its place as its system does.
+// Plays the part of a phone's system that watches regions, and tells the app's tasks where the phone is.
 
 interface Watched {
   task: string;
@@ -10,18 +10,16 @@ interface Watched {
   isInside?: boolean;
 }
 
-/** What its user allows. */
 export const user = {
   allows: 'nothing' as 'nothing' | 'foreground' | 'always',
   isExact: true,
   isLocationOn: true,
 };
-/** What its maker has built into the app. */
+/** Whether the app was built with the permissions for locations. */
 export const build = { holdsPermissions: true };
 
-/** Where the app was when the phone noticed something. Only an iPhone says so. */
+/** Whether the app was open when the phone noticed something. Only an iPhone says so. */
 export const app = { state: 'active' as 'active' | 'background' };
-/** The tasks that have run to their end. */
 export const finished: string[] = [];
 
 const METRES_PER_DEGREE = 111_320;
@@ -52,7 +50,7 @@ export function losePlace(): void {
 /** What the system does each time that the interval of the tasks' updates has passed. */
 export function tellPlace(): void {
   for (const [task, options] of registered) {
-    // Android's own choice for a low accuracy: a phone that stands still tells nothing.
+    // Android's default for a low accuracy is 3 km. So a phone that stands still tells nothing.
     if ('regions' in options || (options.distanceInterval ?? 3000) > 0) continue;
     tell(task, { locations: [position()] });
   }
@@ -124,7 +122,7 @@ export const ExpoTaskManager = {
   __expo_module_name__: 'ExpoTaskManager',
   EVENT_NAME: 'TaskManager.executeTask',
   addListener(_name: string, own: typeof listener) {
-    // Not before the code that is being loaded has come to its end.
+    // Waits until all code is loaded.
     setTimeout(() => {
       listener = own;
       waiting.splice(0).forEach(own!);

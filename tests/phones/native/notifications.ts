@@ -9,7 +9,6 @@ export const TOKEN = 'ExponentPushToken[played]';
 /** What the phone is to show later, by identifier. */
 export const planned = new Map<string, NotificationRequestInput>();
 
-/** The notices that the app has taken back. */
 export const dismissed: string[] = [];
 
 /** What shows notices while the app is open: without it they are kept quiet. */

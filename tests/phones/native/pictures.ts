@@ -22,7 +22,7 @@ export const ExponentImagePicker = {
 
 let made = 0;
 
-/** Notes the largest size asked for in place of the picture. */
+/** Stores the size that was asked for, in place of the picture. */
 export const ExpoImageManipulator = {
   manipulate: (_uri: string, box: object) => ({
     renderAsync: async () => ({

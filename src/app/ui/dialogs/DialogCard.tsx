@@ -131,7 +131,7 @@ const makeStyles = (colors: ThemePalette) =>
       fontSize: 16,
       color: colors.textPrimary,
     },
-    // Labels too long to stand side by side stack up, the main button on top.
+    // Buttons that are too long for one row stack up, the main one on top.
     buttons: { flexDirection: 'row', flexWrap: 'wrap-reverse', gap: Spacing.sm },
     button: { flexGrow: 1 },
     close: { position: 'absolute', top: Spacing.sm, right: Spacing.sm },

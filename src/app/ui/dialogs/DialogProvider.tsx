@@ -43,7 +43,7 @@ interface Entry {
   complete: (answer?: unknown) => void;
 }
 
-/** The dialog to show now, and how to answer it. They come one after another, in the order of the requests. */
+/** The dialog to show now, and how to answer it. Dialogs come one after another, in the order of the requests. */
 function useDialogQueue() {
   const waiting = useRef<Entry[]>([]);
   const current = useRef<Entry>(undefined);
@@ -66,7 +66,7 @@ function useDialogQueue() {
     [showNext],
   );
 
-  // A layout effect: screens may ask from their first effect on.
+  // A layout effect, as screens may open a dialog in their first effect.
   useLayoutEffect(() => {
     const leave = __registerDialogHost(
       (next) =>

@@ -29,7 +29,7 @@ export function FeedSummary({ feed, counts }: Props) {
   );
 }
 
-/** For a feed in which nothing is matched, asks or waits. */
+/** Shown when all counts are 0. */
 function quietText({ transactions, autoSettle }: LiveFeed): string {
   if (transactions.length > 0) return t('bankFeed.summaryAllClear');
   return t(autoSettle ? 'bankFeed.liveAutoEmpty' : 'bankFeed.liveEmpty');

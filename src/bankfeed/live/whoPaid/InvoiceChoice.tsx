@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { ChoiceMark } from '@/app/ui/ChoiceMark';
 import { useTextStyles } from '@/app/ui/textStyles';
-import { pickBox, useTheme } from '@/app/ui/theme';
+import { pickRowStyle, useTheme } from '@/app/ui/theme';
 import type { FeedInvoice } from '../../types';
 import { invoiceNumberAndClient } from '../feedTexts';
 
@@ -48,7 +48,7 @@ export function InvoiceChoice({ invoice, details = [], isOneOfSeveral, isChosen,
 }
 
 const styles = StyleSheet.create({
-  row: pickBox,
+  row: pickRowStyle,
   words: { flex: 1, gap: 2 },
   pressed: { opacity: 0.7 },
   disabled: { opacity: 0.4 },

@@ -95,13 +95,11 @@ export function startingWhoPaidAnswer(payment: FeedPayment, choices: WhoPaidChoi
   };
 }
 
-/**
- * How much the payment is above the invoice; negative if it is below. 0 if it is the amount with or without card fee.
- */
+/** How much the payment exceeds the invoice. 0 if it matches the invoice's amount with or without the card fee. */
 export const gapOf = (paid: number, { amountMinor, faceMinor }: FeedInvoice): number =>
   paid === amountMinor ? 0 : paid - faceMinor;
 
-/** What the owner may call the gap. */
+/** The explanations of the gap that the owner can choose from. */
 export const gapKinds = (paid: number, invoice: FeedInvoice): DifferenceKind[] =>
   gapOf(paid, invoice) === 0 ? [] : kindsFor(paid, invoice.faceMinor);
 

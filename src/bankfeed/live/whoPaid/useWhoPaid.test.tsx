@@ -9,7 +9,7 @@ import { useWhoPaid } from './useWhoPaid';
 
 vi.mock('@/core/backend/state', { spy: true });
 
-/** Of client "kim" unless told. Its id is its number. */
+/** For client "kim" by default. The id is the number. */
 const invoice = (number: number, amountMinor: number, fields: Partial<FeedInvoice> = {}): FeedInvoice => ({
   id: `${number}`,
   number,
@@ -38,7 +38,7 @@ interface Case {
 
 const confirm = vi.fn();
 
-/** Opens the sheet for a payment. All invoices are open, and those of `payment.invoiceIds`, or else all, are offered. */
+/** Opens the sheet for a payment. It offers the invoices in `payment.invoiceIds`, by default all. */
 function openPicker({ paid, invoices, payment, line, isBusy = false }: Case): void {
   const ids = invoices.map(({ id }) => id);
   const asked: FeedPayment = {
@@ -70,7 +70,7 @@ function openPicker({ paid, invoices, payment, line, isBusy = false }: Case): vo
   fireEvent.click(screen.getByText('open'));
 }
 
-/** What the owner's answer tells the feed, without the payment. */
+/** The arguments of `confirm`, without the payment. */
 const told = () => confirm.mock.calls.map(([, ...answer]) => answer);
 const choose = (role: 'radio' | 'checkbox' | 'switch', name: RegExp) =>
   fireEvent.click(screen.getByRole(role, { name }));
@@ -106,7 +106,7 @@ test('the list opens with what the feed found likeliest', () => {
 const MISMATCH = /^This payer is remembered for a different client/;
 const knownToby = { payerClients: [{ id: 'toby', name: 'Toby Bell' }] };
 
-// What each way to name the difference says, or why it is closed.
+// What the button for each kind of difference says, or why it is disabled.
 test.each<[string, Case, Record<string, string | RegExp>]>([
   [
     'too little',

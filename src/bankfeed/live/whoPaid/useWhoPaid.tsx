@@ -19,7 +19,6 @@ export type WhoPaidExtra = Pick<FeedActionOptions, 'difference' | 'payerOverride
 
 /** What the sheet needs from the feed that opens it. */
 interface WhoPaidHost {
-  /** None until it is loaded. */
   feed: LiveFeed | undefined;
   invoices: FeedInvoice[];
   /** An answer is on its way, and no other may be sent. */

@@ -122,7 +122,7 @@ function SureMatchCard({ flow, index }: Props & { index: number }) {
   );
 }
 
-/** A deposit with which nothing is to be done. */
+/** A deposit that needs nothing from the owner. */
 const QuietCard = ({ credit, text }: { credit: StatementCredit; text: string }) => (
   <Card isMuted>
     <CreditLine credit={credit} />

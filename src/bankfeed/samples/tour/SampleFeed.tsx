@@ -6,7 +6,7 @@ import { textStyles, useTextStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t, type TextKey, tPlural } from '@/i18n/messages';
 import { BankFeedPaymentCard } from '../../live/BankFeedPaymentCard';
-import { asks, isMatched } from '../../live/feedModel';
+import { asksOwner, isMatched } from '../../live/feedModel';
 import { FeedCounts } from '../../live/ui/FeedCounts';
 import type { FeedPayment } from '../../types';
 import { SampleCard } from '../ui/SampleCard';
@@ -30,7 +30,7 @@ export function SampleFeed({ tour }: { tour: Tour }) {
   const { snapshot, counts, now } = sample;
   const { bank, payments, invoices, aliases, allocations } = snapshot;
   const featured = invoices.find(({ id }) => id === SAMPLE_INVOICE_IDS.featured);
-  const needsYes = payments.filter(asks);
+  const needsYes = payments.filter(asksOwner);
 
   const cardOf = (payment: FeedPayment, section: StepId) => ({
     payment,
@@ -120,7 +120,7 @@ export function SampleFeed({ tour }: { tour: Tour }) {
         'else',
         'bankFeed.sectionElse',
         payments
-          .filter((payment) => !isMatched(payment) && !asks(payment))
+          .filter((payment) => !isMatched(payment) && !asksOwner(payment))
           .map((payment) => (
             <BankFeedPaymentCard
               {...cardOf(payment, 'else')}

@@ -16,6 +16,6 @@ export type StepId = (typeof STEPS)[number]['id'];
 
 export const LAST_STEP = STEPS.length - 1;
 
-/** The next step. Skips "needsYes" when no payment asks. */
+/** The next step. Skips "needsYes" when no payment needs an answer. */
 export const stepAfter = (step: number, needsYes: number): number =>
   STEPS[step + 1]?.id === 'needsYes' && needsYes === 0 ? step + 2 : step + 1;

@@ -7,12 +7,12 @@ import type { FeedInvoice } from '../../types';
 import { usMoney } from '../usTexts';
 import { BANNER_MS, type SampleBanner } from './NoticeBanner';
 
-/** The notice's `focus`, with which a tap on it opens the bank-feed screen. */
+/** A tap on the notice opens the bank-feed screen with this `focus`. */
 export const SAMPLE_FOCUS = 'featured';
 
 const SENT_MS = 4000;
 
-/** Sends the notice of a matched payment, and shows it in the app where the phone can't. */
+/** Sends a sample notice of a matched payment. If the phone can't show it, the app does. */
 export function useSampleNotice() {
   const [isBusy, whileBusy] = useBusy();
   const [isSent, showSent] = useBanner<boolean>();

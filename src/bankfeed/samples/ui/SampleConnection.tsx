@@ -15,7 +15,7 @@ interface Props {
   onDisconnect: () => void;
 }
 
-/** Plays the linking of a bank. */
+/** Simulates linking a bank. */
 export function SampleConnection({ isConnected, count, onConnect, onDisconnect }: Props) {
   const texts = useTextStyles();
   const [step, setStep] = useState<'bank' | 'consent' | null>(null);

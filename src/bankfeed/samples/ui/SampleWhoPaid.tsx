@@ -10,24 +10,24 @@ import { InvoiceChoice } from '../../live/whoPaid/InvoiceChoice';
 import type { FeedInvoice, FeedPayment } from '../../types';
 
 interface Props {
-  /** The sheet is open while there is one. */
+  /** The sheet is open while this is set. */
   payment: FeedPayment | null;
   invoices: FeedInvoice[];
   money: (cents: number) => string;
-  /** Says that all is made up. */
+  /** Says that the data is made up. */
   badge?: string;
   /** Which invoices are listed. */
   hint?: string;
   /** What remembering the payer does. */
   rememberHint?: string;
-  /** The switch starts on. */
+  /** The switch to remember the payer starts on. */
   remembers: boolean;
   confirmLabel: string;
   onConfirm: (payment: FeedPayment, invoiceId: string, remember: boolean) => void;
   onClose: () => void;
 }
 
-/** Asks which invoice a sample's payment paid. It is always one of exactly its amount. */
+/** Asks which invoice a sample's payment paid. Only invoices of exactly its amount are offered. */
 export const SampleWhoPaid = ({ payment, ...props }: Props) => (
   <Sheet ownCloseButton visible={payment !== null} title={t('bankFeed.whoPaid')} onClose={props.onClose}>
     {payment ? <Choices key={payment.id} payment={payment} {...props} /> : null}

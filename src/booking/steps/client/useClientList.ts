@@ -1,9 +1,10 @@
+import { currentBusinessId } from '@/core/identity';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { isNetReachable, isOfflineFailure, withTimeout } from '@/core/net';
 import { fetchAutopayClientIds } from '@/invoicing/charging/authorities';
 import { network } from '@/platform/network';
 import type { BookingClient } from '../../types';
-import { fetchLiveClients, findBusinessId, readSavedClients } from './clientList';
+import { fetchLiveClients, readSavedClients } from './clientList';
 
 /** "cache": there is no network, so the phone's copy is shown. "offline": there is no copy either. */
 export type ClientSource = 'live' | 'cache' | 'offline' | 'error';
@@ -27,9 +28,8 @@ async function loadClients(show: (change: Partial<ClientList>) => void): Promise
   const unreached = { source: hasCopy ? 'cache' : 'offline' } as const;
   try {
     if (!isNetReachable(await network.read())) return unreached;
-    const businessId = await findBusinessId();
+    const businessId = currentBusinessId();
     if (!businessId) return { source: hasCopy ? 'cache' : 'error' };
-    // The list is shown before its AutoPay marks are read.
     const marks = withTimeout(fetchAutopayClientIds(businessId), MARKS_MS);
     marks.then((autopayIds) => show({ autopayIds }), warn('AutoPay marks'));
     return { clients: await fetchLiveClients(businessId), source: 'live' };

@@ -68,7 +68,7 @@ afterEach(cleanup);
 test('the best member is chosen, but never over one who was tapped', async () => {
   const view = render(<Host routeDirection={null} />);
   screen.getByText('Scoring crew routes...');
-  // The preset member isn't shown yet.
+  // A member is preset, but the list isn't loaded yet.
   expect(screen.getByRole('button', { name: 'Next' })).toHaveProperty('disabled', true);
   view.rerender(<Host />);
   expect(await rows()).toEqual([

@@ -5,13 +5,13 @@ import type { OperatorBestDay } from '@/scheduling/bestDays';
 import { type CrewQuestion, scoreCrew } from './crewScores';
 
 interface Scored {
-  /** The run that ended last. */
+  /** The scoring that ended last. */
   run?: object;
   rows: OperatorBestDay[];
   hasFailed: boolean;
 }
 
-/** Scores again when the question changes. Only the latest run counts; if it fails, the earlier rows stay. */
+/** Scores again when the question changes. Only the latest scoring counts; if it fails, the earlier rows stay. */
 export function useCrewScores(asked: CrewQuestion, onScored: (rows: OperatorBestDay[]) => void) {
   const question = useSameValue(asked);
   const [retries, retry] = useReducer((count: number) => count + 1, 0);

@@ -8,7 +8,7 @@ import { minutesToTimeStr } from '@/core/clock';
 import { BestFitBadge } from '../workload/BestFitBadge';
 import { distanceLine } from './dayTexts';
 
-/** The height with all lines. What replaces the picks is as high, so that the calendar doesn't move under the thumb. */
+/** The height of a pick with all its lines. */
 export const PICK_HEIGHT = 104;
 
 interface Props {

@@ -103,7 +103,7 @@ function Calendar({ choice, homePos }: { choice: DayChoice } & Pick<StepDateProp
   );
   return (
     <>
-      {/* If the week couldn't be read either, its notice right above retries both reads. */}
+      {/* If the week couldn't be read either, the notice above already retries both reads. */}
       {error && !week.error ? (
         <RetryRow action="" message={t('quickAdd.scheduleLoadError')} onRetry={retry} />
       ) : null}

@@ -74,7 +74,7 @@ export function useDayChoice(props: StepDateProps) {
   };
 }
 
-/** Best first. In a later week, earlier days don't score better. */
+/** Best first. Only in the first week does an earlier day score better. */
 function useBestDays(
   props: StepDateProps,
   days: readonly string[],
@@ -90,7 +90,7 @@ function useBestDays(
     jobId: props.jobId,
     routeDirection: props.routeDirection,
     tzid: getCachedTzid(),
-    // The reasons are in this language.
+    // Each day's `reason` is a text in this language.
     language: useLanguage(),
   });
   return useMemo(() => {

@@ -6,7 +6,7 @@ import { StepDelivery, type StepDeliveryProps } from '@/invoicing/delivery/StepD
 import { StepQuoteDelivery } from './StepQuoteDelivery';
 import { StepQuoteVisitChoice } from './StepQuoteVisitChoice';
 
-// Icons draw again when their font is there.
+// Icons render again once their font has loaded.
 const show = (piece: ReactElement) => act(async () => void render(piece));
 
 afterEach(cleanup);

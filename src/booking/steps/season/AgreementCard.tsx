@@ -121,7 +121,7 @@ interface RowProps {
   disabled?: boolean;
   /** Leads to where the value is chosen. */
   onPress?: () => void;
-  /** In place of the value. */
+  /** Shown in place of the value. */
   children?: ReactNode;
 }
 

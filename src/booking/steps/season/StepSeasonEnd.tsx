@@ -27,7 +27,7 @@ export interface StepSeasonEndProps {
   frequency: string;
   finish: string | null;
   setFinish: (day: string) => void;
-  /** Where the run starts, for the load of each day. */
+  /** Where the run starts, to work out each day's load. */
   homePos?: MaybePlaced | null;
   onNext: () => void;
   onBack: () => void;

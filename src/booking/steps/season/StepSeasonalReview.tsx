@@ -79,7 +79,7 @@ export function StepSeasonalReview(props: StepSeasonalReviewProps) {
         <StepTitle title={t('seasonals.reviewTitle')} hint={t('seasonals.reviewHelper', { name })} />
         <AgreementCard {...props} review={review} isFixed={loading} />
         {isSeriesOpen ? null : seriesBox}
-        {/* Other prices exclude tax in these countries. */}
+        {/* Only needed where other prices exclude tax. */}
         {getTaxConfig(country).taxInclusiveDefault ? null : (
           <Text style={styles.hint}>{t('seasonals.taxInside', { tax: taxName(country) })}</Text>
         )}

@@ -23,12 +23,12 @@ export function DayLine(props: StepTimeProps) {
           {isIsoDay(date) ? capitalized(weekdayAndDate(date, getDateLocale())) : date}
         </Text>
       </View>
-      <Text style={styles.load}>{loadOf(props)}</Text>
+      <Text style={styles.load}>{bookedText(props)}</Text>
     </View>
   );
 }
 
-function loadOf(props: StepTimeProps): string {
+function bookedText(props: StepTimeProps): string {
   const {
     existingJobCount: count = 0,
     existingJobRevenue: revenue = 0,

@@ -26,7 +26,7 @@ export function AgreedTimeBox(props: AgreedTime & { disabled?: boolean }) {
 
 interface SeriesBoxProps extends SeriesGuard {
   disabled?: boolean;
-  /** No series can be added while the check fails. */
+  /** If true, another series can't be added after a failed check. */
   needsCheck?: boolean;
 }
 

@@ -9,7 +9,7 @@ export interface ManualTime {
   onChange: (text: string) => void;
   error?: string | null;
   notice?: string | null;
-  /** In place of the step's own words. */
+  /** These texts replace the step's own. */
   label?: string;
   hint?: string;
 }
@@ -19,7 +19,7 @@ export interface AgreedTime {
   clientName: string;
   /** "~09:00" */
   agreedLabel: string;
-  /** Likewise; null for a slot without a start. */
+  /** "~10:30". Null for a slot without a start. */
   slotLabel: string | null;
   acknowledged: boolean;
   onAcknowledge: () => void;
@@ -53,7 +53,7 @@ export interface StepTimeProps {
 
   /** In the order in which they are shown. */
   slotOptions: readonly SlotOption[];
-  /** By a slot's key: the address of the job beside it. */
+  /** The address of the job beside each slot, by the slot's key. */
   slotAddresses?: Readonly<Record<string, string>>;
   selectedSlot: SlotOption | null;
   suggestedSlotKey?: string | null;
@@ -76,6 +76,6 @@ export interface StepTimeProps {
   /** The booking is being saved. */
   loading?: boolean;
   error?: string | null;
-  /** The job is saved, but not its place in the day: all that is left to do is to retry. */
+  /** The job is saved, but not its place in the day: only a retry is possible. */
   recoveringSavedBooking?: boolean;
 }

@@ -7,7 +7,7 @@ import type { MaybePlaced } from '@/scheduling/travel';
 /** Where the work is, and the weekday that its client prefers, 0 being Sunday. */
 type ClientLocation = Pick<JobToPlace, 'lat' | 'lng' | 'preferred_day_of_week'>;
 
-/** What the crew and the date step know of the job for which they look for a day. Its objects are compared by value. */
+/** The job for which the crew and date steps look for a day. Its objects are compared by value. */
 export interface DaySearch {
   clientId?: string | null;
   clientLocation?: ClientLocation | null;
@@ -15,14 +15,14 @@ export interface DaySearch {
   duration?: number;
   /** Where the business's runs start. */
   homePos?: MaybePlaced | null;
-  /** Null while it is being read. No day is scored before. */
+  /** Null while it is being read. No day is scored until then. */
   routeDirection?: RouteDirection | null;
   /** The job that is being moved. */
   jobId?: string | null;
   dayStartTime?: string;
 }
 
-/** Leaves out days on which the client's work was done, however near the crew is then. */
+/** Leaves out days on which this client has already had a visit. */
 export const daysWithoutVisit = (
   days: readonly string[],
   jobsByDate: QuickAddWorkload['jobsByDate'],

@@ -5,7 +5,7 @@ import { fetchQuickAddWorkload, type QuickAddWorkload } from '@/scheduling/quick
 
 const RETRY_WAITS_MS = [600, 1500];
 
-export interface WorkloadLoad {
+export interface WorkloadState {
   /** The last loaded data. Unless `ready`, it is about other days. */
   data: QuickAddWorkload | null;
   ready: boolean;
@@ -19,7 +19,7 @@ export function useQuickAddWorkload(
   businessId: string | null | undefined,
   fromDate: string,
   toDate: string,
-): WorkloadLoad {
+): WorkloadState {
   const [retries, setRetries] = useState(0);
   const [loaded, setLoaded] = useState<{ key: string; workload: QuickAddWorkload }>();
   const [failedKey, setFailedKey] = useState<string>();
@@ -59,8 +59,8 @@ export function useQuickAddWorkload(
   return { data: loaded?.workload ?? null, ready, error, loading: !ready && !error, retry };
 }
 
-/** The same for a month such as "2025-04", with a week before and after it. */
-export function useMonthWorkload(businessId: string | null | undefined, month: string): WorkloadLoad {
+/** The workload of a month such as "2025-04", with a week before and after it. */
+export function useMonthWorkload(businessId: string | null | undefined, month: string): WorkloadState {
   const first = Temporal.PlainDate.from(`${month}-01`);
   const from = first.subtract({ days: 7 });
   const to = first.add({ months: 1, days: 6 });

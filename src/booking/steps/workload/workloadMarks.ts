@@ -7,8 +7,8 @@ import { capacityOfRuns, getRunWorkload } from '@/scheduling/runWorkload';
 import type { MaybePlaced } from '@/scheduling/travel';
 
 /**
- * A dot in the colour of its load for each day with work. Free days of `month`, such as "2025-04", can't be chosen if
- * their weekday isn't worked.
+ * Marks each day that has jobs with a dot, whose colour shows the load. Free days of `month` ("2025-04") are disabled
+ * if the business doesn't work on that weekday.
  */
 export function workloadMarks(
   workload: QuickAddWorkload | null | undefined,

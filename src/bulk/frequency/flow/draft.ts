@@ -4,7 +4,7 @@ import type { FrequencyChangeBook, FrequencyChangeCandidate as Candidate } from 
 import { headIds } from './selection';
 import type { FlowValues } from './store';
 
-// A draft only saves some ticking, so a failure of the phone's storage is never reported.
+// If a draft is lost, the user only has to tick the series again. So a failure of the phone's storage isn't reported.
 
 const DRAFT_KEY = '@change_frequency_draft:';
 const KEPT_MS = 7 * 24 * 60 * 60 * 1000;
@@ -18,7 +18,7 @@ const draftSchema = z.object({
 });
 type FrequencyChangeDraft = z.infer<typeof draftSchema>;
 
-/** The values of a recent draft, without series that can't be changed any more, or already were. */
+/** The values of a recent draft, without series that were changed since or can't be changed any more. */
 export async function readDraft(book: FrequencyChangeBook): Promise<Partial<FlowValues>> {
   try {
     const draft = draftSchema.parse(JSON.parse((await storage.get(DRAFT_KEY + book.business_id)) ?? 'null'));
@@ -42,7 +42,7 @@ export const isDrafting = ({ ownsDraft, continuing, step }: FlowValues): boolean
   ownsDraft && !continuing && step !== 'progress';
 
 /** Stores the selection while the user is making one. An empty selection removes the draft. */
-export async function saveDraft(values: FlowValues): Promise<void> {
+export async function keepDraft(values: FlowValues): Promise<void> {
   const { book, selected, chips, target, rule } = values;
   if (!book || !isDrafting(values)) return;
   if (!selected.size) return removeDraft(values);

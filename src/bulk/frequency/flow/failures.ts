@@ -5,7 +5,7 @@ import type { FlowStore } from './store';
 
 const STATEMENT_TIMEOUT = '57014';
 
-/** The database's own time-out has "timeout" in its words, but the server was reached. */
+/** A time-out of the database isn't a network error, though its message says "timeout". */
 export function isNetworkError(failure: unknown): boolean {
   if (failure instanceof DataError && failure.code === STATEMENT_TIMEOUT) return false;
   return !/statement timeout/i.test(messageOf(failure)) && isOfflineFailure(failure);

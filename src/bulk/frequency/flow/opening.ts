@@ -4,7 +4,7 @@ import { t } from '@/i18n/messages';
 import { isOnline } from '@/jobs/writes/turns';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { loadBook } from '../frequencyData';
-import { isDrafting, readDraft, saveDraft } from './draft';
+import { isDrafting, readDraft, keepDraft } from './draft';
 import { isNetworkError } from './failures';
 import { openChange, stopFollowing } from './progress';
 import { whenStartEnded } from './start';
@@ -57,7 +57,7 @@ export function close(store: FlowStore, host: FlowHost): void {
   marks.hasClosed = true;
 
   const values = store.get();
-  void saveDraft(values);
+  void keepDraft(values);
   if (isDrafting(values) && values.selected.size && !marks.mayHaveStarted) {
     toast(t('changeFrequency.draftSaved'));
   }

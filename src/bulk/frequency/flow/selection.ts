@@ -6,10 +6,10 @@ export const LAST_CHANGE_CHIP = '__last';
 
 type Keys = ReadonlySet<string>;
 
-/** Whether a chip ticks the series. One with items on some visits only has to be ticked by hand. */
+/** Whether a chip may tick the series. Series with items on only some visits must be ticked by hand. */
 const pickable = (series: Candidate) => !series.blocked && !series.nth_items;
 
-/** The series of a paused change are blocked by that change, except for continuing it. */
+/** The series of a paused change can only be selected to continue it. */
 export const isSelectable = ({ blocked }: Candidate, isContinuing: boolean): boolean =>
   !blocked || (isContinuing && blocked === 'in_change');
 

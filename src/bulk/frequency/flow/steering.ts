@@ -94,7 +94,7 @@ export async function putBackAll(store: FlowStore): Promise<void> {
   if (!isSure) return;
 
   await steer(store, async (before) => {
-    // Set before the first call: a put back that fails half way, or whose sheet is closed, has changed jobs too.
+    // Set first: jobs change even if this fails half way, or the sheet is closed.
     store.marks.hasChanged = true;
     let change = before;
     for (let calls = 0; calls < MAX_PUT_BACK_CALLS; calls += 1) {
@@ -109,7 +109,7 @@ export async function putBackAll(store: FlowStore): Promise<void> {
   });
 }
 
-/** Prepares a new change that gives series which could not be put back their old frequency. */
+/** Prepares a new change to the old frequency, for series that could not be put back. */
 export async function changeKeptBack(store: FlowStore): Promise<void> {
   const kept = keptItemsOf(store.get().detail);
   if (!kept.length) return;

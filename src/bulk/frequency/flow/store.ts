@@ -9,7 +9,7 @@ export interface FlowValues {
   loadError: 'offline' | 'failed' | null;
   book: FrequencyChangeBook | null;
 
-  /** Head job ids. */
+  /** The ids of the series' next visits ("heads"). */
   selected: ReadonlySet<string>;
   /** Frequency names, and `LAST_CHANGE_CHIP`. */
   chips: ReadonlySet<string>;
@@ -73,7 +73,7 @@ interface Marks {
   hasChanged: boolean;
   /** A start was sent and is not answered: jobs may be changing. */
   mayHaveStarted: boolean;
-  /** Stays the same while one plan is confirmed again, so that the change starts only once. */
+  /** Stays the same if a plan is sent again, so that the change starts only once. */
   requestId: string | null;
   /** The number of the current progress loop. Older loops stop. */
   loop: number;

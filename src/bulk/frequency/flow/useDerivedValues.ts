@@ -10,7 +10,7 @@ import type { FlowValues } from './store';
 export type DerivedValues = ReturnType<typeof useDerivedValues>;
 
 /**
- * All values that follow from the flow's. Memoised, so that typing a search or ticking a warning doesn't plan again.
+ * The values that are computed from the flow's state. The plan is memoised: typing a search doesn't compute it again.
  */
 export function useDerivedValues(values: FlowValues) {
   const { book, selected, chips, search, crew, continuing, target, rule, chosen, change } = values;

@@ -80,7 +80,7 @@ function Paused({ change }: Props) {
 
 function Finished({ flow: { putBackNote, keptItems, notified }, change: { changed, put_back } }: Props) {
   const styles = useSheetStyles();
-  // For a change that was put back in an earlier opening, its own count: else the page would be empty.
+  // `putBackNote` is missing if the jobs were put back before the sheet was opened.
   const putBack = putBackNote?.done ?? (put_back || null);
   return (
     <>

@@ -16,7 +16,7 @@ const chipLabel = (key: string, count: number) =>
     ? t('changeFrequency.lastChangeChip', { count })
     : t('changeFrequency.chip', { label: everyLabel(key), count });
 
-/** What stands above the cards, and scrolls away with them. */
+/** Stands above the cards, and scrolls with them. */
 export function SeriesFilters({ flow }: { flow: ChangeFrequencyFlowState }) {
   const styles = useSheetStyles();
   const { draftRestored, nthLeftOut, people } = flow;

@@ -7,7 +7,7 @@ import { useSheetStyles } from './styles';
 
 type Fold = 'moreTargets' | 'allDays' | 'jobs' | 'notChanging';
 
-/** What the user has unfolded. It stays so from step to step, and for the next opening. */
+/** Which sections are unfolded. They stay so in the next step and the next opening. */
 export interface Folds {
   isOpen: (fold: Fold) => boolean;
   toggle: (fold: Fold) => void;
@@ -24,7 +24,7 @@ export function Bullets({ lines }: { lines: string[] }) {
 
 interface ExpanderProps {
   label: string;
-  /** In place of the label while it is open. */
+  /** Replaces `label` while the section is open. */
   openLabel?: string;
   fold: Fold;
   folds: Folds;

@@ -1,5 +1,4 @@
 import { humanizeDbError } from '@/core/dbErrors';
-import { getCachedBusinessId } from '@/core/identity';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { createStore } from '@/core/store';
 import { t } from '@/i18n/messages';
@@ -10,7 +9,7 @@ export function newOpening(date: string) {
   let isWorking = false;
   return {
     ...createStore<MoveState>(startingMoveState(date)),
-    /** True from the tap on, whereas `busy` is shown only once the network has been tested. */
+    /** True from the tap on. `busy` is set only after the check of the network. */
     isWorking: () => isWorking,
     /** Runs a plan, a move or an undo, unless another one is running. */
     async alone<Result>(task: () => Promise<Result>): Promise<Result | undefined> {
@@ -27,12 +26,8 @@ export function newOpening(date: string) {
 
 export type OpenedMoveSheet = ReturnType<typeof newOpening>;
 
-/** Throws, in words for the user, while the app is still starting. */
-export function requireBusinessId(): string {
-  const businessId = getCachedBusinessId();
-  if (!businessId) throw new Error(t('rain.stillWakingUp'));
-  return businessId;
-}
+/** Says that the app is still starting. */
+export const stillWakingUp = () => new Error(t('rain.stillWakingUp'));
 
 /** Notes the failure for a debug report, and returns it in words. */
 export function reportFailure(step: string, failure: unknown, fallback?: string): string {

@@ -1,5 +1,6 @@
 import { humanizeDbError } from '@/core/dbErrors';
 import { alertDialog } from '@/core/dialogs';
+import { requireBusinessId } from '@/core/identity';
 import { logFailedRead } from '@/core/logging/failedRead';
 import { t } from '@/i18n/messages';
 import type { ShownJob } from '@/jobs/cachedJobs';
@@ -13,7 +14,7 @@ import { isReanchorable } from '../moveRules';
 import { planPushAlong } from '../pushAlong';
 import { firstPushDay } from '../workdays';
 import type { MovableJob, MoveChoice } from '../types';
-import { type OpenedMoveSheet, reportFailure, requireBusinessId } from './opening';
+import { type OpenedMoveSheet, reportFailure, stillWakingUp } from './opening';
 import {
   areAllTicked,
   dayPlanOf,
@@ -40,7 +41,7 @@ export async function loadDay(
     const waiting = new Set((await waitingChangesOf(ids)).map(({ entityId }) => entityId));
     const sent = ids.filter((id) => !waiting.has(id));
     found = [
-      ...(await loadJobsByIds(requireBusinessId(), sent)),
+      ...(await loadJobsByIds(requireBusinessId(stillWakingUp()), sent)),
       ...seeds.filter(isFullJob).filter(({ id }) => waiting.has(id)),
     ];
   } catch {
@@ -53,7 +54,7 @@ export async function loadDay(
   opening.set({ ...NO_PLAN, ...NO_TARGET, choice: null, jobs, ticked, step, furthest: step, loading: false });
 }
 
-/** False for a job that was booked offline and isn't sent yet, and for one that the phone's copy holds only in part. */
+/** False for unsent offline bookings, and for jobs that the phone's copy has only in part. */
 const isFullJob = (job: ShownJob): job is Job =>
   job.status !== 'pending_sync' &&
   [job.clientName, job.status, job.scheduled_date, job.service_type].every(
@@ -63,7 +64,7 @@ const isFullJob = (job: ShownJob): job is Job =>
 async function loadPushDay(opening: OpenedMoveSheet, date: string): Promise<void> {
   opening.set({ pushDay: null });
   try {
-    const pushDay = await firstPushDay(requireBusinessId(), date);
+    const pushDay = await firstPushDay(requireBusinessId(stillWakingUp()), date);
     if (opening.get().date === date) opening.set({ pushDay });
   } catch (failure) {
     logFailedRead('first_push_day', failure); // the choice then says "The next working day"
@@ -125,7 +126,7 @@ export async function chooseWhere(opening: OpenedMoveSheet, choice: MoveChoice):
 }
 
 async function planFor(choice: 'pushAlong' | 'bestSpots', state: MoveState): Promise<Partial<MoveState>> {
-  const businessId = requireBusinessId();
+  const businessId = requireBusinessId(stillWakingUp());
   const ticked = tickedJobsOf(state);
   if (choice === 'pushAlong')
     return { pushPlan: await planPushAlong({ businessId, viewingDate: state.date, ticked }) };
@@ -144,7 +145,7 @@ export async function pickDate(opening: OpenedMoveSheet, target: string): Promis
   // The user may have tapped another day, or another choice, before this one has loaded.
   const isAwaited = () => opening.get().target === target && opening.get().destLoading;
   try {
-    const businessId = requireBusinessId();
+    const businessId = requireBusinessId(stillWakingUp());
     const repeating = state.choice === 'pickDay' ? state.jobs.filter(isReanchorable) : [];
     const [pending, lastPlaces, nextVisitDays] = await Promise.all([
       loadPendingOn(businessId, target),

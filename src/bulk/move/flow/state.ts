@@ -35,13 +35,13 @@ export interface MoveJobsOptions {
   businessTz: string;
   /** The business's id. */
   ownerId: string | null;
-  /** Whose jobs the seeds are, when they aren't the whole business's. */
+  /** The name of the person whose jobs `seeds` are, if not everybody's. */
   scopeLabel?: string;
   /** Called after jobs were moved, or moved back. */
   onSuccess: () => void;
 }
 
-/** Which jobs, where to, confirm, result. */
+/** The steps: which jobs, where to, confirm, result. */
 export type MoveJobsStep = 0 | 1 | 2 | 3;
 
 export interface DestinationDay {
@@ -61,13 +61,13 @@ export interface DayPlan extends MovePlan {
 
 export interface MoveState {
   step: MoveJobsStep;
-  /** The user may jump to any step up to it. */
+  /** The last step that the user may jump to. */
   furthest: MoveJobsStep;
   /** The day of the listed jobs. The caller's day may turn at midnight while the sheet is open. */
   date: string;
   jobs: Timed<MovableJob>[];
   loading: boolean;
-  /** The read failed, and the list is the caller's. */
+  /** The read failed, so the caller's jobs are listed. */
   offlineList: boolean;
   loadFailed: boolean;
   ticked: ReadonlySet<string>;
@@ -81,12 +81,12 @@ export interface MoveState {
   planLeft: LeftJob[];
   planMoves: PlannedMove[];
   pushPlan: PushAlongPlan | null;
-  /** Where pushing along would take the jobs, known before it is planned. */
+  /** The day to which `pushAlong` would move the jobs, known before it is planned. */
   pushDay: string | null;
   whereError: string | null;
   moveError: string | null;
   busy: boolean;
-  /** While the repeating series follow the jobs that have moved: how many have. */
+  /** How many series have followed their moved jobs, while that is under way. */
   following: { done: number; total: number } | null;
   /** With the number of days that the jobs went to. */
   outcome: (MoveOutcome & { days: number }) | null;
@@ -127,7 +127,7 @@ export const startingMoveState = (date: string): MoveState => ({
   undoResult: null,
 });
 
-/** For these the user picks the day; the others are planned by the app. */
+/** Whether the user picks the day. For other choices, the app plans it. */
 export const needsDay = (choice: MoveChoice | null) => choice === 'pickDay' || choice === 'swap';
 
 export const tickedJobsOf = ({ jobs, ticked }: MoveState) => jobs.filter(({ id }) => ticked.has(id));
@@ -149,7 +149,7 @@ export function dayPlanOf(state: MoveState): DayPlan | null {
   return { ...plan, error: pickDayError(plan.moves) };
 }
 
-/** What a confirm would write and leave, whichever way was chosen. Null while that isn't worked out. */
+/** What confirming would move and leave. Null until it is planned. */
 export function chosenPlanOf(state: MoveState): DayPlan | null {
   if (state.choice === 'pushAlong') return state.pushPlan;
   if (state.choice === 'bestSpots') return state.plan && { moves: state.planMoves, left: state.planLeft };

@@ -8,7 +8,7 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { t, tPlural } from '@/i18n/messages';
 import { dayLabel } from '../dayLabel';
 import { chosenPlanOf } from '../flow/state';
-import { doubledOn } from '../movePlan';
+import { doubleBooked } from '../movePlan';
 import { caveatsOf, nameOf, namesLine } from '../summaries';
 import type { MoveJobsFlowState } from '../useMoveJobsFlow';
 import { Bullets } from './Bullets';
@@ -34,14 +34,14 @@ export function ConfirmStep({ flow, ownerId, crewNames, ...pushedList }: Props) 
         date: days.target,
       });
   const names = namesLine(choice === 'pickDay' ? moves.map(({ job }) => job) : flow.affectedJobs);
-  const doubled = choice === 'pickDay' && dest ? doubledOn(moves, dest.pending) : [];
+  const doubled = choice === 'pickDay' && dest ? doubleBooked(moves, dest.pending) : [];
   const someMoveAlone = flow.every && moves.some(({ job, scope }) => job.frequency && scope === 'this_one');
 
   return (
     <SheetPage
       footer={
         <>
-          {/* The step's chip can open this step even if "every visit" has made the plan impossible. */}
+          {/* Somebody who comes here by the step's chip hasn't seen the plan's error yet. */}
           <InlineError message={flow.moveError ?? error} />
           {flow.following ? (
             <>

@@ -41,7 +41,7 @@ interface Props extends AddressSearchProps {
   onDetailsFailed: (hasFailed: boolean) => void;
 }
 
-/** Mounted anew for each opening. */
+/** Mounted anew each time the search opens. */
 export function AddressSearch(props: Props) {
   const { onClose, onSelect, biasLocation, country, allowManualFallback } = props;
   const styles = useThemedStyles(makeStyles);

@@ -18,7 +18,7 @@ interface Props {
   onUseTyped?: () => void;
 }
 
-/** Says why the list is empty, and what to do. At the top, clear of the keyboard. */
+/** Says why the list is empty, and what to do. Stands at the top, where the keyboard doesn't cover it. */
 export function NoPlaces({ failure, onRetry, onUseTyped }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { title, body, canRetry } = STATES[failure ?? 'none'];

@@ -25,8 +25,8 @@ interface Page {
 }
 
 /**
- * Sends the job's changes that wait on the phone. A payment gives the job a new version, and they would then be
- * dropped.
+ * Sends the job's changes that wait on the phone. The payment gives the job a new version, and changes to an older one
+ * are dropped.
  */
 async function hasTapsSent({ id }: Pick<Job, 'id'>): Promise<boolean> {
   if (await sendWaitingTaps([id])) return true;
@@ -47,7 +47,7 @@ export async function markPaid({ refetch }: Page, job: Pick<Job, 'id' | 'invoice
     const { error } = await markJobPaidNoInvoice(job.id);
     if (error) toastError(humanizeDbError(error, t('client.markPaidFailed')));
   }
-  // Also after a failure, as it may be only the answer that was lost.
+  // Also after a failure: the payment may be saved, although its answer was lost.
   await refetch();
 }
 

@@ -12,8 +12,11 @@ import type { ClientQuote } from '../data/types';
 
 // Each action shows its own error.
 
-/** The quote for the booking wizard. Null if it can't be booked, which the user is told. */
-export async function bookingOfQuote(businessId: string, quote: ClientQuote): Promise<QuoteToBook | null> {
+/** The quote for the booking wizard. If it can't be booked, tells the user why and returns null. */
+export async function prepareQuoteBooking(
+  businessId: string,
+  quote: ClientQuote,
+): Promise<QuoteToBook | null> {
   const booking = quoteForBooking(quote, getCachedCountry());
   const refusal = booking ? await whyNotBooked(businessId, booking) : t('client.quoteNeedsReview');
   if (!refusal) return booking;
@@ -31,7 +34,7 @@ async function whyNotBooked(businessId: string, { id, seasonalTerms }: QuoteToBo
   }
 }
 
-/** Asks, removes the client's acceptance, and returns whether that is done. */
+/** Asks the user, removes the client's acceptance, and returns whether that worked. */
 export async function revertQuote(businessId: string, quoteId: string): Promise<boolean> {
   const isSure = await confirmDialog({
     title: t('quotes.revertTitle'),
@@ -48,9 +51,9 @@ export async function revertQuote(businessId: string, quoteId: string): Promise<
   return false;
 }
 
-/** Asks, voids the quote, and returns whether that is done. */
+/** Asks the user, voids the quote, and returns whether that worked. */
 export async function deleteQuote(businessId: string, quoteId: string): Promise<boolean> {
-  // If the site visit can't be read, it stays on the run, where it can be deleted.
+  // If the site visit can't be read, it stays. The user can delete it on the run.
   const found = await fetchQuoteVisits(businessId, [quoteId]).catch(() => null);
   const visit = found?.visits.get(quoteId);
   const removal = await askQuoteRemoval(visit, {

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useBusinessId } from '@/app/useBusinessId';
+import { currentBusinessId } from '@/core/identity';
 import { chooseDialog, toast, toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import type { SavedClient } from '../../types';
@@ -9,7 +9,7 @@ import type { ActionScope } from './types';
 
 export function useAutopayActions(scope: ActionScope, openClientEditor: () => void) {
   const { clientId, client, userProfile, authority, updateAuthority } = scope;
-  const businessId = useBusinessId();
+  const businessId = currentBusinessId();
   const [autopayPauseBanner, setAutopayPauseBanner] = useState<string | null>(null);
 
   async function handleSendPaymentLink(): Promise<void> {
@@ -34,7 +34,7 @@ export function useAutopayActions(scope: ActionScope, openClientEditor: () => vo
     // Set again after a success: a load that ran during the write may have shown the old state.
     updateAuthority(isSaved ? !isPaused : isPaused);
     if (isSaved) return;
-    // The client may have withdrawn since the page was loaded.
+    // The client may have turned AutoPay off since the page was loaded.
     const stored = isPaused ? await fetchActiveAuthority(businessId, clientId).catch(() => null) : null;
     const laterRefusal = whyNotResumed(stored?.paused_by ?? null);
     if (!laterRefusal) return toastError(t('client.updatePauseFailed'));

@@ -177,7 +177,7 @@ describe('AutoPay', () => {
   }
 
   test('a setup link goes by e-mail and text, once, also from another phone', async () => {
-    // The function refuses a limit below 50.
+    // The backend refuses a limit below 50, so the phone leaves it out.
     const { tap, now } = await openClient({
       email: 'both@test.example',
       phone: '0400 111 222',

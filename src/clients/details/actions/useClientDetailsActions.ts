@@ -35,7 +35,7 @@ export function useClientDetailsActions(scope: ActionScope) {
     setEditClientVisible,
     showMapModal,
     setShowMapModal,
-    /** The booking wizard: for a new job, `quoteForSchedule` or `extraForInvoice`. */
+    /** Whether the booking wizard is open: for a new job, `quoteForSchedule` or `extraForInvoice`. */
     quickAddVisible,
     setQuickAddVisible,
     openMapLink,

@@ -6,11 +6,11 @@ export interface Authority {
   /** The client has saved a way to pay. */
   mandateExists: boolean;
   isPaused: boolean;
-  /** After "client" or "card_swap" the business can't resume it. */
+  /** If "client" or "card_swap", the business can't resume AutoPay. */
   pausedBy: string | null;
   /** The client can be charged now. */
   hasAuthority: boolean;
-  /** The most that may be charged for one visit. */
+  /** The most that may be charged at once. */
   maxAmount: number | null;
   /** The last charge failed, and AutoPay wasn't set up again since. */
   wasDeclined: boolean;
@@ -45,7 +45,7 @@ export function authorityOf(
   };
 }
 
-/** Whether only a new setup can resume AutoPay or allow a higher limit. */
+/** Whether to offer a new setup, which ends a pause or allows a higher limit. */
 export const needsNewSetup = (
   { pausedBy, maxAmount }: Authority,
   { autopay_limit }: Pick<SavedClient, 'autopay_limit'>,

@@ -11,7 +11,7 @@ type ColumnsOf<List> = List extends `${infer First}, ${infer Rest}` ? First | Co
 
 export type ClientInvoice = Pick<Row<'invoices'>, ColumnsOf<typeof CLIENT_INVOICE_SELECT>>;
 
-/** Whether it still waits to be sent or paid. All others are history. */
+/** Whether the invoice still waits to be sent or paid. All others are history. */
 export const isOpenClientInvoice = (status?: InvoiceStatus | null): boolean =>
   isOneOf([...OWED_INVOICE_STATUSES, 'processing', 'draft'], status);
 
@@ -29,7 +29,7 @@ const PAYMENT_STATUSES: Record<InvoiceStatus, PaymentStatus> = {
 const clientInvoicePaymentStatus = (status?: InvoiceStatus | null): PaymentStatus =>
   (status && PAYMENT_STATUSES[status]) || 'unpaid';
 
-/** Cards are built from jobs: this is an invoice in that shape, for `fromStandaloneInvoice`. */
+/** The invoice in the shape that `fromStandaloneInvoice` takes. */
 export const clientInvoiceCardRecord = (
   { id, issue_date, share_token: _token, type: _type, created_at: _created, ...invoice }: ClientInvoice,
   client: Pick<SavedClient, 'name' | 'address_text'>,

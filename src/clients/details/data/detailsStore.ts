@@ -76,7 +76,7 @@ export function createDetailsStore(businessId: string, clientId: string) {
       running = null;
       return refetch();
     },
-    /** No spinner, and no second load: on a weak signal, polls would replace each other and none would finish. */
+    /** Loads without a spinner. Never replaces a running load: on a weak signal, none would finish. */
     poll: (): void => {
       if (clientId && !running) startLoad();
     },

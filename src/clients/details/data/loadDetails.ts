@@ -2,9 +2,9 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { noteOnlinePaymentsFrom } from '@/core/identity';
 import { logFailedRead } from '@/core/logging/failedRead';
 import { canSeeFinances } from '@/core/permissions';
+import { fetchBusinessId } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
-import { fetchBusinessIdOrNull } from '../../clientListData';
 import { authorityOf } from '../autopay/authority';
 import { fetchActiveAuthority } from '../../autopayData';
 import { loadClient } from '../clientDetailsData';
@@ -60,11 +60,11 @@ async function loadMain(businessId: string, clientId: string, show: ShowDetails)
 }
 
 /**
- * Without a sign-in, row security returns no rows, which would look like "not found". Offline, the phone's copy is
- * used.
+ * Throws if nobody is signed in: the database would return no rows, which would look like "not found". Doesn't throw
+ * offline.
  */
 async function requireSignIn(): Promise<void> {
-  if ((await orUnread(fetchBusinessIdOrNull())) === null) throw new Error(t('common.notAuthenticated'));
+  if ((await orUnread(fetchBusinessId())) === null) throw new Error(t('common.notAuthenticated'));
 }
 
 const orUnread = <Data>(read: Promise<Data>): Promise<Data | undefined> => read.catch(() => undefined);

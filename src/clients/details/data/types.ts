@@ -12,7 +12,7 @@ export type ClientQuote = Awaited<ReturnType<typeof fetchClientQuotes>>[number];
 /** A list that is loaded separately, so that the page doesn't wait for it. After a failure the old rows stay. */
 export interface SideList<Item> {
   rows: Item[];
-  /** Until its first load has ended. */
+  /** True until the first load has ended. */
   loading: boolean;
   failed: boolean;
 }

@@ -76,7 +76,7 @@ test('200 visits take as many requests as 5, and none waits for another', async 
       'jobs',
       invoices.map(({ id }) => aJob({ client_id: client.id, invoice_id: id })),
     );
-    await backend.regions.AU.db.query('analyze'); // as the host does; otherwise each job reads all invoices
+    await backend.regions.AU.db.query('analyze'); // as hosted databases do, or each job reads all invoices
     backend.faults.reset();
     const held = backend.faults.next({}, 'stall', { times: Infinity });
     const { result } = mount(client.id);
@@ -164,7 +164,7 @@ test('another client starts empty', async () => {
 test('a return to the app reloads for 15 seconds, one load at a time', async () => {
   const { result } = await open((await anOwedInvoice(backend)).clientId);
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
-  /** Counts the reads, with one of its own if no load is running. */
+  /** Counts all reads so far. Adds one itself, unless a load is running. */
   async function readsAfter(ms: number) {
     vi.advanceTimersByTime(ms);
     await act(() => result.current.refetch());

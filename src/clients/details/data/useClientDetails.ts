@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react';
-import { useBusinessId } from '@/app/useBusinessId';
+import { currentBusinessId } from '@/core/identity';
 import { useOfficePermissions } from '@/core/permissions';
 import { onAppStateChange } from '@/platform/appState';
 import { createDetailsStore } from './detailsStore';
@@ -7,14 +7,14 @@ import { createDetailsStore } from './detailsStore';
 const POLL_EVERY_MS = 3000;
 const POLL_FOR_MS = 15_000;
 
-export type ClientPage = ReturnType<typeof useClientDetails>;
+export type LoadedDetails = ReturnType<typeof useClientDetails>;
 
 /**
  * One client with all of the page's lists. A new `clientId` starts empty. Simultaneous calls of `refetch` share one
  * load, unless the phone has written something in between.
  */
 export function useClientDetails(clientId: string) {
-  const businessId = useBusinessId();
+  const businessId = currentBusinessId();
   const { seeFinances } = useOfficePermissions();
   const store = useMemo(() => createDetailsStore(businessId, clientId), [businessId, clientId]);
 

@@ -2,10 +2,10 @@ import { useMemo } from 'react';
 import { QuickAddModal } from '@/booking/QuickAddModal';
 import { SeasonalSheet } from '@/seasonal/screen/ui/SeasonalSheet';
 import { clientBookingAllowed } from '../data/clientJobs';
-import type { Page } from '../useClientPage';
+import type { ClientPage } from '../useClientPage';
 
 /** The booking wizard in each of the page's modes, and the sheet of a seasonal agreement. */
-export function BookingSheets({ page }: { page: Page }) {
+export function BookingSheets({ page }: { page: ClientPage }) {
   const { actions, seasonals, sheet, close, reloadAll } = page;
   const { client, userProfile, authority } = page.details;
   const { rebookFor, closeRebook } = page.rebook;
@@ -63,7 +63,7 @@ export function BookingSheets({ page }: { page: Page }) {
         onPauseAutoPay={() => actions.handleTogglePause(authority.isPaused)}
         onClose={() => {
           close('agreement')();
-          // The sheet may have changed the contracts, and doesn't update the page's.
+          // The sheet may have changed contracts, but doesn't update them on the page.
           void page.contracts.refresh();
         }}
       />

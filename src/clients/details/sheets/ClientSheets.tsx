@@ -2,11 +2,11 @@ import { NavigateSheet } from '@/run/home/order/NavigateSheet';
 import { AddClientModal } from '../../form/AddClientModal';
 import { PropertyEditorModal } from '../../properties/PropertyEditorModal';
 import { readClientCoords } from '../clientPins';
-import type { Page } from '../useClientPage';
+import type { ClientPage } from '../useClientPage';
 import { NotesDialog } from './NotesDialog';
 
 /** The editors of the client's details, addresses and notes, and the choice of a maps app. */
-export function ClientSheets({ page }: { page: Page }) {
+export function ClientSheets({ page }: { page: ClientPage }) {
   const { actions, sheet, close } = page;
   const { client, userProfile, properties, refetch, updateClient } = page.details;
   // Without a client the editor would add a new one.

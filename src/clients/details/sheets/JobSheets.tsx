@@ -8,10 +8,10 @@ import { InvoiceActionSheet } from '@/payments/actionSheet/InvoiceActionSheet';
 import { PaidJobActionSheet } from '@/payments/PaidJobActionSheet';
 import { jobLooksStripePaid, revertRefusalText } from '@/payments/paidReverts';
 import { TimeOverrideModal } from '@/timer/editor/TimeOverrideModal';
-import type { Page } from '../useClientPage';
+import type { ClientPage } from '../useClientPage';
 
 /** The sheets that open when a visit's card is tapped. */
-export function JobSheets({ page }: { page: Page }) {
+export function JobSheets({ page }: { page: ClientPage }) {
   const { actions, sheet, close } = page;
   const { refetch } = page.details;
   const { selectedJob, actionSheetJob, paidSheetJob } = actions;

@@ -6,10 +6,10 @@ import { canBookQuote, canEditQuote, canRevertQuote } from '@/invoicing/quoteRul
 import { InvoiceWizardModal } from '@/invoicing/wizard/InvoiceWizardModal';
 import type { ClientQuote } from '../data/types';
 import { bookingOf } from '../tabs/cards';
-import type { Page } from '../useClientPage';
+import type { ClientPage } from '../useClientPage';
 
 /** A quote's actions, and the wizard that edits it. */
-export function QuoteSheets({ page }: { page: Page }) {
+export function QuoteSheets({ page }: { page: ClientPage }) {
   const { actions } = page;
   const { selectedQuote: quote } = actions;
   const { dangerText } = useTheme();
@@ -41,7 +41,11 @@ export function QuoteSheets({ page }: { page: Page }) {
   );
 }
 
-function entriesFor(quote: ClientQuote, { actions, bookings }: Page, dangerText: string): ActionSheetItem[] {
+function entriesFor(
+  quote: ClientQuote,
+  { actions, bookings }: ClientPage,
+  dangerText: string,
+): ActionSheetItem[] {
   const isBooked = !!bookingOf(quote, bookings);
   const entries: ActionSheetItem[] = [];
   const add = (key: TextKey, icon: IconName, onPress: () => unknown, color?: string) =>

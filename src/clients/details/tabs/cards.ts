@@ -18,7 +18,7 @@ import type { ClientJob, ClientQuote } from '../data/types';
 
 // The contents of the cards on the client's tabs. Crew can't open this page, so all cards show their amounts.
 
-/** The job booked from an accepted quote. One with lines copied from an open quote doesn't count. */
+/** The job that was booked from an accepted quote. Jobs that only copy an open quote's lines don't count. */
 export const bookingOf = (
   quote: ClientQuote,
   bookings: ReadonlyMap<string, QuoteBooking>,

@@ -12,7 +12,7 @@ export interface AutopayRowProps {
   pausedBy: string | null;
   /** The client once saved a payment method, and must do so again. */
   needsMigration?: boolean;
-  /** A new setup is needed, for a higher limit or after a pause that the business can't end. */
+  /** Shows a button that sends a new setup link. */
   needsNewSetup?: boolean;
   /** A setup link is being sent. */
   setupLoading: boolean;

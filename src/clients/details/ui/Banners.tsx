@@ -1,9 +1,9 @@
 import { Pressable } from 'react-native';
 import { InlineError } from '@/app/ui/InlineError';
-import type { Page } from '../useClientPage';
+import type { ClientPage } from '../useClientPage';
 
-/** Says why an action was refused. Doesn't scroll, as the refused card may be far down. */
-export const Banners = ({ page: { actions } }: { page: Page }) => (
+/** Says why an action was refused. Stays in view, as the tapped card may be far down the page. */
+export const Banners = ({ page: { actions } }: { page: ClientPage }) => (
   <>
     <Banner text={actions.autopayPauseBanner} onClear={() => actions.setAutopayPauseBanner(null)} />
     <Banner text={actions.paymentRevertBanner} onClear={() => actions.setPaymentRevertBanner(null)} />

@@ -45,7 +45,7 @@ export function Properties({ page, client }: PageProps) {
 }
 
 interface AddressProps {
-  /** Every address is billed to the client. */
+  /** Pays for the work at every address. */
   client: SavedClient;
   label: string;
   address?: string | null;

@@ -2,11 +2,11 @@ import { Text } from 'react-native';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { useLoad } from '@/app/ui/useLoad';
 import { t } from '@/i18n/messages';
-import { hasUnsubscribed } from '@/messaging/notify/notifyData';
+import { checkUnsubscribed } from '@/messaging/notify/notifyData';
 
-/** Tells that the client wants no e-mails in the business's own words. */
+/** Says that the client has unsubscribed from e-mails that the business writes itself. */
 export function UnsubscribedNote({ clientId }: { clientId: string }) {
   const texts = useTextStyles();
-  const { data } = useLoad(() => hasUnsubscribed(clientId), [clientId]);
+  const { data } = useLoad(() => checkUnsubscribed(clientId), [clientId]);
   return data ? <Text style={texts.hint}>{t('bulkEmail.unsubscribedHint')}</Text> : null;
 }

@@ -46,7 +46,7 @@ interface Props {
   choices: InvoiceChoices;
 }
 
-/** What most clients don't need. */
+/** Fields that most clients don't need. */
 export const DetailsSection = (props: Props) => (
   <>
     <Texts {...props} />

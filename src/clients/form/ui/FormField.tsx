@@ -40,7 +40,7 @@ interface Props extends ComponentProps<typeof Field>, LabelledProps {
   isNarrow?: boolean;
 }
 
-/** A field under its label. With several lines, it shows its length from half of `maxLength` on. */
+/** A field under its label. If it has several lines, a counter appears after half of `maxLength`. */
 export function FormField({ aside, hint, problem, isNarrow, children, ...props }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { label, value = '', lines, maxLength = Infinity } = props;

@@ -119,7 +119,7 @@ function PhoneBlock({ name, entry, sample, onChange, onDefault, onRemove }: Bloc
 interface ChipProps {
   label: string;
   isChosen: boolean;
-  /** For "default", which is no label: it stands apart, and shows a tick. */
+  /** For the chip "Default", which stands apart from the labels and shows a tick. */
   ticks?: boolean;
   onPress: () => void;
 }

@@ -12,7 +12,7 @@ interface Props {
   onPress: () => void;
 }
 
-/** The client that was read, with warnings. */
+/** The client as read from the sources, with warnings. */
 export function GroupHead({ group, expanded, onPress }: Props) {
   const styles = useThemedStyles(makeStyles);
   const match = matchOf(group);

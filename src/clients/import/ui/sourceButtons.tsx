@@ -24,7 +24,6 @@ export function TabBtn({ icon, label, isActive, onPress }: Props & { isActive: b
   );
 }
 
-/** Opens one of the phone's pickers. */
 export function PickButton({ icon, label, disabled, onPress }: Props & { disabled: boolean }) {
   const styles = useThemedStyles(makeStyles);
   return (

@@ -15,7 +15,7 @@ import { matchHint } from '../../clientLists';
 
 export interface RowActions {
   onOpen: (clientId: string) => void;
-  /** Both are missing if the user may not change clients. */
+  /** Missing, like `onRestore`, if the user may not change clients. */
   onEdit?: (client: SavedClient) => void;
   onRestore?: (client: SavedClient) => void;
 }

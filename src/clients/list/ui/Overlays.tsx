@@ -8,7 +8,7 @@ import { AddSheet, type AddChoice } from './AddSheet';
 interface Props {
   overlays: ClientOverlays;
   isManager: boolean;
-  /** Called after what the list shows has changed. */
+  /** Called when the list has to be loaded again. */
   onChanged: () => void;
 }
 

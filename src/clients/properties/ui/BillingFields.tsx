@@ -74,7 +74,7 @@ export function BillingFields({ form, mayPassFees, onChange }: Props) {
 interface ChoicesProps<Value> {
   title: string;
   choices: [value: Value, labelKey: TextKey][];
-  /** Null: like the client. */
+  /** Null uses the client's setting. */
   value: Value | null;
   onChange: (value: Value | null) => void;
 }

@@ -8,17 +8,17 @@ import { amountText, wholeAmount } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { skipReasonLabel } from '@/run/cards/cardStatus';
 import type { DayClosureJobRow } from '../../day/jobRows';
-import type { ClosureDay } from '../../day/useClosureDay';
+import type { ReviewedDay } from '../../day/useReviewedDay';
 import { Panel } from './Panel';
 import { ShiftLine } from './ShiftLine';
 
 interface Props {
-  day: ClosureDay;
+  day: ReviewedDay;
   isOpen: boolean;
   onToggle: () => void;
 }
 
-/** What of the day deserves a second look. */
+/** What deserves a second look on this day. */
 export function DailyAlerts({ day, isOpen, onToggle }: Props) {
   const { danger } = useTheme();
   const { outliers, skipped, edited } = day.views;
@@ -94,7 +94,7 @@ function Edited({ jobs }: { jobs: DayClosureJobRow[] }) {
   );
 }
 
-const Shifts = ({ shiftRows, missingClockIns }: ClosureDay) => (
+const Shifts = ({ shiftRows, missingClockIns }: ReviewedDay) => (
   <Section title={t('dayClosure.shifts')}>
     {shiftRows.map((shift) => (
       <ShiftLine key={shift.userId} shift={shift} />

@@ -3,11 +3,11 @@ import { Button } from '@/app/ui/Button';
 import { Icon } from '@/app/ui/Icon';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t, tPlural } from '@/i18n/messages';
-import type { ClosureDay } from '../../day/useClosureDay';
+import type { ReviewedDay } from '../../day/useReviewedDay';
 import { Panel } from './Panel';
 
 interface Props {
-  clients: ClosureDay['nextRun']['clients'];
+  clients: ReviewedDay['nextRun']['clients'];
   isOpen: boolean;
   onToggle: () => void;
   onNotify: () => void;

@@ -4,11 +4,11 @@ import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { wholeAmount } from '@/core/money';
 import { tPlural } from '@/i18n/messages';
-import type { ClosureDay } from '../../day/useClosureDay';
+import type { ReviewedDay } from '../../day/useReviewedDay';
 import { JobRow, type JobRowActions } from './JobRow';
 
 interface Props {
-  group: ClosureDay['views']['groups'][number];
+  group: ReviewedDay['views']['groups'][number];
   actions: JobRowActions;
 }
 

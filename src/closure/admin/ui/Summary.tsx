@@ -5,10 +5,10 @@ import { toneColors } from '@/app/ui/tones';
 import { wholeAmount } from '@/core/money';
 import { useOfficePermissions } from '@/core/permissions';
 import { t, tPlural } from '@/i18n/messages';
-import type { ClosureDay } from '../../day/useClosureDay';
+import type { ReviewedDay } from '../../day/useReviewedDay';
 
 /** What was done on the day, and how much of it is billed. */
-export function Summary({ views }: Pick<ClosureDay, 'views'>) {
+export function Summary({ views }: Pick<ReviewedDay, 'views'>) {
   const { completed, completedTotal, invoicedCount, pendingCount } = views;
   const styles = useThemedStyles(makeStyles);
   const { seeFinances } = useOfficePermissions();

@@ -16,9 +16,8 @@ export const queueClockWrite = (write: ClockWrite): Promise<void> =>
     ? clockInOffline({ ...write.shift })
     : clockOutOffline(write.shift.id, write.at, write.shift.scheduled_date, write.isGuess);
 
-// On a weak signal a write is on its way for many seconds before it fails and is queued. Until then it is noted
-// here, so that it outlives an app that is killed, and a member who signs out. A clock-out can follow while the
-// clock-in is still on its way.
+// On a weak signal, a write may take many seconds to fail and be queued. Until then it is stored here, in case the app
+// is killed or the member signs out. Each kind has its own key: a clock-out can follow before the clock-in has arrived.
 
 const keyOf = (userId: string, kind: ClockWrite['kind']) => `@clock_under_way_${userId}_${kind}`;
 
@@ -46,8 +45,8 @@ export const waitingClockChangesOf = async (day: string): Promise<QueuedAction[]
   (await getWaitingClockChanges()).filter(({ payload }) => payload.scheduled_date === day);
 
 /**
- * The member's shift of a day: the backend's answer, with the changes that are still to be sent. The phone's copy may
- * be older than a change by the owner. `answer` is undefined if it can't be read.
+ * The member's shift of a day: the backend's answer, with the changes that are still to be sent. The phone's `copy` may
+ * lack changes by the owner. `answer` is undefined if it can't be read.
  */
 export function shiftToShow(
   answer: TimeEntry | null | undefined,

@@ -31,8 +31,8 @@ export function createShiftClock(store: CrewStore) {
   }
 
   /**
-   * Shows the changed shift, and sends or queues the write. Returns the shift after that; null if the write could not
-   * be stored, which the member is told, or if somebody else has signed in.
+   * Shows the changed shift, then sends or queues the write. Returns the resulting shift, or null if the write failed
+   * or somebody else has signed in.
    */
   function carryOut(
     write: ClockWrite,
@@ -51,7 +51,7 @@ export function createShiftClock(store: CrewStore) {
 
     async function run(): Promise<Shift | null> {
       await shown;
-      // A write that stops here stays noted, and goes on when the member is back.
+      // The stored write is queued when the member signs in again.
       if (!isCurrent()) return null;
       let refusal: string | undefined;
       const sent = await send().catch((failure) => {
@@ -79,10 +79,7 @@ export function createShiftClock(store: CrewStore) {
   }
 
   return {
-    /**
-     * Call it as a load begins. The returned function tells whether the member has changed the shift since, or was
-     * about to.
-     */
+    /** Call it when a load begins. The returned function tells whether the shift was changed during the load. */
     watch(): () => boolean {
       const before = ended;
       return () => begun > before;
@@ -114,7 +111,7 @@ export function createShiftClock(store: CrewStore) {
 
     async clockOut(day: string): Promise<void> {
       const { entry } = store.get();
-      // While the member confirms, a notice may lead to another day.
+      // A tapped notification may have changed the shown day while the member confirmed.
       if (entry?.scheduled_date !== day || !isShiftOpen(entry)) return;
       const shift = entry as Shift;
       const end = endOf(shift);
@@ -139,7 +136,7 @@ export function createShiftClock(store: CrewStore) {
   };
 }
 
-/** The question whether to clock out may have been left open overnight. */
+/** Estimates the end if the clock-out dialog was left open overnight. */
 function endOf(shift: Shift): ShiftEnd {
   const now = new Date();
   const { scheduled_date, clock_in } = shift;

@@ -29,9 +29,9 @@ export interface ShiftEnd {
 const findShift = ({ user_id, business_id, scheduled_date }: ShiftKey) =>
   getClient().from('time_entries').select('*').match({ user_id, business_id, scheduled_date }).maybeSingle();
 
-export const readShift = (key: ShiftKey): Promise<Shift | null> => dataOf(findShift(key));
+export const fetchShift = (key: ShiftKey): Promise<Shift | null> => dataOf(findShift(key));
 
-/** Returns the day's shift. That is another one when the member had one already. */
+/** Returns the new shift, or the one that the member already had on that day. */
 export async function sendClockIn(shift: NewShift): Promise<Shift> {
   const insert = (row: Omit<NewShift, 'source'>): Promise<Shift> =>
     dataOf(getClient().from('time_entries').insert(row).select().single());
@@ -41,7 +41,7 @@ export async function sendClockIn(shift: NewShift): Promise<Shift> {
       return insert(withoutClockColumns(shift));
     });
   } catch (failure) {
-    const known = isDuplicateKey(failure) ? await readShift(shift).catch(() => null) : null;
+    const known = isDuplicateKey(failure) ? await fetchShift(shift).catch(() => null) : null;
     if (known) return known;
     throw failure;
   }
@@ -54,7 +54,7 @@ export async function sendClockOut(shift: ShiftKey, { at, isGuess }: ShiftEnd): 
   const own = shifts.find(
     ({ user_id, business_id }) => user_id === shift.user_id && business_id === shift.business_id,
   );
-  // The clock-in may still wait on the phone.
+  // The clock-in may not have been sent yet.
   if (!own) throw new Error('no matching server entry yet');
   return own;
 }

@@ -29,9 +29,9 @@ const TEXTS = {
   },
 } as const;
 
-/** The member confirms each clock-in and clock-out: by the phone's lock, else their clock PIN, else a plain question. */
+/** Confirms each clock-in and clock-out by the phone's lock, else the member's clock PIN, else a plain question. */
 export function useShiftClock(store: CrewStore, clock: ShiftClock, today: string) {
-  // Kept while the pad fades out, which still shows its texts.
+  // The pad still shows these texts while it fades out.
   const [pinRequest, setPinRequest] = useState<PinRequest>();
   const [isPinAsked, setIsPinAsked] = useState(false);
 

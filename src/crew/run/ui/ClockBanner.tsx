@@ -17,7 +17,7 @@ interface Props {
   onViewHours: () => void;
 }
 
-/** Whether the member is clocked in, to be seen at arm's length, and the way to change that. */
+/** Shows, readable at arm's length, whether the member is clocked in. A tap changes it. */
 export function ClockBanner({ entry, onClockIn, onClockOut, onViewHours }: Props) {
   const isOpen = isShiftOpen(entry);
   const now = useMinuteTick(isOpen);

@@ -43,7 +43,7 @@ function Details({ login: { name, password }, ownerEmail }: { login: LoginDetail
       name,
       password: password || t('team.recipePasswordFallback'),
     });
-    // The details stay on the screen, to be copied by hand.
+    // If sharing fails, the details can still be copied from the screen.
     const outcome = await shareText(recipe).catch(() => 'dismissed');
     if (outcome === 'copied') toast(t('common.copied'));
   }

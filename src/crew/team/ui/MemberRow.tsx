@@ -21,7 +21,7 @@ interface Props {
   onOpen: (member: BusinessMember) => void;
 }
 
-/** The owner's own row leads nowhere. */
+/** The owner's own row can't be opened. */
 export function MemberRow({ member, onOpen }: Props) {
   const { role, display_name, is_active } = member;
   const styles = useThemedStyles(makeStyles);

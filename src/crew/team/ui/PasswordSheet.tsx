@@ -80,7 +80,7 @@ export function PasswordSheet({ sheets }: { sheets: Sheets }) {
   );
 }
 
-/** A password is refused in the same words as a new member's. */
+/** Explains the refusal in the same words as for a new member's password. */
 function refusalIn(body: unknown): string {
   const { field, key, vars } = mapCreateOperatorError(body);
   if (field === 'password') return t(key, vars);

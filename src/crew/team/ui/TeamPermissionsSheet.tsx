@@ -6,7 +6,7 @@ import { t } from '@/i18n/messages';
 import type { BusinessMember } from '../teamData';
 
 interface Props {
-  /** The sheet is open while there is one. */
+  /** The sheet is open while this is set. */
   member?: BusinessMember | null;
   onClose: () => void;
 }

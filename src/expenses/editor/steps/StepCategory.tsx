@@ -10,7 +10,7 @@ interface Props {
   country: string | null;
   selected: string | null;
   suggested: string | null;
-  /** A tap on a category is the answer. */
+  /** A tap on a category ends the step. */
   onSelect: (key: string) => void;
   onSkip: () => void;
   onBack: () => void;

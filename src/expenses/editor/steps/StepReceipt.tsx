@@ -9,7 +9,7 @@ import { StepPage } from './StepPage';
 interface Props {
   /** The URI of a new receipt's picture. */
   receiptUri: string | null;
-  /** It is being read. */
+  /** The picture is being read. */
   extracting: boolean;
   /** An empty text removes the picture. */
   onCapture: (uri: string) => void;

@@ -13,13 +13,13 @@ import { amountWithCents, round2Money, twoDecimals } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { FooterBar } from '@/app/ui/FooterBar';
 import { StepFooter } from '@/app/ui/StepFooter';
-import { filesBas, type GstCode, gstCodeTexts, gstShare } from '@/tax/expenseCategories';
+import { lodgesBas, type GstCode, gstCodeTexts, gstShare } from '@/tax/expenseCategories';
 import { typedAmount } from '../form';
 import { StepPage } from './StepPage';
 
 export interface TaxChoice {
   code: GstCode;
-  /** Null: the tax that the total holds at the usual rate. */
+  /** If null, the tax is calculated from the total at the usual rate. */
   gstAmount: number | null;
   isCapital: boolean;
 }
@@ -28,7 +28,7 @@ interface Props {
   taxLabel: string;
   /** The business's tax settings aren't known. */
   profileUnknown?: boolean;
-  /** Asks how the purchase goes on the tax return. Otherwise it is a yes or no. */
+  /** Asks for the purchase's code on the tax return, instead of yes or no. */
   basCodes?: boolean;
   /** Australia's return also asks whether it is a capital purchase. */
   country: string | null;
@@ -54,7 +54,7 @@ const OFFERED: { code: GstCode; icon: IconName }[] = [
 function CodeForm({ taxLabel: tax, country, amount = 0, rate, initial, ...props }: Props) {
   const { currencySymbol = '$', onSelect, onBack } = props;
   const texts = useTextStyles();
-  const isBas = filesBas(country);
+  const isBas = lodgesBas(country);
   const { code: firstCode = 'gst', isCapital: firstIsCapital = false, gstAmount } = initial;
   const first = { firstCode, firstIsCapital, code: firstCode, isCapital: firstIsCapital };
   const [chosen, setChosen] = useState(first);

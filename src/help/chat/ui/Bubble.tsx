@@ -4,7 +4,7 @@ import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/th
 import { piecesOfText } from '../../../../supabase/functions/_shared/emphasis';
 
 interface Props {
-  /** The member's own stand on the right. */
+  /** The member's own messages stand on the right. */
   isOwn?: boolean;
   /** It could not be sent. */
   isFaded?: boolean;
@@ -24,7 +24,7 @@ export function Bubble({ isOwn, isFaded, children }: Props) {
   );
 }
 
-/** The text of a bubble whose writer may stress words with asterisks. */
+/** A bubble's text, in which asterisks make words bold or italic. */
 export function StressedText({ text, isOwn }: { text: string; isOwn?: boolean }) {
   const styles = useThemedStyles(makeStyles);
   return (

@@ -10,7 +10,7 @@ interface Props extends TextInputProps {
   /** The last message is still being answered. */
   isBusy?: boolean;
   onChangeText: (text: string) => void;
-  /** Gets the text without blanks around it, and never an empty one. */
+  /** Gets the trimmed text, which is never empty. */
   onSend: (text: string) => void;
 }
 

@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet, type ScrollViewInstance } from 'react-native';
 import { DISMISS_MODE } from '@/app/ui/KeyboardSafeScrollView';
 import { Spacing } from '@/app/ui/theme';
 
-/** Messages one below the other. It follows them to the end as they grow. */
+/** Scrolls to the end when messages are added. */
 export function ChatList({ children }: { children: ReactNode }) {
   const list = useRef<ScrollViewInstance>(null);
   return (

@@ -21,7 +21,7 @@ import {
 } from './proposal';
 
 interface Props {
-  /** The sheet is open while there is one. */
+  /** The sheet is open while there is a line. */
   line: CorrectedLine | null;
   /** An earlier proposal for the line that wasn't sent yet. */
   draft?: HoursCorrection;

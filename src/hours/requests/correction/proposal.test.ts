@@ -5,7 +5,7 @@ import { type CorrectedLine, fieldsFor, problemWith, proposalOf, type TypedCorre
 const zone = 'Australia/Sydney';
 const day = '2025-04-07';
 
-/** Nine to eleven in the morning, with seconds, less a quarter of an hour. */
+/** Nine to eleven in the morning, with seconds, and a break of 15 minutes. */
 const visit: CorrectedLine = {
   key: 'visit:1',
   date: day,
@@ -66,7 +66,7 @@ test('a recorded time that comes twice stays the one that it was', () => {
     ...shift,
     date: '2024-04-07',
     start: '2024-04-06T13:00:00Z',
-    end: '2024-04-06T16:30:00Z', // the second half past two
+    end: '2024-04-06T16:30:00Z', // 02:30, for the second time that night
   };
   expect(propose({ start: '1:00' }, line)).toMatchObject({
     start: '2024-04-06T14:00:00.000Z',

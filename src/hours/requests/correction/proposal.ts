@@ -6,10 +6,10 @@ import { validateHoursValues } from '../records';
 import { resolveShiftInstant, splitShiftInstant } from '../shiftTime';
 import type { HoursValues } from '../types';
 
-/** A recorded line as the sheet takes it. */
+/** The recorded line that the sheet corrects. */
 export interface CorrectedLine extends HoursValues {
   key: string;
-  /** The business's day. */
+  /** The day in the business's time zone. */
   date: string;
   /** "job" is the timer of a job. */
   kind: 'shift' | 'job' | 'visit';
@@ -46,7 +46,7 @@ export function fieldsFor(
   };
 }
 
-/** The typed values as they can be sent; null when they can't be. */
+/** The typed values, ready to be sent; null if they are invalid. */
 export function proposalOf(line: CorrectedLine, typed: TypedCorrection, zone: string): HoursValues | null {
   const startDay = businessDayOf(line.start, zone) ?? line.date;
   const finishDay = getBusinessDateOffset(startDay, typed.endsNextDay ? 1 : 0);
@@ -61,7 +61,8 @@ export function proposalOf(line: CorrectedLine, typed: TypedCorrection, zone: st
 }
 
 /**
- * An unchanged time keeps its recorded instant: its seconds and, when the clocks went back, the right one of the two.
+ * An unchanged time keeps its recorded instant. As typed, it would lack the seconds, and could mean two instants when
+ * the clocks go back.
  */
 function instantAt(text: string, day: string, recorded: string | null, zone: string): string | null {
   const isRecorded =

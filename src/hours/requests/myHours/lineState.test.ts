@@ -89,7 +89,7 @@ test('work needs a shift that has begun', () => {
   expect(lacksShiftStart([shift, visit])).toBe(false);
   expect(lacksShiftStart([visit])).toBe(true);
   expect(lacksShiftStart([{ ...shift, recorded: nothing }, visit])).toBe(true);
-  // A member who helped, or only tapped Done, has no other line.
+  // After helping at a job, or only tapping Done, the empty shift is the only line.
   expect(lacksShiftStart([{ ...shift, recorded: nothing }])).toBe(true);
 });
 

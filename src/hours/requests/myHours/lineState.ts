@@ -9,7 +9,7 @@ export interface LineState {
   draft?: HoursDraft;
   /** What the owner hasn't decided yet. */
   pending?: HoursRequest;
-  /** How the last request ended, while nothing else is proposed. */
+  /** The last request with its answer, unless something is proposed now. */
   answered?: HoursRequest;
   proposed?: HoursValues;
   canEdit: boolean;
@@ -38,7 +38,7 @@ export function lineState(
   };
 }
 
-/** A day's recorded lines, then those of drafts whose line the backend no longer returns. */
+/** A day's recorded lines, then the lines of drafts that match none of these. */
 export function linesOf(
   recorded: readonly HoursLine[],
   day: string,

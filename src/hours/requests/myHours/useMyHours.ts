@@ -21,7 +21,7 @@ export function useMyHours(params: Routes['MyHours']) {
   const [editing, setEditing] = useState<HoursLine | null>(null);
   const [sendingDay, setSendingDay] = useState<string | null>(null);
   const [problem, setProblem] = useState<{ day: string; key: TextKey } | null>(null);
-  /** False until the chosen week has loaded: the one before stays on screen. */
+  /** False while the chosen week loads: until then, another week stays on screen. */
   const isShownWeek = week?.startDay === startDay;
   const reloadShown = useStableCallback(reload);
 
@@ -93,7 +93,7 @@ function useShownWeek({ date, attentionEvent }: NonNullable<Routes['MyHours']> =
   return { startDay, setStartDay, openDay, setOpenDay };
 }
 
-/** A full phone can't store the latest week. Its older copy must not replace the one on screen. */
+/** On a full phone, the stored week stays old. It must not replace the newer one on screen. */
 const latestOf = (copy: HoursWeek, shown: HoursWeek | null): HoursWeek =>
   shown?.startDay === copy.startDay && shown.loadedAt > copy.loadedAt ? shown : copy;
 
@@ -120,7 +120,7 @@ function useWeek(startDay: string) {
     setIsLoading(true);
     setHasFailed(false);
     await readCopies();
-    // Also when a copy can't be read: loading the week writes it anew.
+    // Load even if a copy can't be read: this replaces the copy.
     const answer = load === loads.current ? await refreshHoursWeek(startDay).catch(() => null) : null;
     if (load !== loads.current) return;
     if (answer) setWeek(answer);

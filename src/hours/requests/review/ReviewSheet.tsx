@@ -18,7 +18,6 @@ interface Props {
   zone: string;
 }
 
-/** Lets the owner approve or decline a correction. */
 export const ReviewSheet = ({ review, zone }: Props) => (
   <Sheet
     keyboardAware

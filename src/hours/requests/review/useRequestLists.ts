@@ -90,7 +90,7 @@ export function useHistory(): RequestList & { loadMore?: () => Promise<void> } {
         after: hasLoaded.current ? held.after : copy.after,
       }));
     }
-    // The list of pending requests reads this copy too, and shows its failure.
+    // `usePendingRequests` reads this copy too, and shows if that fails.
     const read = () => void readCopy().catch(() => {});
     read();
     return subscribeHoursRequests(read);
@@ -102,7 +102,7 @@ export function useHistory(): RequestList & { loadMore?: () => Promise<void> } {
     setHasFailed(false);
     try {
       const page = await listHoursHistoryPage(cursor);
-      // With what was decided on this phone, if the first page doesn't have it yet.
+      // Adds what was decided on this phone, in case the first page lacks it.
       const kept = cursor ? [] : (await getCachedHoursHistory()).requests;
       hasLoaded.current = true;
       setPage((held) => ({

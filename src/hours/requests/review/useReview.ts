@@ -86,7 +86,7 @@ export function useReview(onDecided: () => Promise<void>) {
       if (reason.trim()) void send(asked, { action: 'rejected', reason: reason.trim() });
       else setMessage('crewHours.declineReasonRequired');
     },
-    /** Also when the record has changed since: the backend then says so. */
+    /** Works even if the record has changed since: the backend then says so. */
     retry: (asked: HoursRequest, decision: Decision) => void send(asked, decision),
   };
 }

@@ -3,7 +3,7 @@ export { common } from './common';
 export { contractPage } from './contractPage';
 export { deletionGuide } from './deletionGuide';
 export { frequency } from './frequency';
-export { phase9 } from './phase9';
+export { phase9 } from './gettingStarted';
 export { portal } from './portal';
 export { siteSignIn } from './siteSignIn';
 export { tax } from './tax';

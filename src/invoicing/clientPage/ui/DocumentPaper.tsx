@@ -9,7 +9,7 @@ import type { ClientDocument, Entry } from '../../../../supabase/functions/_shar
 interface Props {
   document: ClientDocument;
   logo: string | null;
-  /** What the client can do; it stands below the total. */
+  /** The button to pay or to accept. */
   children: ReactNode;
 }
 

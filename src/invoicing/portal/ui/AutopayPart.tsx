@@ -18,7 +18,7 @@ import { type FoundBusiness, openAutopaySetup, stopAutopay } from '../portalData
 
 /** States of invoices that the client has to pay themselves. */
 const LEFT_TO_CLIENT: PortalInvoice['standing'][] = ['due', 'overdue', 'failed'];
-/** The business has removed the client's address since, or the session has ended. */
+/** Refusals because the client no longer has this e-mail address, or because the session has ended. */
 const SHUT_OUT: PortalRefusal['code'][] = ['access_denied', 'not_signed_in'];
 const STATES = {
   on: 'portal.pays',
@@ -84,7 +84,7 @@ export function AutopayPart({ session, business, client, reload }: Props) {
   );
 }
 
-/** `act` returns what went wrong. After a success, the button itself may be gone. */
+/** `act` returns what went wrong, or an empty text. */
 function Action({ label, act }: { label: string; act: () => Promise<string> }) {
   const [isBusy, whileBusy] = useBusy();
   const [problem, setProblem] = useState('');

@@ -11,7 +11,7 @@ import { DocumentRow } from './DocumentRow';
 import { Part } from './Part';
 import { VisitRow } from './VisitRow';
 
-/** For lists in which the client has nothing to do. */
+/** How many visits and paid invoices are listed until the client asks for more. */
 const MOST_AT_FIRST = 3;
 
 interface Props {
@@ -20,7 +20,7 @@ interface Props {
   reload: () => Promise<void>;
 }
 
-/** All that concerns a business's client, or its several clients with the same address. */
+/** One business's clients who have this e-mail address, usually just one. */
 export function BusinessPaper({ session, business, reload }: Props) {
   const styles = useThemedStyles(makeStyles);
   const texts = useTextStyles();

@@ -17,7 +17,7 @@ const STANDINGS: Record<PortalInvoice['standing'], TextKey> = {
   paid_again: 'portal.paidAgain',
 };
 const URGENT: PortalInvoice['standing'][] = ['overdue', 'failed'];
-/** States whose text only names a day. */
+/** States whose text contains a date. */
 const DATED: PortalInvoice['standing'][] = ['due', 'overdue', 'paid'];
 
 interface Props {
@@ -47,7 +47,7 @@ export function DocumentRow({ document, business }: Props) {
         {state ? <Text style={[texts.hint, isUrgent && { color: colors.danger }]}>{state}</Text> : null}
       </View>
       <Text style={texts.label}>{amount}</Text>
-      {/* No icon: the icons' font is as large as the page. */}
+      {/* Not an icon: the icon font would double the page's size. */}
       {address ? (
         <Text aria-hidden style={texts.quiet}>
           ›

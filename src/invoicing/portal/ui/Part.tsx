@@ -10,7 +10,7 @@ interface Props {
   rows: ReactNode[];
   /** Shown if there are no rows. Without it, the part is left out. */
   empty?: string;
-  /** A tap shows the others. */
+  /** A tap shows the other rows. */
   mostAtFirst?: number;
 }
 

@@ -13,7 +13,7 @@ import { inPrompt, Prompt } from './Prompt';
 
 interface Props {
   jobId: string;
-  /** Where the work was done: null is the client's own address, and undefined that it isn't known. */
+  /** Where the work was done. Null means the client's own address, and undefined an unknown address. */
   propertyId?: string | null;
   frequency?: string | null;
   client: BilledClient;
@@ -37,7 +37,7 @@ export function FollowUp(props: Props) {
   const recurs = !!normalizeFrequency(props.frequency);
   const found = isHeldBack || isDismissed ? undefined : future.data;
   const nextVisit = found && canOfferReschedule(!!found.nextVisit, recurs) ? found.nextVisit : null;
-  // An archived client has no visits to come, and a series that was booked for them would end after its first one.
+  // A series that is booked for an archived client would end after its first visit.
   const mayBook = !client.archived && !!onRebook;
   const offersRebook = !!found && mayBook && canOfferRebook(found.hasFutureVisit, recurs);
   const nextJobId = nextVisit?.id;

@@ -34,7 +34,7 @@ export function Prompt({ title, lines = [], onDismiss, children }: Props) {
   );
 }
 
-/** For a prompt's buttons: they share a row, or take one each where that is too narrow. */
+/** For a prompt's buttons. They share a row if they fit, or else take a row each. */
 export const { inPrompt } = StyleSheet.create({ inPrompt: { flexGrow: 1, maxWidth: '100%' } });
 
 const makeStyles = (colors: ThemePalette) =>

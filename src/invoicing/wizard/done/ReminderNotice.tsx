@@ -17,7 +17,7 @@ interface Props {
   onError: (text: string) => void;
 }
 
-/** Shown once, with a business's first invoice: its client will be reminded, and how to change that. */
+/** Says that the client will be reminded to pay, and how to change that. Shown only with a business's first invoice. */
 export function ReminderNotice({ invoiceId, onSettings, onError }: Props) {
   const texts = useTextStyles();
   const reminders = useFirstReminders(invoiceId);
@@ -76,7 +76,7 @@ export function ReminderNotice({ invoiceId, onSettings, onError }: Props) {
   );
 }
 
-/** "day 3: still active" */
+/** A reminder such as "day 3: still active". */
 function reminderLine(day: number, place: number, days: number[]): string {
   let phase = t('invoiceWizard.reminderDue');
   if (days.length > 1 && place === 0) phase = t('invoiceWizard.reminderActive');

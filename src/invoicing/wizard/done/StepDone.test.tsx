@@ -140,7 +140,7 @@ test.each([
 ])('booking a client again is offered unless they are archived: %j', async (archived, offers) => {
   const { clients, ...job } = await visit({ status: 'completed' });
   open({ activeJob: { ...job, clients: { ...clients, archived } } });
-  // Repeats the screen's own read, which has ended by then.
+  // Repeats the screen's own read, to wait until that has ended.
   await act(() => fetchFutureVisit(clients.id, job.id));
   await waitFor(() => expect(screen.queryAllByText('Book Ada in again?')).toHaveLength(offers));
 });

@@ -30,12 +30,12 @@ export interface StepDoneProps {
   serviceHint?: string | null;
   viewUrl?: string | null;
   pdfUrl?: string | null;
-  /** It was saved, and not sent. */
+  /** The document was saved, and not sent. */
   isDraft: boolean;
   isQuote: boolean;
   invoiceId?: string | null;
   onDone: () => void;
-  /** Has the wizard's host reload its lists. */
+  /** The screen that opened the wizard reloads its lists. */
   onInvoiceSent?: () => void;
   onRebook?: () => void;
   onReschedule?: (jobId: string) => void;

@@ -39,8 +39,8 @@ export async function fetchFirstReminders(
 }
 
 /**
- * The client's next visit from today on, apart from the billed one. It may still wait on the phone. Without
- * `propertyId`, it may be at any address.
+ * The client's next visit from today on, except the billed one. Includes visits that the phone hasn't sent yet. Without
+ * `propertyId`, any address counts.
  */
 export async function fetchFutureVisit(
   clientId: string,

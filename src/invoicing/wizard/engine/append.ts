@@ -6,7 +6,8 @@ import { invoiceItemsToLineItems } from '../../lines/invoiceLines';
 import { jobToLineItems } from '../../lines/jobLines';
 import { type LineItem, makeLineId } from '../../lines/lineItems';
 
-// A follow-up visit can be booked onto an earlier invoice. Its lines are then added to that invoice, if it still takes any.
+// A follow-up visit can be booked for an earlier invoice. Its lines are then added to that invoice, if it is still
+// open.
 
 export type AppendInvoice = Pick<
   Row<'invoices'>,
@@ -22,7 +23,7 @@ export const isAlreadyAppended = (invoice: AppendInvoice, followUpId: string): b
 export const followUpLines = (followUp: JobRow): LineItem[] =>
   jobToLineItems(followUp).map((line) => ({ ...line, id: makeLineId(), source_job_id: followUp.id }));
 
-/** Why the follow-up gets an invoice of its own after all, in words. Null when it can be added. */
+/** Why the follow-up can't be added to the invoice, in words. Null if it can. */
 export function appendFallbackReasonFor(
   invoice: AppendInvoice | null,
   mainJob: JobRow | null,

@@ -12,7 +12,7 @@ import { billsJob } from './append';
 import type { WizardRows } from './loadWizard';
 import type { WizardJob, WizardProfile, WizardStep } from './types';
 
-/** What the user can change of the document, but for its note. */
+/** What the user can edit, except the note. */
 export interface Draft {
   lines: LineItem[];
   prepaidVisits: number;
@@ -40,17 +40,17 @@ export interface OpenedDocument {
 export interface Start {
   mode: WizardMode;
   draft: Draft;
-  /** The lines before the user's edits: closing with others asks first. */
+  /** The lines before the user's edits. */
   storedLines: LineItem[];
   /** The note to the client before the user's edits. */
   storedNote: string;
   step: WizardStep;
   isQuoteRow: boolean;
-  /** The wizard goes on from the lines by itself once they are complete. */
+  /** Once the lines are complete, the wizard moves on to the review by itself. */
   advancesItself: boolean;
 }
 
-export function startOf(rows: WizardRows, opening: OpenedDocument): Start {
+export function wizardStartOf(rows: WizardRows, opening: OpenedDocument): Start {
   const { job, saved } = rows;
   const { record, profile, isQuote } = opening;
   const isAppend = !!rows.appendTarget;
@@ -62,7 +62,7 @@ export function startOf(rows: WizardRows, opening: OpenedDocument): Start {
 
   const storedLines = storedLinesOf(rows, mode);
   const lines = (!saved || visitMatchConfirmed ? record._preservedLines : null) ?? storedLines;
-  // A document that was sent stays as it is, also if its client is tax-free by now.
+  // A sent document keeps its tax, even if its client has become tax-free since.
   const staysAsSent = !!saved && (mode === 'resend' || isAppend);
   const { passFees, ...choices } = choicesOf(saved, staysAsSent ? null : job.clients, profile.country, job);
   const draft = { lines, prepaidVisits: 0, passFeesOverride: passFees, ...choices };
@@ -92,8 +92,8 @@ export function startOf(rows: WizardRows, opening: OpenedDocument): Start {
 }
 
 /**
- * The saved note, or for a new invoice the visit's notes. A follow-up visit adds its own. As these may hold remarks for
- * the crew, no invoice gets them unless its sender sees them first.
+ * The saved note, or for a new invoice the visit's notes. A follow-up visit adds its notes. These may have remarks for
+ * the crew, so the sender must see them first.
  */
 function storedNoteOf({ job, saved, appendTarget }: WizardRows, isQuoteRow: boolean): string {
   if (isQuoteRow) return saved?.invoice_note ?? '';
@@ -104,7 +104,7 @@ function storedNoteOf({ job, saved, appendTarget }: WizardRows, isQuoteRow: bool
   return [...new Set(notes.flatMap((note) => note?.trim() || []))].join('\n\n');
 }
 
-/** The notes without the app's remark on a visit that was booked for an earlier invoice. */
+/** The visit's notes, without the app's own remark about an earlier invoice. */
 function workNoteOf({ notes }: Pick<WizardJob, 'notes'>): string {
   const remarks = (['quickAdd.extraWorkForInvoice', 'quickAdd.extraWorkForExistingInvoice'] as const).flatMap(
     inEveryLanguage,

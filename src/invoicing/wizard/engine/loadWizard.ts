@@ -1,6 +1,7 @@
 import { loadPropertyBillingStrict, type PropertyBilling } from '@/clients/properties/propertyBilling';
 import type { Row } from '@/core/database';
-import { getCachedBusinessId } from '@/core/identity';
+import { currentBusinessId, getCachedBusinessId } from '@/core/identity';
+import { fetchSignedInUser } from '@/core/session';
 import { isOneOf, SETTLED_STATES } from '@/core/states';
 import { type ChannelHints, loadChannelHints } from '../../channelData';
 import type { LineItem } from '../../lines/lineItems';
@@ -9,19 +10,12 @@ import type { WizardMode } from '../entry';
 import { appendFallbackReasonFor, followUpLines, isAlreadyAppended } from './append';
 import type { Invoice } from '../../types';
 import type { AppendTarget, SavedPayment, WizardClient, WizardJob } from './types';
-import {
-  fetchBusinessId,
-  fetchAppendInvoice,
-  fetchAuthority,
-  fetchJob,
-  fetchMainJob,
-  fetchSavedInvoice,
-} from './wizardData';
+import { fetchAppendInvoice, fetchAuthority, fetchJob, fetchMainJob, fetchSavedInvoice } from './wizardData';
 
 interface BilledWork {
   job: WizardJob;
   appendTarget?: AppendTarget;
-  /** The follow-up visit's lines, with `appendTarget`. */
+  /** The lines of the follow-up visit in `appendTarget`. */
   extraLines?: LineItem[];
   appendFallbackReason?: string;
 }
@@ -41,8 +35,8 @@ interface AlreadyAppended {
 }
 
 /**
- * Reads all that the wizard shows. To save time, the client and the invoice that the record names are read together
- * with its job, and again only if the job names others.
+ * Reads all that the wizard shows. To save time, reads the job together with the client and the invoice that `record`
+ * names. These are read again only if the job has others.
  */
 export async function loadWizard(record: WizardJob, mode: WizardMode): Promise<WizardRows | AlreadyAppended> {
   const client = record.client ?? record.clients ?? null;
@@ -53,7 +47,7 @@ export async function loadWizard(record: WizardJob, mode: WizardMode): Promise<W
     loadClientFacts(namedClientId, isStandaloneJob(record) ? client : null),
     // The job may have another invoice by now. If it hasn't, a failed read is repeated below.
     namedInvoiceId ? fetchSavedInvoice(namedInvoiceId).catch(() => null) : null,
-    fetchBusinessId(),
+    fetchSignedInUser(), // throws when nobody is signed in any more
   ]);
   if ('appendAlreadyDone' in work) return work;
 
@@ -73,7 +67,7 @@ export async function loadWizard(record: WizardJob, mode: WizardMode): Promise<W
 
 async function loadClientFacts(clientId?: string | null, atHand?: WizardClient | null): Promise<ClientFacts> {
   if (!clientId) return { authority: null, hints: null };
-  const businessId = getCachedBusinessId() ?? (await fetchBusinessId());
+  const businessId = currentBusinessId();
   const [authority, hints] = await Promise.all([
     fetchAuthority(businessId, clientId),
     loadChannelHints(clientId, atHand),
@@ -92,7 +86,7 @@ async function loadWork(
     return { job: { ...job, _visitMatchConfirmed: true } };
   }
   const targetId = job.bill_to_invoice_id;
-  // A deleted or paid job isn't added to that invoice. The backend refuses it one of its own, too.
+  // A deleted or paid job isn't added to the target invoice. The backend also refuses a new invoice for it.
   const isOver = job.archived || isOneOf(SETTLED_STATES, job.payment_status);
   if (!targetId || isOver || job.invoice_id || (mode !== 'send' && mode !== 'charge')) return { job };
 

@@ -40,7 +40,7 @@ test('a plain visit opens at most four round trips deep, with the check of the b
   const { client } = await aMailableInvoice(backend, { sent_via: 'email' });
   const visit = aJob({ client_id: client.id, status: 'completed' });
   await backend.insert('jobs', [visit]);
-  // Its functions' own requests would be counted too. The answer is kept for ten minutes.
+  // Asked beforehand, as the backend function's own requests would be counted. The answer is kept for ten minutes.
   await ownerMailboxSendsEmail();
   const rounds = await roundTripsOf(async () => {
     await fetchInvoiceSetup();

@@ -10,7 +10,7 @@ import { isUsablePhone, resolveDefaultChannel } from '../../sendChannels';
 import type { WizardRows } from './loadWizard';
 import type { WizardProfile } from './types';
 
-/** The ways in which this document can reach the client. `mayCharge`: it is an invoice, and the member has the right. */
+/** How this document can reach the client. `mayCharge`: it is an invoice, and the member may charge cards. */
 export function reachOf(rows: WizardRows | null, profile: WizardProfile | null, mayCharge: boolean) {
   const { job, hints, authority, propertyBilling } = rows ?? {};
   const client = job?.clients;

@@ -33,13 +33,13 @@ export type WizardJob = Omit<JobRow, 'clients' | 'frequency' | 'created_at' | 'u
   clients?: WizardClient | null;
   /** Another name for `clients`, on a standalone record. */
   client?: WizardClient | null;
-  /** The client's id in a `Job`. */
+  /** `client_id`, as the type `Job` names it. */
   clientId?: string | null;
   /** It has no row in `jobs`: a new invoice for a client, or a quote. */
   _isStandaloneInvoice?: boolean;
   /** The address of a quote's work, if it isn't the client's own. */
   work_at?: string | null;
-  /** The user confirmed that a new invoice is for this visit. It must name its client. */
+  /** The user chose this visit for a new invoice. The record must then include the client. */
   _visitMatchConfirmed?: boolean;
   /** What the user had typed before choosing a visit. */
   _preservedLines?: LineItem[];
@@ -68,7 +68,7 @@ export interface WizardSubStep {
 
 /** What the wizard reports to the screen that opened it. */
 export interface WizardCallbacks {
-  /** Gets the job with its new `payment_status`; unchanged when somebody else's payment is under way. */
+  /** Gets the job with its new `payment_status`, or unchanged if another payment is already under way. */
   onChargeSuccess?: (job: WizardJob) => void;
   /** The document was sent or saved, and the wizard has finished. */
   onInvoiceSent?: () => void;
@@ -90,7 +90,7 @@ export interface InvoiceWizardInput extends WizardCallbacks {
   mode: WizardMode;
   isQuote?: boolean;
   startQuoteAtReview?: boolean;
-  /** Whether the modal holds unsaved edits of its own. */
+  /** Whether other fields, such as bank details, have unsaved edits. */
   hasUnsavedExtras?: () => boolean;
   onClose: () => void;
   onNavigateToClient?: (clientId: string) => void;
@@ -101,12 +101,14 @@ export interface WizardData {
   dataReady: boolean;
   loadError: boolean;
   retryLoad: () => void;
-  /** The row that was read, else the record passed in. When a visit is added to an invoice: that invoice's job. */
+  /**
+   * The job from the backend, or the given one until it is read. If a visit is added to an invoice, that invoice's job.
+   */
   activeJob: WizardJob | null;
   /** The document as it was loaded; null for a new one. */
   saved: Invoice | null;
   appendTarget: AppendTarget | null;
-  /** In words. */
+  /** In words for the user. */
   appendFallbackReason: string | null;
   appendAlreadyDone: { invoiceNumber: number | null } | null;
 
@@ -116,7 +118,7 @@ export interface WizardData {
   canProceedFromLineItems: boolean;
   /** The items to save. */
   effectiveItems: InvoiceItem[];
-  /** 2 or more bill that many visits at once, as one item. */
+  /** From 2 on, one item bills this many visits. */
   prepaidVisits: number;
   setPrepaidVisits: (visits: number) => void;
   invoiceNote: string;
@@ -134,7 +136,7 @@ export interface WizardData {
   passFeesOverride: boolean | null;
   setPassFeesOverride: (passFees: boolean | null) => void;
   effectivePassFees: boolean;
-  /** The client has signed what they pay for the visit, with all fees. */
+  /** The client has signed a price that includes all fees. */
   isPriceAgreed: boolean;
 
   canUseStripe: boolean;
@@ -181,7 +183,7 @@ export interface WizardProcessing extends RunResults {
   /** Charges above the limit. Returns whether the user confirmed. */
   confirmWhaleCharge: () => Promise<boolean>;
   runProcessing: (delivery: DeliveryMode, options?: DeliveryOptions) => Promise<void>;
-  /** After a saved document couldn't be finalised. */
+  /** Tries again to finalise a saved document. */
   retrySubStep: () => Promise<void>;
   sendInsteadAfterFailure: () => Promise<void>;
 }

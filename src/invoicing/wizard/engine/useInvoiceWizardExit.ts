@@ -25,10 +25,10 @@ const confirmDiscard = () =>
     destructive: true,
   });
 
-/** The ways out of the wizard. Each showing closes once, and never during a run. */
+/** The ways out of the wizard. It can't close twice, nor while it saves or sends. */
 export function useInvoiceWizardExit(input: ExitInput): WizardExit {
   const { visible, step, isAnythingEdited, isRunning, onClose, onInvoiceSent } = input;
-  /** A new object for each showing; null while hidden, and once it was closed. */
+  /** A new object each time that the wizard is shown. Null while it is hidden or closed. */
   const showing = useRef<{ isAsking: boolean }>(null);
   useLayoutEffect(() => {
     showing.current = visible ? { isAsking: false } : null;

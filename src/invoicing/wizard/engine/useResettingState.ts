@@ -1,10 +1,10 @@
 import { useCallback, useState } from 'react';
 
 /**
- * `value` as it was when the wizard was shown, or when `key` last changed while it was shown. Each such moment has its
- * own `id`. Pass null while the wizard is hidden: the last result then stays.
+ * Returns the `value` as it was when the wizard opened or `key` last changed, with a new `id` each time. Pass null
+ * while the wizard is hidden: the last result then stays.
  */
-export function useAsShown<Value>(value: Value | null, key = ''): { id: number; value: Value | null } {
+export function useValueWhenShown<Value>(value: Value | null, key = ''): { id: number; value: Value | null } {
   const shownKey = value === null ? null : key;
   const [last, setLast] = useState({ shownKey, shown: { id: 0, value } });
   if (last.shownKey === shownKey) return last.shown;
@@ -16,8 +16,8 @@ export function useAsShown<Value>(value: Value | null, key = ''): { id: number; 
 export type FieldsChange<State> = (fields: Partial<State> | ((before: State) => Partial<State>)) => void;
 
 /**
- * State that is back at `initial` in the very render in which `key` changes. A `change` from before that does
- * nothing, so late answers for one invoice can't show up in the next.
+ * State that returns to `initial` in the same render in which `key` changes. Changes for an earlier `key` are ignored,
+ * so late answers for one invoice can't show up in the next.
  */
 export function useResettingState<State extends object>(
   key: string | number,

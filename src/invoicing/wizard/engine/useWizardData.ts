@@ -1,17 +1,17 @@
 import { useState } from 'react';
 import { useLoad } from '@/app/ui/useLoad';
 import { propertyPassFees } from '@/clients/properties/addressee';
-import { canChargeCards, getCachedBusinessId } from '@/core/identity';
+import { canChargeCards, currentBusinessId } from '@/core/identity';
 import { hasAgreedPrice } from '../../../../supabase/functions/_shared/contracts/agreedPrice';
 import { resolvePassFees } from '../../../../supabase/functions/_shared/fees/surcharge';
 import { computeWizardFinancials } from '../../financials';
 import { canReviewLines } from '../entry';
-import { type Draft, EMPTY_DRAFT, itemsOf, linesDiffer, startOf } from './draft';
+import { type Draft, EMPTY_DRAFT, itemsOf, linesDiffer, wizardStartOf } from './draft';
 import { loadWizard } from './loadWizard';
 import { reachOf } from './reach';
 import type { InvoiceWizardInput, WizardData } from './types';
-import { useAsShown, useResettingState } from './useResettingState';
-import { fetchBusinessId, fetchRecentServices } from './wizardData';
+import { useValueWhenShown, useResettingState } from './useResettingState';
+import { fetchRecentServices } from './wizardData';
 
 /** The loaded data, the user's edits, and all that follows from both. */
 export function useWizardData(input: InvoiceWizardInput) {
@@ -22,9 +22,9 @@ export function useWizardData(input: InvoiceWizardInput) {
 
   const [edits, edit] = useResettingState<Partial<Draft>>(loadId, {});
   const draft = { ...(start?.draft ?? EMPTY_DRAFT), ...edits };
-  // A typed note survives a load that brings none, as when a visit is chosen for a new invoice.
+  // Choosing a visit for a new invoice loads the data again, but keeps a typed note.
   const savedNote = rows?.saved?.invoice_note ?? '';
-  const noteKey = [useAsShown(input.visible || null).id, mode, savedNote].join('|');
+  const noteKey = [useValueWhenShown(input.visible || null).id, mode, savedNote].join('|');
   const [{ typedNote }, editNote] = useResettingState<{ typedNote?: string }>(noteKey, {});
   const storedNote = start?.storedNote ?? '';
   const invoiceNote = typedNote ?? storedNote;
@@ -98,17 +98,17 @@ function useWizardLoad(input: InvoiceWizardInput) {
     startQuoteAtReview,
     retries,
   ];
-  const { id: loadId, value: opening } = useAsShown(wanted, key.join('|'));
+  const { id: loadId, value: opening } = useValueWhenShown(wanted, key.join('|'));
 
   const { latest: presets } = useLoad(
-    async () => (opening ? fetchRecentServices(getCachedBusinessId() ?? (await fetchBusinessId())) : []),
+    async () => (opening ? fetchRecentServices(currentBusinessId()) : []),
     [opening],
   );
   const { data: loaded, failure } = useLoad(async () => {
     if (!opening) return null;
     const rows = await loadWizard(opening.record, opening.mode);
     if ('appendAlreadyDone' in rows) return { ...rows, rows: null, start: null };
-    return { appendAlreadyDone: null, rows, start: startOf(rows, opening) };
+    return { appendAlreadyDone: null, rows, start: wizardStartOf(rows, opening) };
   }, [opening]);
 
   return {

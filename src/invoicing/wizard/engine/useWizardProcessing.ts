@@ -51,7 +51,7 @@ export function useWizardProcessing(
 ): WizardProcessing & { isRunning: () => boolean } {
   const { input, data, loadId, step, setStep } = wizard;
   const [{ stopped, ...results }, show] = useResettingState(loadId, NO_RUN);
-  /** The load whose document is being processed. */
+  /** The `loadId` of the document that is being processed. */
   const runningFor = useRef<number>(null);
   const isRunning = useStableCallback(() => runningFor.current === loadId);
 
@@ -105,7 +105,7 @@ export function useWizardProcessing(
       return runWizard(run, report);
     });
 
-  // Callers show dialogs first, so these functions read the wizard's state when they are called.
+  // Stable callbacks read the wizard's latest state, which may have changed while the caller showed a dialog.
   const runProcessing = useStableCallback(async (delivery: DeliveryMode, options?: DeliveryOptions) => {
     const run = runInputOf(wizard, delivery, options);
     if (run) await start(run);
@@ -159,7 +159,7 @@ export function useWizardProcessing(
   };
 }
 
-/** Null when there is nothing that could be delivered in this way. */
+/** Null if nothing is loaded yet, or if a quote would be charged. */
 function runInputOf(
   wizard: ProcessingInput,
   delivery: DeliveryMode,

@@ -1,8 +1,6 @@
 import { getClient } from '@/core/backend/state';
-import { getCachedBusinessId } from '@/core/identity';
 import { DataError, dataOf } from '@/core/net';
-import { fetchSignedInUser } from '@/core/session';
-import { readAuthorities } from '../../charging/authorities';
+import { fetchAuthorities } from '../../charging/authorities';
 import { CONTRACTS_FOR_PRICE } from '../../../../supabase/functions/_shared/contracts/agreedPrice';
 import type { ServicePreset } from '../../lines/ServiceSelector';
 import type { Invoice } from '../../types';
@@ -10,12 +8,6 @@ import type { Invoice } from '../../types';
 const CALL_MS = 15_000;
 const PAYMENT_CHECK_MS = 5000;
 const PRESET_JOBS = 50;
-
-/** Asks the backend who is signed in. Throws when nobody is, or when it can't be reached. */
-export async function fetchBusinessId(): Promise<string> {
-  const { id } = await fetchSignedInUser();
-  return getCachedBusinessId() ?? id;
-}
 
 const jobsWithClient = () => getClient().from('jobs').select(`*, clients(*, ${CONTRACTS_FOR_PRICE})`);
 
@@ -41,7 +33,7 @@ export const fetchSavedInvoice = (invoiceId: string): Promise<Invoice> =>
 export async function fetchAuthority(businessId: string, clientId: string) {
   try {
     return await dataOf(
-      readAuthorities(businessId).eq('client_id', clientId).limit(1).maybeSingle(),
+      fetchAuthorities(businessId).eq('client_id', clientId).limit(1).maybeSingle(),
       CALL_MS,
     );
   } catch (failure) {

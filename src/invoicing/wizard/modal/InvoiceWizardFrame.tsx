@@ -31,7 +31,7 @@ function Header({ wizard }: { wizard: InvoiceWizard }) {
   const canClose = step !== 'processing' || state.hasFailedSubSteps || state.allSubStepsDone;
   const isFinished = step === 'done' || !!state.appendAlreadyDone;
   const close = isFinished ? state.handleDone : wizard.close;
-  // If the user came to the lines from the review, Back leads there, though it is the next step.
+  // Users who came from the review go back there, although it is the step after the lines.
   const isFromReview = step === 'lineItems' && wizard.isReviewSeen;
   const goBack = isFromReview ? state.goNext : state.goBack;
   return isEditing(wizard) && (isFromReview || step === 'delivery') ? (

@@ -46,7 +46,7 @@ export async function saveDetails(details: Details): Promise<boolean> {
 }
 
 /** Asks before a client gets an invoice that doesn't say how to pay. */
-export async function maySendWith(rail: PaymentRail, delivery: DeliveryMode): Promise<boolean> {
+export async function confirmIfNotPayable(rail: PaymentRail, delivery: DeliveryMode): Promise<boolean> {
   if (!isSendChannel(delivery) || railSaysHowToPay(rail)) return true;
   return confirmDialog({
     title: t('invoiceWizard.noRailTitle'),

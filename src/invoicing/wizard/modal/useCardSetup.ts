@@ -7,8 +7,8 @@ import { findCardKit } from '@/platform/cardKit';
 import { fetchBusinessProfile } from '../../setupGate/setupData';
 
 /**
- * Lets the owner set up card payments in the middle of an invoice. A phone hides the wizard meanwhile, and it keeps its
- * state.
+ * Lets the owner set up card payments in the middle of an invoice. On a phone, the wizard is hidden meanwhile and keeps
+ * its state.
  */
 export function useCardSetup(profile: Row<'profiles'> | null, setProfile: (row: Row<'profiles'>) => void) {
   const [isUnderWay, setIsUnderWay] = useState(false);
@@ -36,7 +36,7 @@ export function useCardSetup(profile: Row<'profiles'> | null, setProfile: (row: 
       // A browser opens the processor's page beside the wizard.
       else onboarding.startEmbeddedFlow();
     },
-    /** The processor's form may be a sheet of the system, which can't open before ours has gone. */
+    /** The processor's form may be a system sheet, which can't open until the wizard's sheet has closed. */
     onWizardGone: () => {
       if (isUnderWay) onboarding.startEmbeddedFlow();
     },

@@ -4,8 +4,8 @@ import { noteOnlinePaymentsFrom } from '@/core/identity';
 import { useInvoiceSetup } from '../../setupGate/useInvoiceSetup';
 
 /**
- * The business's row as it is now: tax and ways to pay may have changed on another phone. The setup gate reads it, so
- * that even a first quote has the right tax. Calls `onClose` if there is none.
+ * Reads the business's row anew, as its tax or ways to pay may have changed on another phone. Asks for missing tax
+ * details first, even for a quote. Calls `onClose` if the user cancels that.
  */
 export function useFreshProfile(visible: boolean, onClose: () => void) {
   const gate = useInvoiceSetup();

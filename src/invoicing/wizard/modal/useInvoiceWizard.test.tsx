@@ -24,7 +24,7 @@ test('where properties are billed apart, one remembers its channel before anythi
   const visit = aJob({ client_id, property_id, status: 'completed' });
   await backend.insert('jobs', [visit]);
   await setBusiness(backend, { invoice_setup_complete: true });
-  // The business has no way to be paid yet, and sends all the same.
+  // The user confirms sending without any way to be paid.
   __registerDialogHost(async () => true);
   const props = { visible: true, job: visit, onClose: vi.fn() };
   const { result } = renderHook(() => useInvoiceWizard(props));

@@ -30,7 +30,7 @@ const NO_PICKS: Picks = { channel: null, remember: false, sheetOpen: false, high
 
 export type InvoiceWizard = ReturnType<typeof useInvoiceWizard>;
 
-/** One opening of the wizard: its engine, and what connects its steps to the rest of the app. */
+/** The wizard's state, and what connects its steps to the rest of the app. */
 export function useInvoiceWizard(props: InvoiceWizardProps) {
   const { visible, job, mode = 'send', isQuote = false, onClose, onNavigateToClient } = props;
   const { profile, setProfile, isOwner, setupPanel } = useFreshProfile(visible, onClose);
@@ -65,7 +65,7 @@ export function useInvoiceWizard(props: InvoiceWizardProps) {
     if (!remember || !client || !isSendChannel(delivery)) return startRun(delivery);
     const propertyId = PROPERTY_BILLING_ENABLED && activeJob?.property_id;
     if (!propertyId) {
-      // Logs a failure itself. The invoice is sent all the same.
+      // If this fails, it is logged, and the invoice is still sent.
       await saveClientInvoiceDelivery(client.id, delivery);
       return startRun(delivery);
     }
@@ -78,7 +78,7 @@ export function useInvoiceWizard(props: InvoiceWizardProps) {
   }
 
   async function startRun(delivery: DeliveryMode): Promise<ChargeHold | null> {
-    // On a weak signal those saves take seconds, in which the user may close the wizard or begin to type a new price.
+    // While the settings were being saved, the user may have closed the wizard or begun to type a new price.
     const now = onScreen.current;
     if (now?.lines !== state.lines || now.invoiceNote !== state.invoiceNote) return null;
     const hold = await state.handleDeliverySelect(delivery, { quoteValidity: validity.columns() });
@@ -89,7 +89,7 @@ export function useInvoiceWizard(props: InvoiceWizardProps) {
     return hold;
   }
 
-  /** The payment details are the business's, so they are kept though the invoice isn't sent yet. */
+  /** Saves edited payment details first, as they belong to the business, not to this invoice. */
   async function leaveForClient(goTo: () => void): Promise<void> {
     if (await payment.save()) await state.closeForNavigation(goTo);
   }

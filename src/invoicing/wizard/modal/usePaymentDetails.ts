@@ -4,9 +4,9 @@ import { changesOf } from '@/core/edits';
 import type { PaymentInstructions } from '../../howToPay/instructions';
 import { type BankDetails, invoicePaymentRail, type PaymentRail } from '../../howToPay/rail';
 import type { DeliveryMode } from '../../types';
-import { maySendWith, saveDetails, type UnsavedDetails } from './prepareSend';
+import { confirmIfNotPayable, saveDetails, type UnsavedDetails } from './prepareSend';
 
-/** How a new invoice says to pay, with the owner's edits on the review step. Empty without a `profile`. */
+/** A new invoice's payment details, with the owner's edits on the review step. `rail` is null without a `profile`. */
 export function usePaymentDetails(profile: Row<'profiles'> | null, isOwner: boolean) {
   const [typed, setTyped] = useState<Partial<Pick<PaymentRail, 'bank' | 'howToPay'>>>({});
   // A ref, as the wizard may close right after a save: with state, it would still ask whether to discard the edits.
@@ -32,6 +32,6 @@ export function usePaymentDetails(profile: Row<'profiles'> | null, isOwner: bool
     save,
     /** Returns whether the send may go on. */
     prepareSend: async (delivery: DeliveryMode): Promise<boolean> =>
-      (await save()) && (!rail || maySendWith(rail, delivery)),
+      (await save()) && (!rail || confirmIfNotPayable(rail, delivery)),
   };
 }

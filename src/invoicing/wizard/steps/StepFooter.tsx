@@ -8,7 +8,7 @@ interface Props {
   above?: ReactNode;
   /** What is wrong with the lines. */
   problem?: string | null;
-  /** The button that leads on. */
+  /** The button to the next step. */
   children: ReactNode;
 }
 

@@ -28,7 +28,7 @@ export const businessPricing = (profile: FinancialsProfile) => {
     taxLabel: taxName(country),
     /** An amount of money. */
     referralCredits: profile.referral_fee_credits ?? 0,
-    /** Clients pay online by bank debit alone. */
+    /** Online, clients can only pay by bank debit. */
     cardsOff: !!profile.card_payments_disabled && country === 'AU',
   };
 };

@@ -15,7 +15,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-// Icons draw again when their font is there.
+// Waits, as icons render again once their font has loaded.
 const show = (piece: ReactElement) => act(async () => void render(piece));
 const button = (name: string | RegExp) => screen.getByRole('button', { name });
 const press = (name: string | RegExp) => act(async () => button(name).click());
@@ -24,7 +24,7 @@ const type = (label: string, value: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value } });
 const ignore = () => {};
 
-/** Shows the review, and lets the moment pass in which it can't be sent yet. */
+/** Shows the review, and waits until its send button works. */
 async function showSettled(review: ReactElement): Promise<void> {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await show(review);

@@ -3,7 +3,7 @@ import { NotifyClientsWizard } from './NotifyClientsWizard';
 interface Props {
   visible: boolean;
   onClose: () => void;
-  /** Not used: the wizard lists the same visits for every day. */
+  /** Not used: whatever the day, the wizard lists the same visits. */
   targetDate?: string;
   targetJobId?: string;
   /** The notice is about visits that were moved. */

@@ -40,7 +40,7 @@ test('a reminder is offered only while every ticked visit is tomorrow', async ()
   press('Next · 1 ticked');
   fireEvent.click(card('Coming tomorrow'));
   press('Next');
-  // A reminder can't wait, so there is no step for its time.
+  // This message can't be scheduled, so there is no "When" step.
   screen.getByText('Step 3 of 4 · How would you like to send?');
   screen.getByText('No email for this message.');
   expect([isCardOff('SMS'), isCardOff('Email'), isCardOff('Both')]).toEqual([false, true, true]);
@@ -142,7 +142,7 @@ test('a caller that is drawn again, with a new list of the same visits, loads no
   const { jobIds } = await phone.client({ name: 'Ada' }, on(40), on(2));
   const change = open({ isReschedule: true, targetJobId: jobIds[0] });
   await listed();
-  // The preview reads visits too, but without `sms_messages`.
+  // Leaves out the preview's own requests for visits.
   const loads = () =>
     backend.faults.requests({ path: '/rest/v1/jobs' }).filter(({ query }) => query.includes('sms_messages'));
   const before = loads().length;

@@ -33,7 +33,7 @@ interface Props {
   clientsMode?: boolean;
 }
 
-/** Tells chosen clients of their visits, or anything in the user's own words: by text, by e-mail or both. */
+/** Tells chosen clients of their visits, or sends them the user's own words, by text, by e-mail or both. */
 export function NotifyClientsWizard(props: Props) {
   const { visible, onClose, isReschedule = false, previousDates, clientsMode = false } = props;
   useLanguage();
@@ -68,7 +68,7 @@ export function NotifyClientsWizard(props: Props) {
   );
 }
 
-/** Counts the openings. A change of the mode counts as a new opening. */
+/** How often the wizard was opened. A change of its mode counts too. */
 function useOpening(mode: string | false): number {
   const [seen, setSeen] = useState({ mode, openings: 0 });
   if (seen.mode !== mode) setSeen({ mode, openings: seen.openings + (mode ? 1 : 0) });
@@ -77,7 +77,7 @@ function useOpening(mode: string | false): number {
 
 function Opening({ onClose, ...options }: WizardOptions & Pick<Props, 'onClose'>) {
   const wizard = useNotifyWizard(options);
-  // Checked first: the user still has to open its texts, which a reload at midnight must not hide.
+  // Checked first: the lists reload at midnight, when the user may still have text messages to send.
   if (wizard.sent) return <ResultStep wizard={wizard} sent={wizard.sent} onDone={onClose} />;
   if (wizard.hasFailed) {
     return <LoadFailed message={t('phase6.loadFailed')} onRetry={() => void wizard.reload()} />;

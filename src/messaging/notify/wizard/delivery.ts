@@ -50,9 +50,9 @@ export function deliveryOf(chosen: Chosen, now: Temporal.ZonedDateTime) {
     plans: summary,
     /** The visits for which the chosen time is impossible. */
     leftOut: visits.filter(({ jobId }) => refused.has(jobId)),
-    /** They would get this as an e-mail, had they not unsubscribed. */
+    /** Clients who would get the e-mail if they hadn't unsubscribed. */
     unsubscribed: pool.filter(isUnsubscribed),
-    /** The names of the others whom it doesn't reach. */
+    /** The names of the other clients whom the message doesn't reach. */
     missing: channel ? reachFor(others, channel, kind).missing : [],
     poolSize: pool.length,
     reach,

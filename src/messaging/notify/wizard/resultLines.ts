@@ -4,7 +4,7 @@ import { smsReasonText } from '../../serverSms';
 import type { ResultLine } from '../../ui/TonedLine';
 import type { NotifyOutcome } from '../types';
 
-/** The outcome of a send: a line for each kind that occurred. */
+/** One line for each kind of outcome that occurred. */
 export function resultLines(outcome: NotifyOutcome, nameOf: (clientId: string) => string): ResultLine[] {
   const lines: ResultLine[] = [];
   function add(tone: ResultLine['tone'], count: number, words: (count: number) => string): void {

@@ -63,7 +63,7 @@ function startingChoices({ clientsMode, isReschedule }: WizardOptions): Choices 
 
 export type NotifyWizard = ReturnType<typeof useNotifyWizard>;
 
-/** The state of one opening of the wizard. Each opening has its own, so that a late answer can't change the next. */
+/** The wizard's state. It is new each time the wizard opens, so that an earlier answer can't change it. */
 export function useNotifyWizard(options: WizardOptions) {
   const { clientsMode, previousDates } = options;
   const today = getBusinessToday();
@@ -75,7 +75,7 @@ export function useNotifyWizard(options: WizardOptions) {
   const smsStatus = useServerSmsStatus(SERVER_SMS_ENABLED);
   const [isBusy, whileBusy] = useBusy();
 
-  // The ticked visits decide what is offered. If the chosen message isn't, the first one is taken.
+  // The ticked visits decide which messages are offered. If the chosen message isn't offered, the first is taken.
   const tomorrow = getBusinessDateOffset(today, 1);
   const kinds = messagesFor(visits, tomorrow, clientsMode);
   if (!kinds.includes(choices.kind)) change({ kind: kinds[0] });

@@ -8,7 +8,7 @@ import { canEmail, canText } from '../visitRules';
 
 // How the notify wizard describes times and people.
 
-/** When the messages go, as a part of a sentence. */
+/** When the messages are sent, as part of a sentence. */
 export function whenPhrase(choice: SendLaterOption, { times, firstLater }: PlanSummary): string {
   if (!firstLater) return t('notify.whenNow');
   if (times.every((at) => at?.epochMilliseconds === firstLater.epochMilliseconds)) {

@@ -21,7 +21,7 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-/** Keeps what is saved. */
+/** Shows saved wordings in the section. */
 function Host({ templates: stored, ...props }: Partial<Props>) {
   const [templates, setTemplates] = useState<MessageTemplateMap>(stored ?? {});
   return (

@@ -32,7 +32,7 @@ interface Props {
 /** Lists the texts that the app prepares for clients, and lets the owner reword them. */
 export function MessageTemplatesSection({ templates, ready, canEdit, businessName, country, onSave }: Props) {
   const texts = useTextStyles();
-  // `editor` stays set while the sheet slides away. `opening` makes each opening a new editor.
+  // `editor` stays set while the sheet slides away. `opening` counts up, so that the editor starts afresh.
   const [editor, setEditor] = useState<{ type: MessageTemplateType; opening: number; isOpen: boolean }>();
   const sample = useMemo(
     () => sampleMessageVars(CLIENT_TEXT_LOCALE, businessName, getCurrencySymbol(country)),

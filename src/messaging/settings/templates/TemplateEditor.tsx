@@ -49,10 +49,10 @@ export function TemplateEditor({ visible, type, own, sample, isLocked, onSave, o
   const standard = defaultMessageTemplate(type, CLIENT_TEXT_LOCALE);
   const [text, setText] = useState(own ?? standard);
   const selection = useRef<Selection>(caretAt(text.length));
-  /** Set only after we have moved the caret: a field that always gets its `selection` jumps while one types. */
+  /** Set only after we have moved the caret. With a permanent `selection`, the caret jumps while the user types. */
   const [placed, setPlaced] = useState<Selection>();
   const [error, setError] = useState<string | null>(null);
-  /** True after a failed save: the wording may have been stored all the same. The next save is then always sent. */
+  /** True after a failed save, which may still have stored the wording. So the next save is always sent. */
   const isStoredUnknown = useRef(false);
   const [isSaving, whileSaving] = useBusy();
   const isOff = isLocked || isSaving;

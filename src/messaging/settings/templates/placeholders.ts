@@ -14,7 +14,7 @@ export const caretAt = (place: number): Selection => ({ start: place, end: place
 /** Replaces the selected text with "{service}", and puts the caret behind it. */
 export function insertPlaceholder(text: string, { start, end }: Selection, name: MessagePlaceholder) {
   const inserted = `{${name}}`;
-  // The field tells of a selection a moment after its text has changed, so it can lie behind the text's end.
+  // The field reports its selection a moment after its text, so the selection can lie behind the text's end.
   const from = Math.min(start, text.length);
   const to = Math.max(from, end);
   const next = `${text.slice(0, from)}${inserted}${text.slice(to)}`.slice(0, MAX_TEMPLATE_LENGTH);

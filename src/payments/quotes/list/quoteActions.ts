@@ -37,7 +37,7 @@ export const sendQuote = async (quote: ListedQuote): Promise<boolean> =>
 
 export async function sendWithNewDate(quote: ListedQuote, { profile }: QuoteList): Promise<boolean> {
   await resendQuoteWithNewDate(quote, quote.clients?.name, profile?.default_quote_valid_days);
-  // Also when nothing was written: the client may have accepted it meanwhile.
+  // Reload even if nothing was written: the client may have accepted the quote meanwhile.
   return true;
 }
 
@@ -78,9 +78,7 @@ export async function voidQuote(
   return true;
 }
 
-/**
- * The site visit as it is now: if it was done since the list was read, it must stay. Offline, the listed one counts.
- */
+/** The site visit as it is now: if it was done since the list was read, it must stay. Offline, returns `listed`. */
 const visitNow = (businessId: string, quoteId: string, listed: QuoteVisit) =>
   fetchQuoteVisits(businessId, [quoteId]).then(
     ({ visits }) => visits.get(quoteId),

@@ -24,7 +24,7 @@ export function quoteCard(quote: ListedQuote, list: QuoteList, today: string): W
 export const quoteAmount = ({ total_amount }: ListedQuote): string | null =>
   total_amount === null ? null : amountWithCents(total_amount);
 
-/** Null for a quote without a last day, and once that no longer matters. */
+/** Null if the quote has no last day, or was accepted or voided. */
 export function validityText(quote: ListedQuote, today: string): string | null {
   const lastDay = normalizeValidUntil(quote.valid_until);
   if (!lastDay || quote.accepted_at || quote.status === 'void') return null;

@@ -5,7 +5,7 @@ import { isQuoteExpired } from '@/invoicing/quotes/quoteValidity';
 import type { QuoteVisit } from '../quoteVisits';
 import type { FoundQuotes, ListedQuote } from './quoteListData';
 
-/** What the quotes screen knows. The maps and the set go by the quote's id. */
+/** The quotes screen's data. The maps and the set are keyed by quote id. */
 export interface QuoteList {
   quotes: ListedQuote[];
   profile: FoundQuotes['profile'];
@@ -14,7 +14,7 @@ export interface QuoteList {
   needingReview: ReadonlySet<string>;
   /** `bookings` comes from an earlier load, so it may lack a booking. */
   areBookingsUnread: boolean;
-  /** The same for `needingReview`. */
+  /** `needingReview` comes from an earlier load. */
   arePlansUnread: boolean;
 }
 
@@ -28,7 +28,10 @@ export const NO_QUOTES: QuoteList = {
   arePlansUnread: false,
 };
 
-/** The list after a load. What could not be read stays as it was, except site visits: an old one could be deleted. */
+/**
+ * The list after a load. Parts that couldn't be read stay as they were, except site visits: an outdated one could be
+ * deleted by mistake.
+ */
 export const listAfter = (before: QuoteList, found: FoundQuotes): QuoteList => ({
   quotes: found.quotes,
   profile: found.profile ?? before.profile,

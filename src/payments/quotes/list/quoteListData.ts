@@ -4,7 +4,7 @@ import { DataError, dataOf } from '@/core/net';
 import { isSeasonOffer } from '@/invoicing/quoteRules';
 import { isSeasonalQuote } from '../../../../supabase/functions/_shared/invoices/seasonTerms';
 import { fetchQuoteBookings, type QuoteBooking } from '@/invoicing/quotes/quoteBookings';
-import { readQuote } from '@/invoicing/quotes/quoteRows';
+import { fetchQuote } from '@/invoicing/quotes/quoteRows';
 import { fetchQuoteVisits, type QuoteVisit } from '../quoteVisits';
 
 const MOST_QUOTES = 100;
@@ -54,8 +54,8 @@ export async function fetchQuoteList(businessId: string): Promise<FoundQuotes> {
 }
 
 /**
- * Accepted offers whose season has begun or stopped, and must not be booked again. Only season offers with damaged
- * terms are in the list.
+ * The season offers in `quotes` that can't be booked again, as their season has begun or stopped. Only offers with
+ * damaged terms get into `quotes`.
  */
 async function fetchOffersNeedingReview(businessId: string, quotes: ListedQuote[]) {
   const ids = quotes.filter((quote) => quote.accepted_at && isSeasonOffer(quote)).map(({ id }) => id);
@@ -79,4 +79,4 @@ async function fetchOffersNeedingReview(businessId: string, quotes: ListedQuote[
 }
 
 export const fetchListedQuote = (businessId: string, quoteId: string): Promise<ListedQuote | null> =>
-  dataOf(readQuote(quoteId, businessId, WITH_CLIENT), READ_MS);
+  dataOf(fetchQuote(quoteId, businessId, WITH_CLIENT), READ_MS);

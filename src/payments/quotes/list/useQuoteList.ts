@@ -1,13 +1,13 @@
 import { useEffect, useRef, useState } from 'react';
 import { useNeedsYou } from '@/app/attention/needsYou';
 import { useStableCallback } from '@/app/ui/useStableCallback';
-import { useBusinessId } from '@/app/useBusinessId';
+import { currentBusinessId } from '@/core/identity';
 import { listAfter, NO_QUOTES } from './quoteList';
 import { fetchQuoteList } from './quoteListData';
 
 /** Not `useLoad`: each load builds on the one before it. */
 export function useQuoteList() {
-  const businessId = useBusinessId();
+  const businessId = currentBusinessId();
   const { refresh: recountAlerts } = useNeedsYou();
   const [list, setList] = useState(NO_QUOTES);
   const [isLoading, setIsLoading] = useState(true);

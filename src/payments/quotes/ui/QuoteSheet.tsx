@@ -31,7 +31,6 @@ interface Props {
   onClose: () => void;
 }
 
-/** What can be done with a quote. */
 export function QuoteSheet({ visible, quote, list, today, actions, onClose }: Props) {
   const { danger, dangerText } = useTheme();
   const texts = useTextStyles();

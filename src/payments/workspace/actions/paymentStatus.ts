@@ -13,7 +13,7 @@ import { invoiceIdOf } from '../rows';
 import { clientNameOf, type RowList, showRow, showTitledAlert } from './list';
 import { moveOpenInvoice, setJobPaymentStatus } from '@/invoicing/resend/statusData';
 
-/** The states between which a member moves a row by hand. */
+/** The states that a member can give a row by hand. */
 export type HandStatus = 'unpaid' | 'invoiced' | 'paid' | 'no_invoice';
 type OpenStatus = Exclude<HandStatus, 'paid'>;
 
@@ -27,7 +27,7 @@ const syncError = (failure: unknown, fallbackKey: TextKey): Refusal => [
 
 const alreadyLocked = (): Refusal => ['invoices.alreadyLocked', t('invoices.alreadyLockedBody')];
 
-/** Tells of its own failures, and never fails. */
+/** Shows its own errors, and never throws. */
 export async function updateJobStatus(
   list: RowList,
   row: InvoiceHistoryRow,
@@ -38,7 +38,7 @@ export async function updateJobStatus(
   if (target === 'paid' || (await mayReopen(list, row, target))) await changeStatus(list, row, target);
 }
 
-/** Shows the new status at once, writes it, and reloads: after a failure too, as only the answer may be lost. */
+/** Shows the new status at once, writes it, and reloads. Also reloads after a failure: the write may have worked. */
 export async function changeStatus(list: RowList, row: InvoiceHistoryRow, target: HandStatus): Promise<void> {
   showRow(list, { ...row, payment_status: target });
   const refusal = await (target === 'paid' ? markPaid(row) : reopen(row, target));
@@ -94,7 +94,7 @@ async function reopen(row: InvoiceHistoryRow, target: OpenStatus): Promise<Refus
   const invoiceStatus = target === 'invoiced' ? 'sent' : reopenedInvoiceStatus(row.invoice);
   const isShownPaid = row.payment_status === 'paid';
 
-  // Also for a visit that the list shows unpaid: another phone may have marked its invoice paid since.
+  // Another phone may have marked the invoice as paid, even if the list shows the visit as unpaid.
   if (invoiceId && (isShownPaid || !row._invoiceId)) {
     try {
       const outcome = await reopenInvoice(invoiceId, invoiceStatus);
@@ -107,7 +107,7 @@ async function reopen(row: InvoiceHistoryRow, target: OpenStatus): Promise<Refus
   if (invoiceId) {
     const isMoved = await moveOpenInvoice(invoiceId, invoiceStatus).catch(() => null);
     if (isMoved === null) return ['invoices.syncError', t('invoices.couldNotUpdateInvoiceStatus')];
-    // A visit can be owed even if its invoice is void.
+    // A visit can be marked as owed even if its invoice is void.
     if (!isMoved && (row._invoiceId || target === 'unpaid')) return alreadyLocked();
     if (row._invoiceId) return null;
   }

@@ -10,9 +10,9 @@ import type { InvoiceHistoryRow } from '../history/types';
 import { invoiceIdOf } from '../rows';
 import { hideRow, type RowList, showRow, showTitledAlert } from './list';
 
-// Both ask first, tell of their own failures, and never fail.
+// Both functions ask first, show their own errors, and never throw.
 
-/** Voids the row's invoice. Its visit is then to be invoiced again; an invoice without a visit leaves the list. */
+/** Voids the row's invoice. Its visit can then be invoiced again. An invoice without a visit leaves the list. */
 export async function voidInvoice(list: RowList, row: InvoiceHistoryRow): Promise<void> {
   breadcrumb('action', 'void_invoice', { jobId: row.id });
   if (isOneOf(SETTLED_OR_SETTLING_STATES, row.payment_status)) {

@@ -15,8 +15,8 @@ export const CHOICE_KEYS: Record<StatusChoice, TextKey> = {
 };
 
 /**
- * The states to which the user can move a row. Work whose invoice was sent can only be invoiced again once that is
- * void.
+ * The states to which the user can move a row. Work with a sent invoice can only be invoiced again once the invoice is
+ * voided.
  */
 export function statusChoices(row: InvoiceHistoryRow): StatusChoice[] {
   const isPaid = row.payment_status === 'paid';

@@ -30,7 +30,7 @@ interface Input extends RowList {
 
 const tellReadOnly = () => showTitledAlert('term.invoice', t('invoices.statusReadOnly'));
 
-/** What can be done with a row of the invoices list, and for which row each of its two sheets is open. */
+/** The actions for rows of the invoices list, and the rows whose sheets are open. */
 export function useJobActions({ openInvoiceModal, ...list }: Input) {
   const swipeRegistry = useSwipeRegistry();
   const [actionSheetJob, setActionSheetJob] = useState<Row | null>(null);

@@ -5,8 +5,8 @@ import { growBusiness } from '../../../../tests/support/bigBusiness.ts';
 import { people } from '../../../../tests/support/people.ts';
 import type { InvoiceHistoryPage } from './types';
 
-// The aim for each call is twice the time of the bare query at most. The second bare query is the one whose sum
-// is right when visits share an invoice.
+// Each call should take at most twice as long as the bare query. If visits share an invoice, the first bare query
+// counts its amount more than once.
 
 const backend = freshBackend();
 /** About 2,000 of them are in the future. */

@@ -16,7 +16,7 @@ interface HistoryState extends HistoryFilters {
   pageLoadFailed: boolean;
   staleDataWarning: string | null;
   allJobs: InvoiceHistoryRow[];
-  /** The key of the scope that the rows were loaded for; null for none, and for rows of the phone's copy. */
+  /** The `scopeKey` for which the rows were loaded. Null before that, and for rows of the phone's copy. */
   loadedScope: string | null;
   userProfile: InvoiceHistoryPage['profile'];
   stats: ByState;
@@ -47,7 +47,7 @@ export const fyStartMonthOf = ({ userProfile }: HistoryState): number =>
 
 export const scopeOf = (state: HistoryState): HistoryScope => scopeFor(state, fyStartMonthOf(state));
 
-/** The list of one invoices screen. Only the newest load may change it, and only while its filters stand. */
+/** The list of one invoices screen. Only the newest load may change it, and only if the filters are still the same. */
 export function createHistoryStore() {
   let state = AT_FIRST;
   const { subscribe, notify } = listenersOf();
@@ -69,7 +69,7 @@ export function createHistoryStore() {
     return { scope, key, isNewest, isWanted };
   }
 
-  /** Loads the list anew. Never fails. */
+  /** Loads the list anew. Never throws. */
   async function fetchHistory(): Promise<void> {
     loadNumber += 1;
     const { scope, key, isNewest, isWanted } = describeLoad();
@@ -95,12 +95,12 @@ export function createHistoryStore() {
   async function showWhatIsLeft(isWanted: () => boolean): Promise<void> {
     set(UNCOUNTED);
     if (state.allJobs.length) return;
-    // The warning tells of the failure either way.
+    // The caller warns the user in any case.
     const cached = await readCachedHistory().catch(() => null);
     if (cached && isWanted()) set({ allJobs: cached, loadedScope: null });
   }
 
-  /** Adds the next page. Never fails. */
+  /** Adds the next page. Never throws. */
   async function loadMore(): Promise<void> {
     const { scope, key, isNewest, isWanted } = describeLoad();
     if (!state.nextCursor || state.loadingMore || scopeInFlight || key !== state.loadedScope) return;

@@ -4,14 +4,13 @@ import type { HistoryScope, StatusFilter } from './types';
 
 const LONGEST_SEARCH = 100;
 
-/** What the user has chosen. */
 export interface HistoryFilters {
   searchQuery: string;
   filterType: ListPeriod;
   statusFilter: StatusFilter;
 }
 
-/** The request for these filters today. */
+/** The request for these filters, as of today. */
 export function scopeFor(filters: HistoryFilters, fyStartMonth: number): HistoryScope {
   const [p_from, p_to] = daysOf(filters.filterType, fyStartMonth);
   // By whole characters: the database refuses half an emoji.

@@ -5,7 +5,7 @@ import type { JobRow } from '@/jobs/job';
 /** "unpaid" is what is still to invoice, "invoiced" what is owed. */
 export type StatusFilter = 'all' | 'unpaid' | 'invoiced' | 'paid';
 
-/** A figure for each of the three states that the money of finished work is in. */
+/** A figure for each payment state of finished work. */
 export type ByState<Figure = number> = Record<'toInvoice' | 'owed' | 'paid', Figure>;
 
 /**
@@ -17,7 +17,7 @@ export type InvoiceHistoryRow = Omit<JobRow, 'clients'> & {
   client?: (Pick<Row<'clients'>, 'id' | 'name'> & Partial<Row<'clients'>>) | null;
   /** The name on an invoice that has no client. */
   clientName?: string | null;
-  /** Where the work of an invoice without a job is, if not at the client's own address. */
+  /** For an invoice without a job: where the work is, unless it is at the client's own address. */
   work_at?: string | null;
   invoice?: Row<'invoices'> | null;
   /** AutoPay may charge the client now. */
@@ -42,11 +42,11 @@ export interface HistoryCursor {
 export interface InvoiceHistoryPage {
   /** Newest first. */
   rows: InvoiceHistoryRow[];
-  /** Counted over the whole search and period, whichever status was asked for. */
+  /** Counts every status in the search and period, whatever `p_status` is. */
   counts: ByState;
-  /** The amounts for the same items. */
+  /** The amounts for the same items. `owed` leaves out payments that are on their way. */
   stats: ByState;
-  /** The rows of all pages. */
+  /** The number of rows on all pages. */
   totalCount: number;
   profile: Row<'profiles'> | null;
   /** Null on the last page. */

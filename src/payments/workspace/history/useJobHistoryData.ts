@@ -9,8 +9,8 @@ const TYPING_PAUSE_MS = 250;
 export type JobHistoryData = ReturnType<typeof useJobHistoryData>;
 
 /**
- * The invoices list with its filters. It loads at first and when they change; the screen calls `fetchHistory`
- * when it gains focus and after its actions.
+ * The invoices list with its filters. Loads at first and when the filters change. The screen calls `fetchHistory` on
+ * focus and after its actions.
  */
 export function useJobHistoryData() {
   const [store] = useState(createHistoryStore);
@@ -25,7 +25,7 @@ export function useJobHistoryData() {
     return () => clearTimeout(timer);
   }, [store, key, isSearching]);
 
-  /** False while the rows are still those of other filters, or those of the phone's copy. */
+  /** False while the rows belong to earlier filters, or to the phone's copy. */
   const resultsMatchScope = loadedScope === key;
   return {
     ...shown,

@@ -14,7 +14,6 @@ interface Props {
   onClientChosen: (client: BookingClient) => void;
 }
 
-/** Whom a new invoice is for. */
 export function NewInvoiceClientPicker({ visible, matching, onClose, onClientChosen }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (

@@ -17,9 +17,9 @@ interface Flow {
   visits: Row<'jobs'>[];
   /** How many of them the user has turned down. */
   dismissed: number;
-  /** The user has taken the visit on offer. */
+  /** The user has accepted the suggested visit. */
   isSelected: boolean;
-  /** What was typed before the wizard changed over to a visit, or back. */
+  /** The lines typed before the wizard switched to a visit, or back. */
   preservedLines?: LineItem[];
 }
 
@@ -27,7 +27,7 @@ const IDLE: Flow = { step: 'idle', visits: [], dismissed: 0, isSelected: false }
 
 export type NewInvoiceFlow = ReturnType<typeof useNewInvoiceFlow>;
 
-/** An invoice that begins with its client: pick one, look for the visit that it may be for, then the wizard. */
+/** The steps to a new invoice: pick a client, look for a visit to invoice, open the wizard. */
 export function useNewInvoiceFlow(onCreated: () => unknown) {
   const [flow, setFlow] = useState(IDLE);
   const [online, setOnline] = useState(true);
@@ -59,7 +59,7 @@ export function useNewInvoiceFlow(onCreated: () => unknown) {
     setFlow({ ...IDLE, step: 'matching', client });
     const isOnline = await askIsOnline();
     const businessId = getCachedBusinessId();
-    // The offer is only a help: an invoice can be written without it.
+    // The suggested visits are optional: an invoice can be written without them.
     const visits =
       isOnline && businessId ? await fetchInvoiceVisits(businessId, client.id).catch(() => []) : [];
     if (lookup !== latestLookup.current) return;

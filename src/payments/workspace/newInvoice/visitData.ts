@@ -4,7 +4,7 @@ import { HOURS_AHEAD, rankInvoiceVisits } from '@/invoicing/invoiceVisits';
 import { getClient } from '@/core/backend/state';
 import { resolveBusinessTz } from '@/core/businessDay';
 import type { Row } from '@/core/database';
-import { countedOf, dataOf } from '@/core/net';
+import { dataAndCountOf, dataOf } from '@/core/net';
 
 const LOOKUP_MS = 10_000;
 const MOST_OF_A_KIND = 10;
@@ -49,7 +49,7 @@ export async function fetchInvoiceVisits(businessId: string, clientId: string): 
   return rankInvoiceVisits(visits.flat(), now.toInstant().toString(), tzid, balances);
 }
 
-/** All of them or none: with one missing, a visit that is paid ahead could be offered. */
+/** Throws if a balance is missing or invalid, as a prepaid visit could then be invoiced. */
 async function fetchBalances(ofClient: { user_id: string; client_id: string }) {
   const read = getClient()
     .from('prepaid_balances')
@@ -57,7 +57,7 @@ async function fetchBalances(ofClient: { user_id: string; client_id: string }) {
     .match({ ...ofClient, status: 'active' })
     .order('id')
     .limit(MOST_BALANCES);
-  const { data, count } = await countedOf(read, LOOKUP_MS);
+  const { data, count } = await dataAndCountOf(read, LOOKUP_MS);
   if (count !== data.length || !Balances.safeParse(data).success) {
     throw new Error('Prepaid visit records were incomplete.');
   }

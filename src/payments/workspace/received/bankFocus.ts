@@ -1,2 +1,5 @@
-/** The `focus` with which other screens ask the workspace to open the bank sheet. Any other names a bank payment. */
+/**
+ * The `focus` with which other screens ask the workspace to open the bank sheet. Any other `focus` is the id of a bank
+ * payment.
+ */
 export const BANK_FOCUS = 'bank';

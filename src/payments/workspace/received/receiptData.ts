@@ -11,7 +11,7 @@ const INVOICE_COLUMNS =
 const JOB_COLUMNS =
   'id, client_id, price, paid_at, completed_at, payment_status, service_type, client:clients(name)';
 
-/** The last row that was read. `time` goes back as it came: a `Date` would lose its microseconds. */
+/** The last row that was read. `time` stays a string: a `Date` would lose its microseconds. */
 interface Cursor {
   time: string;
   id: string;
@@ -29,7 +29,7 @@ export interface ReceiptStream {
 const after = (column: string, { time, id }: Cursor) =>
   `${column}.lt.${time},and(${column}.eq.${time},id.lt.${id})`;
 
-async function readInvoices(
+async function fetchInvoices(
   businessId: string,
   kind: 'invoice_paid' | 'invoice_legacy',
   cursor: Cursor | null,
@@ -55,10 +55,10 @@ async function readInvoices(
 }
 
 /**
- * Work that is billed on an invoice is left out: it counts once, through that invoice. More work that was meant for an
- * invoice, but paid by itself, counts here.
+ * Leaves out jobs on an invoice, as the invoice is a receipt itself. Includes extra work that was meant for an invoice,
+ * but paid separately.
  */
-async function readJobs(businessId: string, kind: 'job_paid' | 'job_legacy', cursor: Cursor | null) {
+async function fetchJobs(businessId: string, kind: 'job_paid' | 'job_legacy', cursor: Cursor | null) {
   const column = kind === 'job_paid' ? 'paid_at' : 'completed_at';
   let query = getClient()
     .from('jobs')
@@ -83,8 +83,8 @@ async function readJobs(businessId: string, kind: 'job_paid' | 'job_legacy', cur
 export async function refill(businessId: string, { kind, cursor }: ReceiptStream): Promise<ReceiptStream> {
   const { receipts, places } =
     kind === 'invoice_paid' || kind === 'invoice_legacy'
-      ? await readInvoices(businessId, kind, cursor)
-      : await readJobs(businessId, kind, cursor);
+      ? await fetchInvoices(businessId, kind, cursor)
+      : await fetchJobs(businessId, kind, cursor);
   return {
     kind,
     cursor: places.at(-1) ?? cursor,

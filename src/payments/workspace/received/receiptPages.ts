@@ -9,7 +9,7 @@ export interface PaymentReceiptPage {
   rows: PaymentReceipt[];
   /** The streams after this page: the next page goes on from there. */
   streams: ReceiptStream[];
-  /** The keys of this page's receipts and of all before. */
+  /** The keys of the receipts on this page and all earlier ones. */
   seen: ReadonlySet<string>;
   hasMore: boolean;
 }
@@ -23,7 +23,10 @@ async function withNextReceipt(businessId: string, stream: ReceiptStream): Promi
   return stream;
 }
 
-/** Merges the streams into the page after `previous`, which stays as it is: after a failure it can be passed again. */
+/**
+ * Merges the streams into the page after `previous`. Doesn't change `previous`, so it can be passed again after a
+ * failure.
+ */
 export async function loadPaymentReceiptPage(
   businessId: string,
   previous?: PaymentReceiptPage,

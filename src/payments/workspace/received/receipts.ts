@@ -22,7 +22,7 @@ export interface PaymentReceipt {
   amount: number;
   receivedAt: string;
   description: string | null;
-  /** Null while the money stays with the business. */
+  /** Null if nothing was refunded or disputed. */
   refundState: RefundState | null;
 }
 
@@ -40,8 +40,8 @@ export type JobReceiptRow = Paid &
   Pick<Row<'jobs'>, 'price' | 'completed_at' | 'payment_status' | 'service_type'>;
 
 /**
- * The states in which a row is a receipt. Rows that were paid before payment times were kept have no `paid_at`,
- * and count in fewer states: without that time, a "processing" invoice is a payment that has yet to arrive.
+ * The states in which a row is a receipt. Legacy rows were paid before the app recorded `paid_at`. Without `paid_at`, a
+ * "processing" invoice is a payment that has yet to arrive.
  */
 export const RECEIPT_STATES = {
   invoice_paid: [...PAID_INVOICE_STATUSES, 'processing'],
@@ -112,7 +112,7 @@ export const buildPaymentReceipts = (
     .filter((receipt) => receipt !== null)
     .sort(newestFirst);
 
-/** The day of a time in a zone, or null when it can't be read. A bare date is that day in every zone. */
+/** The day of `time` in the time zone `zone`, or null if `time` is invalid. A plain date stays the same. */
 export function receiptDayKey(time: string, zone: string): string | null {
   if (isIsoDay(time)) return time;
   try {

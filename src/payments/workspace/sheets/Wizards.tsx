@@ -8,8 +8,8 @@ import type { NewInvoiceFlow } from '../newInvoice/useNewInvoiceFlow';
 import type { Workspace } from '../useWorkspace';
 
 /**
- * Where invoices are written and work is booked. The list reloads however an invoice wizard closes: one that was
- * left after a failed send or charge has saved its invoice all the same.
+ * The wizards for invoices and bookings. The list reloads whenever an invoice wizard closes, as even a failed send or
+ * charge may have saved the invoice.
  */
 export function Wizards({ workspace }: { workspace: Workspace }) {
   const { sheet, closeSheet, newInvoice, extraWork, reload } = workspace;

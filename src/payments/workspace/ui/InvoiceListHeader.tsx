@@ -16,7 +16,7 @@ import { BulkSendStrip } from './BulkSendStrip';
 interface Props {
   workspace: Workspace;
   cardSize: ReturnType<typeof useCardSize>;
-  /** An empty list says by itself that it is still searching. */
+  /** Without rows, the list itself says that it is searching. */
   hasRows: boolean;
 }
 

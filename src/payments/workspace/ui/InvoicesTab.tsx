@@ -29,7 +29,7 @@ import { PeriodPicker } from './PeriodPicker';
 export function InvoicesTab({ workspace }: { workspace: Workspace }) {
   const { history, newInvoice } = workspace;
   const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
-  // The tax screen shows more, so this is only for builds without it.
+  // The reports button is only for builds without the tax screen, which shows more.
   const hasReports = !TAX_REPORT_ENABLED && workspace.seeFinances && canOpenTaxSnapshot();
   return (
     <>
@@ -93,7 +93,7 @@ function InvoiceList({ workspace }: { workspace: Workspace }) {
         )
       }
       ListFooterComponent={<ListEnd {...history} />}
-      // After a failure only the button asks again, or a phone without signal would ask at every scroll.
+      // After a failure only the button loads more, or a phone without signal would try at every scroll.
       onEndReached={() => void (isStale || history.pageLoadFailed || history.loadMore())}
       onEndReachedThreshold={0.3}
       refreshControl={

@@ -14,7 +14,7 @@ interface Props {
   onSelect: (tab: WorkspaceTab) => void;
 }
 
-/** The payments tab wiggles while something in the bank feed waits. */
+/** The payments tab wiggles while something in the bank feed needs the owner. */
 export function WorkspaceTabs({ selected, hasPayments, hasBrokenBank, onSelect }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { bank, bankBroken, bankUnknown } = useNeedsYou().counts;

@@ -41,13 +41,13 @@ export function MonthAgenda({ calendar }: { calendar: Calendar }) {
       )}
       ListHeaderComponent={
         <>
-          {/* The marks contain texts, so a new language needs new ones. */}
+          {/* The marks contain texts, so a new language needs new marks. */}
           <MarkedMonth key={locale} calendar={calendar} locale={locale} />
           <View style={styles.heading}>
             <Text role="heading" style={styles.day}>
               {new Date(day).toLocaleDateString(locale, { dateStyle: 'long', timeZone: 'UTC' })}
             </Text>
-            <Text style={styles.load}>{loadText(jobs.length, capacityOf(day))}</Text>
+            <Text style={styles.load}>{capacityText(jobs.length, capacityOf(day))}</Text>
           </View>
         </>
       }
@@ -88,7 +88,7 @@ function MarkedMonth({ calendar, locale }: { calendar: Calendar; locale: string 
 }
 
 /** "3 jobs · Solid day · 4h 30m / 6h 40m" */
-function loadText(count: number, { phrase, bookedMinutes, maxMinutes }: DayCapacity): string {
+function capacityText(count: number, { phrase, bookedMinutes, maxMinutes }: DayCapacity): string {
   const jobs = tPlural('calendar.jobsCount', count);
   return count ? `${jobs} · ${phrase} · ${formatHours(bookedMinutes)} / ${formatHours(maxMinutes)}` : jobs;
 }

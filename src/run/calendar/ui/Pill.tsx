@@ -4,14 +4,14 @@ import { boldText, Colors, Spacing } from '@/app/ui/theme';
 
 interface Props {
   label: string;
-  /** Missing for a button that is no choice among others. */
+  /** Undefined if the button isn't one of several choices. */
   selected?: boolean;
-  /** With less room beside its label */
+  /** Less padding beside the label */
   tight?: boolean;
   onPress: () => void;
 }
 
-/** Looks slimmer than the area that takes taps, so that the calendar's rows of buttons leave more room for the days. */
+/** Looks slimmer than its tap area, to leave more room for the calendar's days. */
 export const Pill = ({ label, selected, tight, onPress }: Props) => (
   <Pressable
     role="button"

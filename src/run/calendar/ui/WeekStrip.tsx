@@ -24,7 +24,7 @@ export function WeekStrip({ calendar, columnWidth, columnHeight }: Props) {
   const days = useMemo(() => daysOf({ start, end }), [start, end]);
   const [firstIndex] = useState(() => calendarIndexForDate(selection.day, days, days.indexOf(week.today)));
   const list = useRef<FlatList<string>>(null);
-  /** The selection to which the strip has scrolled. Before it gets there, scroll events don't come from the user. */
+  /** The selection that the strip has scrolled to. While it is an old one, scroll events don't come from the user. */
   const reached = useRef<Calendar['selection']>(null);
 
   useEffect(() => {
@@ -86,7 +86,7 @@ export function WeekStrip({ calendar, columnWidth, columnHeight }: Props) {
 
 type DayProps = Omit<WeekDayColumnProps, 'capacity'> & Pick<Calendar, 'capacityOf'>;
 
-/** Works out the capacity here: as a prop it would render every column again, as it is a new object each time. */
+/** Works out the capacity here: as a prop, it would be new each time and render every column again. */
 const StripDay = memo(function StripDay({ capacityOf, ...column }: DayProps) {
   useLanguage();
   return <WeekDayColumn {...column} capacity={capacityOf(column.isoDate)} />;

@@ -92,7 +92,7 @@ function ServiceLine({ card: { item, timer } }: { card: Card }) {
   );
 }
 
-/** The line breaks between its parts, not within "1h 5m". */
+/** Keeps its text on one line, such as "1h 5m". */
 function ServicePart({ text, style }: { text: string | null; style: TextStyle }) {
   if (!text) return null;
   return (

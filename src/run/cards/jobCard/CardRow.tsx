@@ -34,7 +34,7 @@ export function CardRow({ card, children }: { card: Card; children: ReactNode })
     ));
   return (
     <SlidingRow
-      // Closes the row when the job's status changes: else it would stay open, over other actions or none.
+      // Closes the row when the job's status changes, as the actions under the card change too.
       key={card.item.status}
       ref={row}
       actions={card.closed ? [left, right] : [timerAction(card)]}

@@ -24,7 +24,7 @@ export function FullCard({ card, main, sheets, photos }: Props) {
   const { item, crew, slim, closed, dragging, status } = card;
   const tint = closed && status.tint ? { backgroundColor: status.tint, borderColor: status.tint } : null;
   return (
-    // Screen readers get to the same menu by its button, and must reach the other controls within.
+    // Hidden from screen readers, which can't reach a button inside another. The menu has its own button.
     <Pressable
       accessible={false}
       tabIndex={-1}

@@ -54,7 +54,7 @@ afterEach(() => {
   vi.resetAllMocks();
 });
 
-/** A card whose host gives every callback but its own menu. `calls` lists the callbacks that were called, in order. */
+/** Renders a card. `calls` lists the callbacks that were called, in order. */
 function show(job: Partial<RunJob> = {}, props: Partial<JobCardProps> = {}) {
   const calls: string[] = [];
   const noting =

@@ -16,8 +16,8 @@ import { useCardSheets } from './useCardSheets';
 import { type MainAction, useMainAction } from './useMainAction';
 
 /**
- * The card of one job in a day's run, with all that is needed to work the job. It saves photos and locks itself; the
- * host does the rest. Each changed prop renders it again, so hosts keep their callbacks the same.
+ * The card of one job in a day's run. The card saves photos and locks, and its host does the rest. Each changed prop
+ * renders it again, so hosts keep their callbacks the same.
  */
 export const JobCard = memo(function JobCard(props: JobCardProps) {
   useLanguage();

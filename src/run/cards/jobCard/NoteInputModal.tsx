@@ -6,7 +6,7 @@ import { sheetColumn } from '@/app/ui/column';
 import { Field } from '@/app/ui/Field';
 import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
 import { LinkButton } from '@/app/ui/LinkButton';
-import { useChoicesLeaving } from '@/app/ui/TapGuard';
+import { useNotifyChoicesClosed } from '@/app/ui/TapGuard';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -15,13 +15,13 @@ import { ModalLayer } from '@/platform/layers';
 interface Props {
   visible: boolean;
   initialValue: string;
-  /** Called with the text as typed, changed or not, and with the text from when the sheet opened. */
+  /** Called even if the text hasn't changed. `before` is the text from when the sheet opened. */
   onSave: (text: string, before: string) => void;
   onClose: () => void;
   clientName?: string | null;
 }
 
-/** Asks for a job's note. Unlike other sheets, a tap beside it doesn't close it, as the text would be lost. */
+/** Asks for a job's note. A tap outside doesn't close this sheet, as the text would be lost. */
 export function NoteInputModal({ visible, initialValue, onSave, onClose, clientName }: Props) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);
@@ -32,7 +32,7 @@ export function NoteInputModal({ visible, initialValue, onSave, onClose, clientN
   if (form.visible !== visible || isOutdated) {
     setForm({ visible, before: initialValue, text: visible ? initialValue : form.text });
   }
-  useChoicesLeaving(visible);
+  useNotifyChoicesClosed(visible);
   const title = clientName
     ? t('jobCard.jobNoteTitleWithClient', { name: clientName })
     : t('jobCard.jobNoteTitle');

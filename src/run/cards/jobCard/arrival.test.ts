@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { clearAllAuthCaches, setCachedBusinessId, setCachedRole, setCachedTzid } from '@/core/identity';
-import { lookUpIn } from '@/i18n/messages';
+import { setLookupLanguage } from '@/i18n/messages';
 import { setMessageTemplatesCache } from '@/messaging/templates/store';
 import { aRunJob } from '../../../../tests/support/runJobs.ts';
 import { arrivalMessage, arrivalOf, withArrivalFromNow, getArrivalWindow, parseHHMM } from './arrival';
@@ -9,7 +9,7 @@ import type { RunJob } from './types';
 afterEach(() => {
   vi.useRealTimers();
   clearAllAuthCaches();
-  lookUpIn('en');
+  setLookupLanguage('en');
 });
 
 test.each([
@@ -51,7 +51,7 @@ test.each<[string, Partial<RunJob>, RegExp]>([
 ])("at %s on the business's clock, a client with %o is told in English", async (time, fields, text) => {
   vi.setSystemTime(`2025-01-06T${time}+10:00`);
   setCachedTzid('Australia/Brisbane');
-  lookUpIn('es');
+  setLookupLanguage('es');
   expect(await arrivalMessage(aRunJob(fields))).toMatch(text);
 });
 

@@ -11,7 +11,7 @@ import { windowText } from '@/scheduling/runTimes';
 import { clientDateLocaleTag } from '../../../../supabase/functions/_shared/templates/dates';
 import type { RunJob } from './types';
 
-// A job's window in its run reads "~ 09:15 - 09:45". A time outside the day stands there as "--:--".
+// A job's window in its run reads "~ 09:15 - 09:45", with "--:--" for a time outside the day.
 
 const LEEWAY_MINUTES = 15;
 
@@ -27,7 +27,7 @@ export function getStartMinutes(window?: string | null): number | null {
   return start && start.hour * 60 + start.minute;
 }
 
-/** The quarter of an hour in which to expect us. A window that can't be read comes back as it is. */
+/** The quarter of an hour in which to expect the crew. Returns an unreadable window unchanged. */
 export function getArrivalWindow(window: string): string {
   const start = getStartMinutes(window);
   if (start === null || !window.includes('-')) return window;
@@ -41,7 +41,7 @@ type Timed = Texts<'calculated_window'>;
 export const readableWindow = ({ calculated_window: window }: Timed): string | null =>
   window && getStartMinutes(window) !== null ? window : null;
 
-/** What a client may be told of the arrival: nothing once its quarter of an hour has passed. */
+/** The arrival time to tell a client; null once its quarter of an hour has passed. */
 export function arrivalOf(
   job: Timed & Texts<'scheduled_date'>,
   now: ReturnType<typeof businessClock>,
@@ -54,8 +54,8 @@ export function arrivalOf(
 }
 
 /**
- * The job with its earliest possible arrival, if the crew drives there without a break. The time in today's list may be
- * later (the job stands right before an appointment), or already past (the crew had lunch).
+ * The job with its earliest possible arrival. The time in today's list may be later, if an appointment follows the
+ * job, or already past, if the crew is late.
  */
 export function withEarliestArrival(job: RunJob): RunJob {
   const { soonest_min, travel_time: drive = -Infinity } = job;
@@ -70,8 +70,8 @@ type Told = Timed &
   Texts<'scheduled_date' | 'clientName' | 'service_type' | 'address'> & { status?: ShownStatus | null };
 
 /**
- * The same if the crew sets off now. No time if the job comes over an hour later: its drive is known only from the stop
- * before it, where the crew isn't yet.
+ * The job with its arrival if the crew sets off now. If that is over an hour ahead, it gets no time: only the drive
+ * from the previous stop is known.
  */
 export function withArrivalFromNow(job: RunJob): RunJob {
   const driven = withEarliestArrival(job);

@@ -4,10 +4,10 @@ import { getCachedUserId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { type CardAction, type CardStatus, getJobCardStatus } from '../cardStatus';
 import { isClosed, resolveHomeJobAction } from '../jobAction';
-import { type JobTimer, jobTimerOf } from '../jobTimer';
+import { type CardTimer, cardTimerOf } from '../cardTimer';
 import type { JobCardProps } from './types';
 
-/** Below each card of a list, as below a `WorkCard`. */
+/** The same gap as below a `WorkCard`. */
 export const CARD_GAP = 10;
 
 /** The card's props, and the values that follow from them. All parts of the card use these. */
@@ -19,7 +19,7 @@ export interface Card extends JobCardProps {
   slim: boolean;
   status: CardStatus;
   action: CardAction | null;
-  timer: JobTimer;
+  timer: CardTimer;
 }
 
 export function cardOf(props: JobCardProps): Card {
@@ -37,7 +37,7 @@ export function cardOf(props: JobCardProps): Card {
     slim: dragging || !!props.compact,
     status,
     action: resolveHomeJobAction(item, status, crew),
-    timer: jobTimerOf(item, { ...props, crew, zone: resolveBusinessTz(tzid), viewerId: getCachedUserId() }),
+    timer: cardTimerOf(item, { ...props, crew, zone: resolveBusinessTz(tzid), viewerId: getCachedUserId() }),
   };
 }
 

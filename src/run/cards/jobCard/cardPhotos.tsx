@@ -51,7 +51,7 @@ export function useCardPhotos({
 
   const shown = latest?.id === id ? latest : NONE;
   const { hasFailed } = shown;
-  // Without a signal, the count fails. Once waiting changes were sent, there is a signal again.
+  // Counts again once waiting changes were sent: then there is a signal.
   useEffect(() => (hasFailed ? onReplayed(reload) : undefined), [hasFailed, reload]);
 
   return { ...shown, reload };

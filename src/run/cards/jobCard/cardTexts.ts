@@ -5,7 +5,7 @@ import { isItemActive, parseTemplate } from '@/invoicing/lines/recurringTemplate
 import type { CrewPerson } from '../crewColors';
 import type { RunJob } from './types';
 
-// The lines of a full card. Each is null where the job has nothing of the kind.
+// The lines of a full card; null if there is nothing to show.
 
 /** "25 min · 12.3 km from home" */
 export function travelText({ travel_time = 0, travel_distance_km, from_home }: RunJob): string | null {
@@ -31,7 +31,7 @@ export function seriesText(job: RunJob): string | null {
   return t('jobCard.until', { date: shortDate(end_on_date) });
 }
 
-/** Month first in the US only: elsewhere, "03/04" means 3 April. */
+/** Day first, except in the US, or while the country isn't known. */
 function shortDate(isoDay: string): string {
   const [, month, day] = isoDay.split('-');
   if (!day) return isoDay;
@@ -41,7 +41,7 @@ function shortDate(isoDay: string): string {
 
 /** The extras of this visit that don't come every time. For the crew, all work besides the service. */
 export function dueExtrasText({ recurring_items, visit_number, furtherWork }: RunJob): string | null {
-  // Also when it is empty: the owner may have taken a due extra off this visit.
+  // An empty text means no extras: the owner may have removed the one that was due.
   if (furtherWork !== undefined) return furtherWork && t('jobCard.cadenceDueOne', { item: furtherWork });
   const [first, ...others] = (parseTemplate(recurring_items)?.items ?? []).filter(
     (extra) => extra.every_n_visits > 1 && isItemActive(extra, visit_number ?? 1),

@@ -9,7 +9,7 @@ import type { Card } from './card';
 import type { RunJob } from './types';
 import type { CardSheets, SheetName } from './useCardSheets';
 
-/** What the card offers itself, beyond its host's callbacks. */
+/** Actions that the card does itself, without its host. */
 interface Offers {
   sheets: CardSheets;
   messageClient: () => void;

@@ -4,7 +4,7 @@ import { Icon, type IconName } from '@/app/ui/Icon';
 import type { ItemAction } from '@/app/ui/itemActions';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
-import type { TimerFace } from '../jobTimer';
+import type { TimerFace } from '../cardTimer';
 import { PANEL_RADIUS, useCover } from '../swipeRow';
 import { type Card, CARD_GAP } from './card';
 

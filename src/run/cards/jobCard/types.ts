@@ -19,7 +19,7 @@ type RunTiming = Pick<
   | 'overlap_warning'
 >;
 
-/** A job with as much as its host knows of its time in the run, its client's money and its crew. */
+/** A job, with what its host knows of its time in the run, its payment and its crew. */
 export interface RunJob
   extends
     Omit<Job, 'status'>,
@@ -36,9 +36,9 @@ export interface RunJob
 /** What the host does for the card. A callback that is left out turns its control off. */
 export interface JobCardCallbacks {
   onCompleteDone?: () => void;
-  /** Done, and on to its invoice. */
+  /** Marks the job done and opens its invoice. */
   onCompleteBill?: () => void;
-  /** The card waits for it before it asks for another charge. */
+  /** Until it settles, the card starts no other charge. */
   onCompleteCharge?: () => Promise<unknown>;
   /** With one of `SKIP_REASONS`. */
   onSkip?: (reason: string) => void;
@@ -53,7 +53,7 @@ export interface JobCardCallbacks {
   /** Makes, reviews or opens the job's invoice. */
   onInvoice?: () => void;
   onFinishQuote?: () => void;
-  /** Back to pending. */
+  /** Sets the job back to pending. */
   onUncomplete?: () => void;
   onDeleteJob?: () => void;
   onStart?: () => void;
@@ -80,7 +80,7 @@ export interface JobCardProps extends JobCardCallbacks {
   drag?: () => void;
   enableDrag?: boolean;
   dragging?: boolean;
-  /** What reorderable lists call `dragging`. */
+  /** The same as `dragging`, under the name that reorderable lists use. */
   isActive?: boolean;
   /** Shows only who, what and where, without controls. */
   compact?: boolean;

@@ -13,7 +13,7 @@ export type SheetName =
   | 'photos'
   | 'camera';
 
-/** A card shows one of its sheets at most. */
+/** A card shows at most one sheet. */
 export interface CardSheets {
   shown: SheetName | null;
   show: (sheet: SheetName) => void;

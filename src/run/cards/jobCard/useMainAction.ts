@@ -35,7 +35,7 @@ export function useMainAction(card: Card): MainAction {
   return { press: crew ? () => void confirmUndo(card) : handleDonePrimary, isCharging };
 }
 
-/** Buttons hand their press event on, which a host's callback might take for an argument of its own. */
+/** Keeps a button's press event from the host's callback, which might take it for an argument. */
 const withoutEvent = (callback?: () => void) => callback && (() => callback());
 
 async function confirmUndo({ item, onUncomplete }: Card): Promise<void> {

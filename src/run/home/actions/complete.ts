@@ -81,7 +81,7 @@ export async function markAllComplete({ store }: HomeDay, ids: string[]): Promis
     changes.map(({ id }) => id),
   );
   const queued = await completeJobs(changes).finally(shown.settle);
-  // The next visits would be booked for whoever has signed in since.
+  // If another member has signed in since, the next visits would be booked for them.
   if (!isSignedIn(member)) return;
   for (const job of queued.flatMap((id) => jobs.get(id) ?? [])) await queueNextVisit(job);
 }

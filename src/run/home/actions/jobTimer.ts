@@ -17,7 +17,7 @@ export async function startJob(run: Run, id: string): Promise<void> {
   const job = run.store.findJob(id);
   const isStopped = job?.completed_at && isToDo(job);
   const patch: JobPatch = { started_at: new Date().toISOString(), ...(isStopped && { completed_at: null }) };
-  // Of two who work on the job, the first one's start counts.
+  // If two members start the job, the first start counts.
   const change = { id, patch, whilePending: true, seen: { started_at: job?.started_at } };
   const starting = showAndWrite(run, change, { after: closing });
   const [written] = await Promise.all([starting, closing]);
@@ -60,8 +60,7 @@ export async function autoCloseOnNavigate(run: Run, nextId: string): Promise<voi
 }
 
 /**
- * Whether the member's own timer runs on the job. Not if the job was moved to another day since: it is still to do
- * there.
+ * Whether the member's own timer runs on the job. A start from before the job was moved to another day doesn't count.
  */
 const isOwnRunning = (job: ShownJob): boolean =>
   isToDo(job) && !job.completed_at && isBegun(job) && runsJob(job, getCachedUserId(), getCachedBusinessId());
@@ -76,8 +75,8 @@ export function publishTimerSteps({ store }: Run, steps: TimerStep[]): void {
 }
 
 /**
- * Writes a timer step. One that doesn't fit the backend's row is queued too, as earlier changes may still be on their
- * way. Throws if the job isn't on the screen any more, so that the step is planned again.
+ * Writes an automatic start or stop. If it doesn't fit the backend's job, it is queued, as an earlier step may still be
+ * on its way. Throws if the job is no longer on screen, so that the step is planned again.
  */
 export async function applyTimerStep(run: Run, step: TimerStep): Promise<void> {
   const businessId = getCachedBusinessId();

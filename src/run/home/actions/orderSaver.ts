@@ -30,7 +30,7 @@ export function createOrderSaver(store: DayStore) {
   const untried = new Map<string, DayOrder>();
   const unsaved = new Map<string, DayOrder>();
   let isSaving = false;
-  // The key is no job's id, so that saves and retries wait only for each other.
+  // Saves and retries wait for each other, but not for other changes of the jobs.
   const oneAtATime = (task: () => Promise<void>) => afterEarlierWrites(['run order'], task);
 
   function markUnsaved(order: DayOrder): void {
@@ -68,7 +68,7 @@ export function createOrderSaver(store: DayStore) {
   }
 
   return {
-    /** If a save is running, it resolves at once: that save sends this order next. */
+    /** Resolves at once if another save is running, which then sends this order too. */
     persistOrder: async (jobs: HomeJob[]): Promise<void> => {
       const order = showOrder(store, jobs);
       untried.get(order.day)?.tap.withdraw();
@@ -101,7 +101,7 @@ function showOrder(store: DayStore, jobs: HomeJob[]): DayOrder {
   return { day, ids: jobs.map(({ id }) => id), changes, tap: beginTap(store, changes) };
 }
 
-/** Shows the order, and notes it on the phone until it is settled or withdrawn. */
+/** Shows the order. The phone stores it until it is saved or replaced, in case the app is killed. */
 function beginTap(store: DayStore, changes: RunChange[]): ShownChange {
   const shown = showChanges(store, changes);
   const forget = noteTap(changes);
@@ -131,7 +131,7 @@ async function send(order: DayOrder, ms: number): Promise<boolean> {
   }
 }
 
-/** The jobs with an older place in the queue, which would arrive after this order and win. */
+/** The changes of jobs whose old place is still queued: it would be sent later, and replace the new one. */
 async function findOutdatedInQueue({ changes }: DayOrder): Promise<RunChange[]> {
   const waiting = await getWaitingJobChanges();
   return changes.filter(({ id, patch }) => {
@@ -140,7 +140,7 @@ async function findOutdatedInQueue({ changes }: DayOrder): Promise<RunChange[]> 
   });
 }
 
-/** Whether none of its jobs is pending any more: then the order no longer matters. */
+/** Whether the order no longer matters, as none of its jobs is pending. */
 async function isWorkedOff({ ids }: DayOrder): Promise<boolean> {
   const statuses = new Map((await getCachedJobs()).map(({ id, status }) => [id, status]));
   return ids.every((id) => (statuses.get(id) ?? 'pending') !== 'pending');

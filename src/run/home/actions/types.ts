@@ -16,9 +16,9 @@ export interface Run {
     showChange: (patches: ReadonlyMap<string, ShownPatch>) => ShownChange;
   };
   reload: () => Promise<void>;
-  /** Which jobs may be changed here. All, if it is left out. */
+  /** Limits which jobs may be changed here. */
   onlyIf?: AddConditions;
-  /** Completes a visit of a season. Says so if it fails. */
+  /** Completes a visit of a season. Tells the user if that fails. */
   completeSeasonal: (job: ShownJob) => Promise<unknown>;
 }
 
@@ -35,7 +35,7 @@ export type JobPatch = Partial<
 export type ShownPatch = JobPatch & Partial<Pick<Job, 'payment_status'>>;
 
 export interface RunChange extends JobChange<JobPatch> {
-  /** The change is sent, but not shown: the job on screen doesn't fit it. */
+  /** True if the change doesn't fit the job on screen: it is sent, but not shown. */
   isHidden?: boolean;
 }
 
@@ -47,11 +47,11 @@ export type SeasonalReply = Awaited<ReturnType<typeof completeSeasonalVisit>>;
  */
 export type Completion = { outcome: 'sent' | 'queued' | 'stopped'; seasonal?: SeasonalReply };
 
-/** The writes of the run. Each shows at once, and fails only when the phone can't even keep it for later. */
+/** Changes of the run. Except for a season's visits, they show at once, and wait on the phone if they can't be sent. */
 export interface HomeActions {
   /** Takes the day's jobs in their new order. */
   persistOrder: (jobs: HomeJob[]) => Promise<void>;
-  /** `onDone` is called unless the outcome is "stopped"; a season's visit hands it the backend's reply. */
+  /** `onDone` is called unless the outcome is "stopped". For a season's visit, it gets the backend's reply. */
   markComplete: (
     id: string,
     mode: 'done' | 'bill',

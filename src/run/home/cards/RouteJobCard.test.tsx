@@ -1,14 +1,14 @@
 import { cleanup, render, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { aHomeJob } from '../../../../tests/support/homeJobs.ts';
-import { lookUpIn } from '@/i18n/messages';
+import { setLookupLanguage } from '@/i18n/messages';
 import { press } from '../../../../tests/support/taps.ts';
 import type { HomeJob } from '../types';
 import { RouteJobCard, type RouteJobCardProps } from './RouteJobCard';
 
 afterEach(() => {
   cleanup();
-  lookUpIn('en');
+  setLookupLanguage('en');
 });
 
 const card = (job: Partial<HomeJob>, props: Partial<RouteJobCardProps> = {}) => (
@@ -29,7 +29,7 @@ test.each([
 });
 
 test('a reason to skip is shown in Spanish and stored in English', () => {
-  lookUpIn('es');
+  setLookupLanguage('es');
   const onSkip = vi.fn();
   render(card({}, { onSkip }));
   press('Saltar');

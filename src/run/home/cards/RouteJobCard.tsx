@@ -39,11 +39,11 @@ export interface RouteJobCardProps {
   openOptionsRequest?: string | number | null;
   onOptionsOpened?: () => void;
   currencySymbol?: string;
-  /** Not used, as all that the card offers works without a network too. */
+  /** Not used: the card is the same without a network. */
   isOffline?: boolean;
 }
 
-/** One of a day's many short stops: one tap and it is done. The card writes nothing itself. */
+/** One of a day's many short stops: one tap marks it done. The card saves photos, and its host does the rest. */
 export const RouteJobCard = memo(function RouteJobCard(props: RouteJobCardProps) {
   const { item, onComplete, onUncomplete, onMap, onTimeReview, openOptionsRequest } = props;
   useLanguage();

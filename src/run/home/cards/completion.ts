@@ -12,8 +12,8 @@ import { routeStopsOf } from './routeStops';
 // What happens around the write that completes a job, and what the user is told.
 
 /**
- * "bill" also uses up a prepaid visit, or else opens the invoice. For a visit of a later day, it only opens the
- * invoice.
+ * "bill" also pays with a prepaid visit or, if the client has none, opens the invoice. Before the visit's day, it only
+ * opens the invoice.
  */
 export type CompletionMode = 'done' | 'bill';
 
@@ -37,7 +37,7 @@ export async function completeFromRun(
   if (outcome === 'stopped') return;
   if (job.quote_visit_id) return offerQuote(scope, job.quote_visit_id, job.clientName);
 
-  // If the client has paid ahead, the card offers only "Done". So that uses up a prepaid visit too.
+  // If the client has paid ahead, the card offers only "Done". So "Done" uses up a prepaid visit too.
   const mayBePrepaid = outcome === 'sent' && (mode === 'bill' || job.has_prepaid);
   if (job.seasonal_plan_id) {
     if (seasonal) announceSeasonVisit(scope, seasonal);

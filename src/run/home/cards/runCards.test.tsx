@@ -25,8 +25,7 @@ import { useCompletion } from './useCompletion';
 import { useRunCards } from './useRunCards';
 import { useUndo } from './useUndo';
 
-// The cards' hooks on the real day data and backend. The job card has tests of its own: here it only tells
-// what it was given.
+// The cards' hooks on the real day data and backend. The job card has tests of its own: here it only records its props.
 
 const drawn = vi.hoisted(() => [] as JobCardProps[]);
 vi.mock('../../cards/jobCard/JobCard', async () => {

@@ -1,5 +1,5 @@
 import { formatActualDuration } from '@/jobs/job';
-import { jobTimerOf, workedText } from '../../cards/jobTimer';
+import { cardTimerOf, workedText } from '../../cards/cardTimer';
 import type { AcceptedBreak } from '@/timer/breaks';
 import type { JobTimeVisit } from '@/jobs/times/visits';
 import type { HomeJob } from '../types';
@@ -19,7 +19,7 @@ export function siteTimeText(
   { visits, breaks, businessId, zone, now }: SiteTimes,
 ): string | null {
   // Read as pending, so that a closed stop shows the same time as an open job's card.
-  const { pill } = jobTimerOf(
+  const { pill } = cardTimerOf(
     { ...job, status: 'pending' },
     { zone, crew: false, viewerId: null, nowTick: now, automaticVisits: visits },
   );

@@ -28,7 +28,7 @@ export interface RunCardsInput extends CardActions {
 
 /** Each new `optionsToken` opens the card's options. */
 export interface RunCards {
-  /** A row of the pending list, or the card that a job has there. */
+  /** Renders a row of the pending list: a heading or a job's card. */
   renderRow: (row: RunRow, index: number, optionsToken?: number) => ReactElement;
   renderRouteStop: (job: HomeJob, index: number, optionsToken?: number) => ReactElement;
   /** For the completed and the skipped jobs, route stops too. */

@@ -3,7 +3,9 @@ import { alertDialog, confirmDialog, toastError } from '@/core/dialogs';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { toastBookedFor } from '@/booking/confirm/ending';
 import { humanizeDbError } from '@/core/dbErrors';
+import { currentBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
+import { checkSessionState } from '@/core/session';
 import { shortDate } from '@/i18n/dates';
 import { t, tPlural } from '@/i18n/messages';
 import { isMoneyCommitted } from '@/jobs/job';
@@ -21,7 +23,6 @@ import {
   fetchUnsettledStops,
   reopenStops,
   reopenVisit,
-  readSessionBusinessId,
   wasBilledBefore,
 } from './undoData';
 
@@ -57,9 +58,11 @@ async function undoVisit({ data, day, setNotice }: HomeScope, id: string): Promi
   if (visit.scheduled_date && visit.scheduled_date !== day) toastBookedFor(visit.scheduled_date);
 }
 
-/** Sends the changes that are to be undone. Returns the business's id, or null on a failure. */
+/** Sends the jobs' waiting changes. Returns the business's id, or null on a failure. */
 const readyToUndo = async (ids: string[]): Promise<string | null> =>
-  (await isOnline()) && (await sendWaitingTaps(ids)) ? readSessionBusinessId() : null;
+  (await isOnline()) && (await sendWaitingTaps(ids)) && (await checkSessionState()) === 'valid'
+    ? currentBusinessId()
+    : null;
 
 type Refusal = [title: string, body: string];
 
@@ -89,7 +92,7 @@ const confirmVoid = () =>
     destructive: true,
   });
 
-// The question before it must have closed.
+// The dialog before the warning must have closed.
 const WARNING_DELAY_MS = 400;
 
 async function givePrepaidVisitBack(businessId: string, id: string): Promise<void> {
@@ -112,7 +115,7 @@ async function undoAllRouteStops(scope: HomeScope): Promise<void> {
   const stops = await fetchUnsettledStops(businessId, ids);
   if (!stops.length) return data.fetchRemoteData();
   const invoiceIds = invoicesOf(stops);
-  // A stop was invoiced since the list was loaded: the user hasn't agreed to void that.
+  // The user hasn't agreed to void an invoice that was made since the list was loaded.
   const hasNewInvoice = invoiceIds.some((id) => !invoicesOf(shown).includes(id));
   if (hasNewInvoice && !(await confirmUndoAll(stops))) return data.fetchRemoteData();
 

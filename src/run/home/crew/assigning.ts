@@ -16,8 +16,8 @@ export function filteredWorker({ filter: id, data }: HomeScope, pickedName: stri
 }
 
 /**
- * The member whom a new helper joins. While everyone's run is shown, the signed-in member if they have jobs, else null
- * for the owner.
+ * The member whom a new helper joins. If everyone's run is shown: the signed-in member, or null (the owner) if they
+ * have no jobs.
  */
 export function helpedMember(
   filter: PersonFilter,

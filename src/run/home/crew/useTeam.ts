@@ -24,7 +24,7 @@ const NOTHING: Loaded = { ...NO_HOURS, directory: new Map(), rates: new Map(), f
 
 /**
  * The team's colours, rates and hours of a day. A failed read keeps the old colours and hours, but not the rates.
- * Reloads on the way back from another screen, which may have changed them, and when the app wakes.
+ * Reloads when the app wakes, and when the user comes back from another screen, which may have changed them.
  */
 export function useTeam(date: string, seePay: boolean, isActive: boolean) {
   const businessId = getCachedBusinessId();

@@ -7,7 +7,7 @@ import { jobsShownOn } from './dayRules';
 import type { DayStore } from './dayStore';
 import { readCachedBusiness, readCachedJobs } from './deviceCopies';
 
-/** Decides when a day is loaded: one load at a time, and the phone's copy before it. */
+/** Loads the viewed day, one load at a time. Before that, shows the phone's copy. */
 export function createDayLoader(store: DayStore, orders: OrderSaver) {
   let isOpen = false;
   let isRunning = false;
@@ -71,12 +71,12 @@ export function createDayLoader(store: DayStore, orders: OrderSaver) {
 
   return {
     reload,
-    /** Reloads if the last load is out of date. While one is running, decides after its end. */
+    /** Reloads if the last load is out of date. If a load is running, decides at its end. */
     reloadIfStale: (): void => {
       if (isRunning) isAskedAgainIfStale = true;
       else if (isStale()) void reload();
     },
-    /** Returns the function that closes it. Loads that end later change nothing. */
+    /** Returns a function that closes the loader. Loads that end later change nothing. */
     open(): () => void {
       isOpen = true;
       prepared = Promise.all([queueInterruptedTaps(), showCachedBusiness()]);

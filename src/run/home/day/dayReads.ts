@@ -1,11 +1,11 @@
 import type { PostgrestSingleResponse } from '@supabase/supabase-js';
 import type { BusinessDayRange } from '@/core/businessDay';
 import { getClient } from '@/core/backend/state';
-import { countedOf, withTimeout } from '@/core/net';
+import { dataAndCountOf, withTimeout } from '@/core/net';
 import { isAuthError } from '@/core/session';
 import { loadTeamDirectory } from '@/core/teamDirectory';
 import { SHOWN_JOB_WITH_CLIENT } from '@/jobs/job';
-import { readAuthorities } from '@/invoicing/charging/authorities';
+import { fetchAuthorities } from '@/invoicing/charging/authorities';
 import { homeJobsWindowFilter } from './dayRules';
 
 const READS_MS = 20_000;
@@ -13,22 +13,22 @@ const COUNT_MS = 8000;
 const NEWEST_QUOTES = 100;
 const INVOICE_SUM = 'status, total_amount, net_amount, fees_passed';
 
-export type DayAnswers = Exclude<Awaited<ReturnType<typeof readDay>>, 'unauthorised'>;
+export type DayAnswers = Exclude<Awaited<ReturnType<typeof fetchDay>>, 'unauthorised'>;
 
-/** Reads all in parallel. Each answer may hold an error; only a time-out or an unread team throws. */
-export async function readDay(businessId: string, day: string, today: BusinessDayRange) {
+/** Reads all in parallel. Answers may hold an error. Throws only after a time-out, or if the team can't be read. */
+export async function fetchDay(businessId: string, day: string, today: BusinessDayRange) {
   const [profile, schedules, jobs, authorities, owed, highVolume, [team], balances, quotes] =
     await withTimeout(
       Promise.all([
         getClient().from('profiles').select('*').eq('id', businessId).single(),
         getClient().from('user_schedules').select('day_of_week, max_minutes').eq('user_id', businessId),
-        readJobs(businessId, day, today),
-        readAuthorities(businessId),
-        readOwed(businessId),
-        readHighVolumeServices(businessId),
+        fetchJobs(businessId, day, today),
+        fetchAuthorities(businessId),
+        fetchOwed(businessId),
+        fetchHighVolumeServices(businessId),
         Promise.allSettled([loadTeamDirectory(businessId, { activeOnly: true, timeoutMs: READS_MS })]),
-        readBalances(businessId),
-        readQuotes(businessId),
+        fetchBalances(businessId),
+        fetchQuotes(businessId),
       ]),
       READS_MS,
     );
@@ -43,7 +43,7 @@ export async function readDay(businessId: string, day: string, today: BusinessDa
 const isUnauthorised = ({ error, status }: PostgrestSingleResponse<unknown>): boolean =>
   !!error && isAuthError({ message: error.message, code: error.code, status });
 
-const readJobs = (businessId: string, day: string, { todayDateStr, startUtc, endUtc }: BusinessDayRange) =>
+const fetchJobs = (businessId: string, day: string, { todayDateStr, startUtc, endUtc }: BusinessDayRange) =>
   getClient()
     .from('jobs')
     .select(
@@ -56,23 +56,23 @@ const readJobs = (businessId: string, day: string, { todayDateStr, startUtc, end
     .order('sort_order')
     .order('created_at');
 
-const readOwed = (businessId: string) => getClient().from('owed').select('amount').eq('user_id', businessId);
+const fetchOwed = (businessId: string) => getClient().from('owed').select('amount').eq('user_id', businessId);
 
-const readHighVolumeServices = (businessId: string) =>
+const fetchHighVolumeServices = (businessId: string) =>
   getClient()
     .from('user_services')
     .select('service_name, is_high_volume')
     .eq('user_id', businessId)
     .eq('is_high_volume', true);
 
-const readBalances = (businessId: string) =>
+const fetchBalances = (businessId: string) =>
   getClient()
     .from('prepaid_balances')
     .select('client_id, service_type, price_per_visit_cents')
     .eq('user_id', businessId)
     .eq('status', 'active');
 
-const readQuotes = (businessId: string) =>
+const fetchQuotes = (businessId: string) =>
   getClient()
     .from('invoices')
     .select('id, client_id, accepted_at, status, quote_meta')
@@ -89,7 +89,7 @@ export function countArchivedDeclined(businessId: string): Promise<number> {
     .eq('user_id', businessId)
     .eq('archived', true)
     .eq('payment_status', 'failed');
-  return countedOf(read, COUNT_MS).then(
+  return dataAndCountOf(read, COUNT_MS).then(
     ({ count }) => count,
     () => 0,
   );

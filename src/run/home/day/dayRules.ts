@@ -15,7 +15,7 @@ const WINDOW_DAYS = 14;
 const LEFTOVER_DAYS = 6;
 const USUAL_GOAL = 500;
 
-/** The first and the last day that are loaded with a day, so that they can be seen without a network too. */
+/** The first and last day to load around `day`. So nearby days can be seen offline too. */
 export const windowAround = (day: string) => ({
   start: getBusinessDateOffset(day, -WINDOW_DAYS),
   end: getBusinessDateOffset(day, WINDOW_DAYS),

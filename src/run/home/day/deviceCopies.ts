@@ -1,14 +1,14 @@
 import { HOME_KEYS } from '@/core/offline/caches';
 import { readCopy } from '@/core/offline/readCopy';
-import { getCachedRows } from '@/jobs/cachedJobs';
+import { getCachedJobRows } from '@/jobs/cachedJobs';
 import type { BusinessProfile } from '@/app/firstRun/setupItems';
 import { storage } from '@/platform/storage';
 import type { HomeJob } from '../types';
 import { type CardFacts, type DaySchedule, membersOf, NO_FACTS, toHomeJob } from './dayRules';
 
-/** The cards' other facts are stored apart from the jobs, as other screens that store jobs don't have them. */
+/** `CardFacts` are stored apart from the jobs, as other screens store jobs without them. */
 export async function readCachedJobs(): Promise<HomeJob[]> {
-  const [jobs, facts] = await Promise.all([getCachedRows(), readCardFacts()]);
+  const [jobs, facts] = await Promise.all([getCachedJobRows(), readCardFacts()]);
   return jobs.map((job) => toHomeJob(job, facts));
 }
 

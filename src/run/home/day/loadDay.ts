@@ -1,7 +1,7 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { isNetReachable } from '@/core/net';
-import { getDataCacheEpoch, mergeServerJobs, readRows } from '@/core/offline/caches';
+import { getDataCacheEpoch, mergeServerJobs, readStoredRows } from '@/core/offline/caches';
 import { authEvents, ensureValidSession } from '@/core/session';
 import { withClients } from '@/jobs/cachedJobs';
 import { amountDue } from '@/invoicing/sheetEntries';
@@ -11,7 +11,7 @@ import { refreshAutoTimer } from '@/timer/autoTimer';
 import type { OrderSaver } from '../actions/orderSaver';
 import type { HomeJob } from '../types';
 import { cardFactsIn, factsIn, findBookedQuotes, rememberBusiness } from './dayFacts';
-import { countArchivedDeclined, type DayAnswers, readDay } from './dayReads';
+import { countArchivedDeclined, type DayAnswers, fetchDay } from './dayReads';
 import { type CardFacts, toHomeJob, windowAround } from './dayRules';
 import type { DayState, DayStore } from './dayStore';
 import { readCachedJobs } from './deviceCopies';
@@ -33,7 +33,7 @@ export async function loadDay(load: LoadRequest): Promise<'over' | 'session rene
   try {
     const isReachable = isNetReachable(await network.read());
     if (isReachable) await orders.retryUnsaved();
-    // While an order of the run isn't saved, a load would replace it by the backend's.
+    // A load would replace an unsaved order of the run by the backend's.
     const isOffline = !isReachable || orders.hasUnsaved();
     const businessId = getCachedUserId() && getCachedBusinessId();
     store.set({ isOffline, isAuthed: !!businessId });
@@ -51,7 +51,7 @@ export async function loadDay(load: LoadRequest): Promise<'over' | 'session rene
 
 /** Jobs on screen that the phone's copy doesn't hold, such as those of a distant day. */
 async function findUncached({ store, day }: LoadRequest): Promise<HomeJob[]> {
-  const cached = new Set((await readRows('JOB')).map(({ id }) => id));
+  const cached = new Set((await readStoredRows('JOB')).map(({ id }) => id));
   const { jobs, jobsDay } = store.get();
   return jobsDay === day ? jobs.filter(({ id, status }) => !cached.has(id) && status !== 'pending_sync') : [];
 }
@@ -68,7 +68,7 @@ async function loadFromBackend(load: LoadRequest, businessId: string) {
   const { store, day, isWanted, showLater } = load;
   const epoch = getDataCacheEpoch();
   const archivedDeclined = countArchivedDeclined(businessId);
-  const answers = await readDay(businessId, day, store.today());
+  const answers = await fetchDay(businessId, day, store.today());
   if (answers === 'unauthorised') return checkSession(store);
   const isCurrent = () => isWanted() && getDataCacheEpoch() === epoch;
   if (!isCurrent()) return 'over';
@@ -81,7 +81,7 @@ async function loadFromBackend(load: LoadRequest, businessId: string) {
   if (answers.jobs.error) {
     logFailure('home_jobs_fetch', answers.jobs.error.message);
     await showPhonesCopy(load);
-    // None on the phone doesn't mean that the day has none.
+    // The phone's copy may lack this day's jobs.
     if (isWanted() && !store.get().jobs.length) store.set({ jobsDay: null });
     return 'over';
   }

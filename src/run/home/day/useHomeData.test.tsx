@@ -331,7 +331,7 @@ test('each day keeps its restart time for a month', async () => {
   await home.loaded(2);
   home.view(MONDAY);
   await until(() => expect(home.data.anchorTime).toBe('10:15'));
-  await home.loaded(3); // or it would still ask in the next test
+  await home.loaded(3); // or the load would run on into the next test
 
   home.data.setAnchorTime(null);
   const kept = (await storage.keys()).filter((key) => key.startsWith('anchorTime_'));
@@ -340,7 +340,7 @@ test('each day keeps its restart time for a month', async () => {
 
 describe('a wake that is part of the start', () => {
   const loads = () => backend.faults.requests(PROFILE_READ).length;
-  /** Long enough for a further load to have asked. */
+  /** Long enough for another load to send its requests. */
   const aMoment = () => pause(300);
 
   test.each([

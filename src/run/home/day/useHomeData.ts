@@ -11,7 +11,7 @@ import { updateAnchorTime } from './anchorTime';
 import { createDayLoader } from './dayLoader';
 import { capacityOn, revenueGoal } from './dayRules';
 import { createDayStore, type DayState } from './dayStore';
-import { useBusinessZone } from './useBusinessZone';
+import { useZoneSetup } from './useZoneSetup';
 
 /** A day's run, and what is shown beside it. The functions stay the same between renders. */
 export interface HomeData extends HomeActions {
@@ -36,14 +36,14 @@ export interface HomeData extends HomeActions {
   userProfile: BusinessProfile | null;
   /** "HH:MM": when the business usually starts. */
   startTime: string;
-  /** "HH:MM": from when the rest of this day's run is timed. */
+  /** "HH:MM": when the rest of this day's run starts. */
   anchorTime: string | null;
   setAnchorTime: (time: string | null) => void;
   dailyRevenueGoal: number;
   dayCapacityMinutes: number;
   /** Loads the day. If a load is running, asks for one more and resolves at once. Never fails. */
   fetchRemoteData: () => Promise<void>;
-  /** The same, unless a load of moments ago went well and nothing was written since. */
+  /** Loads the day, unless the last load just went well and nothing was written since. */
   reloadIfStale: () => void;
   owedCount: number;
   owedTotal: number;
@@ -66,7 +66,7 @@ export function useHomeData(dateKey = getBusinessToday()): HomeData {
   // A layout effect runs before the screen's own effects, which may reload or tap.
   useLayoutEffect(() => loader.open(), [loader]);
   useLayoutEffect(() => loader.view(dateKey), [loader, dateKey]);
-  useBusinessZone(store, state.profile);
+  useZoneSetup(store, state.profile);
 
   useEffect(() => {
     if (state.jobsDay !== dateKey || dateKey !== getBusinessToday()) return;

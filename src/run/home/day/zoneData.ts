@@ -8,10 +8,10 @@ export const NO_ZONE = 'Etc/UTC';
 export const saveZone = (businessId: string, tzid: string) =>
   dataOf(getClient().from('profiles').update({ tzid }).eq('id', businessId).select('id').single(), WRITE_MS);
 
-/** False when the business has a zone by now: the profile that the phone holds may be an old copy. */
+/** Returns false if the business has a zone by now: the phone's profile may be an old copy. */
 export async function saveZoneIfNone(businessId: string, tzid: string): Promise<boolean> {
   const save = () => getClient().from('profiles').update({ tzid }).eq('id', businessId);
-  // Not one update with `or`: gateways before version 14.4 look for it in the changed row too, and answer none.
+  // One update with `or` would return no rows: gateways before version 14.4 filter the changed row too.
   const changed = await Promise.all([
     dataOf(save().is('tzid', null).select('id'), WRITE_MS),
     dataOf(save().in('tzid', ['', NO_ZONE]).select('id'), WRITE_MS),

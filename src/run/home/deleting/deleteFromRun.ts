@@ -17,7 +17,7 @@ import type { HomeJob } from '../types';
 
 type ListedJob = Partial<HomeJob> & { id: string };
 
-/** Deletes a job after asking, or does what its season allows instead. Returns whether the job was deleted. */
+/** Deletes a job after asking. Offers to skip a season's visit instead. Returns whether the job was deleted. */
 export async function deleteFromRun(scope: HomeScope, job: ListedJob): Promise<boolean> {
   scope.setNotice(null);
   const businessId = getCachedBusinessId();
@@ -26,8 +26,8 @@ export async function deleteFromRun(scope: HomeScope, job: ListedJob): Promise<b
     return false;
   }
   try {
-    if (await isKeptBySeason(scope, job, businessId)) return false;
-    const choice = await confirmJobDelete({ recurring: await isRecurring(job.id, businessId) });
+    if (await checkKeptBySeason(scope, job, businessId)) return false;
+    const choice = await confirmJobDelete({ recurring: await checkRecurring(job.id, businessId) });
     return choice !== 'cancel' && (await archive(scope, job, choice === 'all_future'));
   } catch (failure) {
     toastError(humanizeDbError(failure));
@@ -35,7 +35,7 @@ export async function deleteFromRun(scope: HomeScope, job: ListedJob): Promise<b
   }
 }
 
-async function isKeptBySeason({ data }: HomeScope, job: ListedJob, businessId: string): Promise<boolean> {
+async function checkKeptBySeason({ data }: HomeScope, job: ListedJob, businessId: string): Promise<boolean> {
   const choice = await offerSeasonChoice(job, businessId, job.clientName);
   if (!choice) {
     const isAnchor = await anchorsActivePlan(job.id);
@@ -46,7 +46,7 @@ async function isKeptBySeason({ data }: HomeScope, job: ListedJob, businessId: s
   return true;
 }
 
-async function isRecurring(jobId: string, businessId: string): Promise<boolean> {
+async function checkRecurring(jobId: string, businessId: string): Promise<boolean> {
   const read = getClient()
     .from('jobs')
     .select('frequency, client_id, scheduled_date, status')

@@ -6,7 +6,7 @@ import { deleteJobSoft } from '@/jobs/series/deleteJob';
 import { anchorsActivePlan, billingSeasonForJob } from '@/jobs/series/billingSeason';
 import { readStillSkippedVisit } from '../skippedWindow';
 
-/** Why a visit can stay, in the order in which the user is told. */
+/** Why a visit may be kept, in the order in which the user is told. */
 const REASONS = {
   changed: 'home.deleteSkippedChanged',
   protected: 'home.deleteSkippedProtected',

@@ -5,7 +5,7 @@ import type { Row } from '../../../../local/rows';
 import { day, visitsOf } from '../../../../supabase/tests/visits';
 import { freshBackend } from '../../../../tests/support/backend';
 import { aHomeJob } from '../../../../tests/support/homeJobs';
-import { homeAround } from '../../../../tests/support/homeScope';
+import { playHomeScreen } from '../../../../tests/support/homeScope';
 import { offlinePhone } from '../../../../tests/support/offlinePhone';
 import { anInvoice, aSeasonalPlan } from '../../../../tests/support/records';
 import type { HomeData } from '../day/useHomeData';
@@ -13,7 +13,7 @@ import { useDeleting } from './useDeleting';
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);
-const home = homeAround();
+const home = playHomeScreen();
 const sql = (text: string, values?: unknown[]) => backend.regions.AU.db.query(text, values);
 
 beforeEach(async () => {

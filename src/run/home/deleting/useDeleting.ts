@@ -14,7 +14,7 @@ export type Deleting = ReturnType<typeof useDeleting>;
 
 const NO_IDS: ReadonlySet<string> = new Set();
 
-/** Deleting a job of the run, and the Skipped tab's visits with their ticks. */
+/** Deletes jobs of the run, and holds the Skipped tab's visits and ticks. */
 export function useDeleting(scope: HomeScope) {
   const { data, filter } = scope;
   const [selectedSkippedIds, setSelectedSkippedIds] = useState(NO_IDS);
@@ -23,7 +23,7 @@ export function useDeleting(scope: HomeScope) {
   const [skippedRefreshKey, setSkippedRefreshKey] = useState(0);
   const [skippedDeleteBusy, whileDeleting] = useBusy();
 
-  // The first read runs beside the day's first load, whose end must not start another.
+  // Reads during the day's first load, and again after each later one.
   const skipped = useRollingSkipped(data.rawJobs, Math.max(data.loadCount, 1) + skippedRefreshKey);
   const visibleSkipped = useMemo(
     () => skipped.filter((job) => !hiddenSkippedIds.has(job.id) && isInFilter(job, filter)),

@@ -12,7 +12,7 @@ interface Props {
   guide: HomeGuide;
 }
 
-/** The guide's card; when the guide is off, one offer at most. */
+/** The guide's card, or at most one offer when the guide is off. */
 export function FirstJobGuide({ guide }: Props) {
   if (!guide.ready) return null;
   return guide.active ? <StageCard guide={guide} /> : <Offer guide={guide} />;

@@ -9,7 +9,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import { turnOffBusinessInvoiceReminders } from '@/invoicing/reminders';
-import { canRemindAnybody, fetchReminders, type Reminders } from '@/app/firstRun/setupData';
+import { checkCanRemindAnybody, fetchReminders, type Reminders } from '@/app/firstRun/setupData';
 
 /** Tells when clients will be reminded of unpaid invoices. */
 export function FirstJobReminderControls({ onChangeTiming }: { onChangeTiming: () => void }) {
@@ -23,7 +23,7 @@ export function FirstJobReminderControls({ onChangeTiming }: { onChangeTiming: (
     const turn = ++loads.current;
     setReminders('loading');
     const businessId = getCachedBusinessId();
-    const loaded = await Promise.all([fetchReminders(businessId), canRemindAnybody(businessId)]).then(
+    const loaded = await Promise.all([fetchReminders(businessId), checkCanRemindAnybody(businessId)]).then(
       ([days, canRemind]) => (canRemind || !Array.isArray(days) ? days : ('nobody' as const)),
       () => 'failed' as const,
     );
@@ -46,7 +46,7 @@ export function FirstJobReminderControls({ onChangeTiming }: { onChangeTiming: (
       () => 'off' as const,
       () => 'failed' as const,
     );
-    loads.current += 1; // what is being read may be older
+    loads.current += 1; // a running load may return older settings
     setReminders(outcome);
     setIsBusy(false);
   }
@@ -92,7 +92,7 @@ export function FirstJobReminderControls({ onChangeTiming }: { onChangeTiming: (
   );
 }
 
-/** How a reminder speaks of the invoice: the first softly, the last in earnest. */
+/** What a reminder will probably say. The server decides by the due date. */
 function urgency(place: number, count: number): TextKey {
   if (count > 1 && place === 0) return 'invoiceWizard.reminderActive';
   if (count > 1 && place === count - 1) return 'invoiceWizard.reminderOverdue';

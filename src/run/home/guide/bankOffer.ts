@@ -8,7 +8,7 @@ import { firstRunKey, saveFirstRunValue } from '@/app/firstRun/firstRun';
 
 export const BANK_OFFER_PART = 'bankOffer';
 
-/** Whether bank feeds are for the signed-in member at all. */
+/** Whether the signed-in member can use bank feeds. */
 const bankOfferEligible = (): boolean => isOwner() && isUsBankFeedBusiness();
 
 /** The offer to try bank feeds on made-up deposits, which a new owner gets once. */

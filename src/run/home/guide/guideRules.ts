@@ -3,7 +3,7 @@ import type { HomeJob } from '../types';
 
 type Booked = Pick<HomeJob, 'id' | 'clientId' | 'scheduled_date'>;
 
-/** The job that the guide follows. A booking that named no id is known by its day and client, if that is enough. */
+/** The job that the guide follows. If its id isn't known, the only job that fits the booking's day and client. */
 export function guideJobAmong<Job extends Booked>(
   jobs: readonly Job[],
   progress: FirstJobProgress,

@@ -19,7 +19,6 @@ export interface GuideNeeds {
   start?: boolean;
   /** Null until they are counted. */
   activeClientCount: number | null;
-  /** Makes it the viewed day, without pinning it. */
   showDay: (day: string) => void;
   openAddClient: () => void;
   openBooking: (client?: GuideClient) => void;

@@ -20,7 +20,7 @@ import { ToInvoiceStrip } from './ToInvoiceStrip';
 import { useListScroll } from './useListScroll';
 import { useSettling } from './useSettling';
 
-// The header counts as the first.
+// The list's header is row 0.
 const STICKY_TABS = [1];
 
 export function JobList(props: RunListProps) {
@@ -86,7 +86,7 @@ export function JobList(props: RunListProps) {
 
 function Row({ row: given, isSettling, ...props }: RunListProps & { row: ListRow; isSettling: boolean }) {
   const { cards, deleting } = props;
-  // Each tap and each load makes all rows anew. Equal ones stay the same object, so that only changed cards render
+  // Each tap and each load makes all rows anew. Equal rows stay the same object, so that only changed cards render
   // again.
   const row = useSameValue(given);
   const placed = (card: ReactNode) => (
@@ -166,7 +166,7 @@ function Empty(props: RunListProps) {
 }
 
 const styles = StyleSheet.create({
-  // The last card can be scrolled up to where the thumb and the keyboard leave it in sight.
+  // Lets the last card scroll clear of the thumb and the keyboard.
   content: { paddingBottom: 500 },
   inset: { paddingHorizontal: Spacing.md },
   tools: { paddingBottom: Spacing.xs },

@@ -36,7 +36,7 @@ const openedOptions = vi.fn();
 const drawn = vi.fn();
 let home: { scope: HomeScope; openOptions: (job: HomeJob) => void };
 
-/** Says its job's note, and answers requests as the real cards do. */
+/** Shows its job's note. Like a real card, opens its options on request. */
 const Card = memo(function Card({ job, token }: { job: HomeJob; token?: number }) {
   useEffect(() => void drawn(job.notes));
   useEffect(() => {

@@ -6,7 +6,7 @@ import { t } from '@/i18n/messages';
 import type { Deleting } from '../deleting/useDeleting';
 import { selectedSkippedJobs } from '../skippedWindow';
 
-/** Above the skipped visits. Ticks of visits that aren't listed count for nothing. */
+/** Selects and deletes skipped visits. Ticks on visits that aren't listed are ignored. */
 export function SkippedTools({ deleting }: { deleting: Deleting }) {
   const { visibleSkipped, selectedSkippedIds, setSelectedSkippedIds } = deleting;
   const styles = useThemedStyles(makeStyles);

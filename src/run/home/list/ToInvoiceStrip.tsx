@@ -13,7 +13,7 @@ interface Props {
   onPress: () => void;
 }
 
-/** Offers the owner to bill several finished jobs in one go; a single one has its card's button. */
+/** Lets the owner bill several finished jobs in one go. A single job has a button on its card. */
 export function ToInvoiceStrip({ completed, onPress }: Props) {
   const styles = useThemedStyles(makeStyles);
   const unbilled = completed.filter(isToInvoice);

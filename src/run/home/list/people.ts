@@ -6,7 +6,7 @@ import { isInFilter, type PersonFilter } from '@/scheduling/runLead';
 
 type Names = ReadonlyMap<string, string>;
 
-/** Sets whose jobs are shown, with the name by which the bulk flows call them. */
+/** Sets whose jobs are shown. The assign flow calls the person `name`. */
 export type PickPerson = (filter: PersonFilter, name: string) => void;
 
 /** Everybody's jobs of the viewed day, without those of other days that were finished on it. */
@@ -14,8 +14,8 @@ export const scheduledJobs = ({ data, day }: HomeScope): HomeJob[] =>
   data.rawJobs.filter((job) => job.scheduled_date === day);
 
 /**
- * How many of a day's jobs each chip shows; one with a helper counts for both people. The chosen person always keeps
- * the chip: else an empty run would seem to be everybody's.
+ * Counts a day's jobs for each chip, and a job with a helper for both people. The chosen person keeps a chip even
+ * without jobs, or the empty run would seem to be everybody's.
  */
 export function chipCounts(dayJobs: readonly HomeJob[], names: Names, chosen: PersonFilter) {
   const booked = dayJobs.filter(isStillBooked);

@@ -38,6 +38,6 @@ export interface RunListProps {
   onMoveStops?: (ids: string[]) => void;
   /** Opens the review of all that is still to be invoiced. */
   onReviewInvoices: () => void;
-  /** Opens the assign flow from a member, or from the unassigned jobs (null). */
+  /** Opens the assign flow for a member's jobs, or for the unassigned jobs (null). */
   onAssign?: (id: string | null, name: string) => void;
 }

@@ -9,7 +9,7 @@ export interface OptionsRequest {
 }
 
 interface Needs {
-  /** Makes it the viewed day, and pins it. */
+  /** Shows the day, also after the user comes back from another screen. */
   chooseDay: (day: string) => void;
   setTab: (tab: StatusTab) => void;
 }

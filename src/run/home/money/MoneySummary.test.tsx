@@ -2,13 +2,13 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { setCachedMemberPermissions, setCachedRole } from '@/core/identity';
 import { aHomeJob } from '../../../../tests/support/homeJobs';
-import { homeAround } from '../../../../tests/support/homeScope';
+import { playHomeScreen } from '../../../../tests/support/homeScope';
 import type { HomeJob } from '../types';
 import { dayCounts } from './dayCounts';
 import { MoneySummary } from './MoneySummary';
 import type { SyncCounts } from './SyncBadge';
 
-const home = homeAround();
+const home = playHomeScreen();
 const done = { status: 'completed', assigned_to: 'sam' } as const;
 const DAY = [
   aHomeJob({ ...done, price: 149.5, helper_id: 'tom' }),

@@ -24,7 +24,7 @@ function badgeText({ isOffline, queuedCount, syncErrorCount, openNotesCount }: P
   return syncErrorCount ? t('home.notSynced', { count: syncErrorCount }) : null;
 }
 
-/** Says that the phone is offline or holds something that the backend lacks; else it draws nothing. */
+/** Tells that the phone is offline, or has data that the backend lacks. Otherwise renders nothing. */
 export function SyncBadge(props: Props) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);

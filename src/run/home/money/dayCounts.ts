@@ -31,7 +31,7 @@ export function dayCounts(
   const shown = jobs.filter((job) => isInFilter(job, filter));
   const booked = shown.filter(isStillBooked);
   const completed = shown.filter(({ status }) => status === 'completed');
-  // A job's money is earned by the member who has it, not by the helper too.
+  // A job's money counts for its assignee, not for the helper too.
   const earning = completed.filter((job) => !filter || job.assigned_to === filter);
   const earnedToday = priceOf(earning.filter((job) => job.payment_status !== 'prepaid'));
   const runs = filter ? booked.map((job) => ({ ...job, assigned_to: filter })) : booked;

@@ -8,10 +8,10 @@ const INVOICE_COLUMNS = `id, invoice_number, status, due_date, share_token, shor
   stripe_payment_intent_id, last_reminded_at, reminders_sent_count, checkout_session_id, checkout_expires_at,
   replaced_payment_intent_id, above_autopay_limit`;
 
-export const readSheetInvoice = (invoiceId: string) =>
+export const fetchSheetInvoice = (invoiceId: string) =>
   dataOf(getClient().from('invoices').select(INVOICE_COLUMNS).eq('id', invoiceId).maybeSingle(), READ_MS);
 
-export const readPendingJob = (businessId: string, jobId: string) =>
+export const fetchPendingJob = (businessId: string, jobId: string) =>
   dataOf(
     getClient()
       .from('jobs')

@@ -1,11 +1,11 @@
 import { t } from '@/i18n/messages';
 import type { HomeJob } from '../types';
-import type { readSheetInvoice } from './moneyReads';
+import type { fetchSheetInvoice } from './moneyReads';
 
 export type SheetJob = ReturnType<typeof sheetJobOf>;
 
 /** A job of the run in the shape that the invoice sheets read. */
-export const sheetJobOf = (job: HomeJob, invoice: Awaited<ReturnType<typeof readSheetInvoice>>) => ({
+export const sheetJobOf = (job: HomeJob, invoice: Awaited<ReturnType<typeof fetchSheetInvoice>>) => ({
   ...job,
   client: {
     id: job.clientId,

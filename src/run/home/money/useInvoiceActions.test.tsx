@@ -10,7 +10,7 @@ import type { Row } from '../../../../local/rows';
 import { freshBackend } from '../../../../tests/support/backend';
 import { anOwedInvoice, withCardAccount } from '../../../../tests/support/cards';
 import { aHomeJob } from '../../../../tests/support/homeJobs';
-import { homeAround } from '../../../../tests/support/homeScope';
+import { playHomeScreen } from '../../../../tests/support/homeScope';
 import { offlinePhone } from '../../../../tests/support/offlinePhone';
 import { anInvoice } from '../../../../tests/support/records';
 import { press } from '../../../../tests/support/taps.ts';
@@ -23,7 +23,7 @@ vi.mock('@react-navigation/native', () => ({ useIsFocused: () => true }));
 const backend = freshBackend();
 const phone = offlinePhone(backend);
 withCardAccount(backend);
-const home = homeAround();
+const home = playHomeScreen();
 const userProfile = { id: 'sam' } as BusinessProfile;
 
 afterEach(cleanup);

@@ -6,7 +6,7 @@ import { textInvoiceFollowUp } from '@/payments/followUp';
 import { routeInvoiceSheet } from '@/invoicing/invoiceRoutes';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
-import { readSheetInvoice } from './moneyReads';
+import { fetchSheetInvoice } from './moneyReads';
 import {
   chargeSavedMethod,
   markJobPaid,
@@ -20,7 +20,7 @@ import { useNextVisitReschedule } from './useNextVisitReschedule';
 
 export type InvoiceActions = ReturnType<typeof useInvoiceActions>;
 
-/** The money side of the run, and which job each of its sheets is open for. The screen has to render the sheets. */
+/** The run's payment actions, and the job of each open sheet. The screen has to render the sheets. */
 export function useInvoiceActions(
   scope: HomeScope,
   { openRescheduleJobId }: { openRescheduleJobId?: string } = {},
@@ -35,7 +35,7 @@ export function useInvoiceActions(
     if (job.status === 'skipped') return;
     if (!job.invoice_id) return setActionSheetJob(sheetJobOf(job, null));
     try {
-      const invoice = await readSheetInvoice(job.invoice_id);
+      const invoice = await fetchSheetInvoice(job.invoice_id);
       if (!invoice) return scope.toasts.showToast(t('home.couldntFindInvoice'));
       await routeInvoiceSheet(sheetJobOf(job, invoice), { setPaidSheetJob, setActionSheetJob });
     } catch {

@@ -6,7 +6,7 @@ import { t } from '@/i18n/messages';
 import { formatJobFromDB } from '@/jobs/job';
 import type { HomeScope } from '../scope';
 import { asHomeJob } from '../skippedWindow';
-import { readPendingJob } from './moneyReads';
+import { fetchPendingJob } from './moneyReads';
 
 /** Opens the booking wizard to move the visit that the route's `openRescheduleJobId` names. */
 export function useNextVisitReschedule({ data, modals, navigation }: HomeScope, jobId?: string): void {
@@ -19,7 +19,7 @@ export function useNextVisitReschedule({ data, modals, navigation }: HomeScope, 
     const sayFailed = () => toastError(t('invoiceWizard.nextVisitLookupFailed'));
 
     async function openNextVisitReschedule(businessId: string, id: string): Promise<void> {
-      const row = await readPendingJob(businessId, id);
+      const row = await fetchPendingJob(businessId, id);
       if (!isCurrent) return;
       if (row) openReschedule(asHomeJob(formatJobFromDB(row)));
       else sayFailed();

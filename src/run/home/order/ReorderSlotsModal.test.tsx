@@ -36,7 +36,7 @@ function open(jobs: ReorderJob[], props: Partial<Props> = {}) {
   const { rerender } = render(modal());
   return {
     change: (more: Partial<Props>) => rerender(modal(more)),
-    /** Presses Save. Returns what it hands over; nothing while it is disabled. */
+    /** Presses Save. Returns the new order and locks, or undefined while Save is disabled. */
     save: () => {
       onConfirm.mockClear();
       press('reorder-save');

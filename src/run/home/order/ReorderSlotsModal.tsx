@@ -16,7 +16,7 @@ import {
   isChanged,
   lockChanges,
   shownLockOf,
-  openDraft,
+  newDraft,
   type ReorderJob,
   type Retime,
   withDrop,
@@ -66,7 +66,7 @@ function Editor<Job extends ReorderJob>({
   retime,
 }: Props<Job>) {
   const styles = useThemedStyles(makeStyles);
-  const [draft, setDraft] = useState(() => openDraft(jobs));
+  const [draft, setDraft] = useState(() => newDraft(jobs));
   // The job stays set, as the sheet still shows it while it closes.
   const [locking, setLocking] = useState<{ job: Job; isOpen: boolean }>();
   const isMultiCrew = new Set(draft.rows.map((row) => row.assigned_to).filter(Boolean)).size > 1;

@@ -20,7 +20,7 @@ export interface PlanDayRow {
   label: string;
   icon: IconName;
   hint?: string;
-  /** Without one the row is greyed. */
+  /** Without an action, the row is greyed. */
   action?: Action;
 }
 

@@ -2,7 +2,7 @@ import type { TextKey } from '@/i18n/messages';
 import { currentLock, type LockableJob } from '@/scheduling/locks/jobLocks';
 import { acceptDrop, inTimeOrder, placeLockedRow } from '@/scheduling/locks/lockedRows';
 
-// A new order of the run, with its locks, while nothing of it is saved yet.
+// An unsaved new order of the run, with its locks.
 
 export interface ReorderJob extends LockableJob {
   clientName?: string | null;
@@ -13,7 +13,7 @@ export interface ReorderJob extends LockableJob {
   calculated_window?: string | null;
 }
 
-/** Returns the rows with the windows that they have in this order. */
+/** Returns the rows with their windows in this order. */
 export type Retime<Job> = (rows: readonly Job[]) => Job[];
 
 export interface Draft<Job> {
@@ -25,7 +25,7 @@ export interface Draft<Job> {
   noticeKey: TextKey | null;
 }
 
-export function openDraft<Job extends ReorderJob>(jobs: readonly Job[]): Draft<Job> {
+export function newDraft<Job extends ReorderJob>(jobs: readonly Job[]): Draft<Job> {
   const rows = inTimeOrder(jobs, currentLock);
   const noticeKey = rows === jobs ? null : 'lockJobs.reordered';
   return { rows, baseline: jobs.map(({ id }) => id), lockEdits: new Map(), noticeKey };
@@ -58,7 +58,7 @@ export function withDrop<Job extends ReorderJob>(
     : retimed({ ...draft, rows, noticeKey: null }, retime);
 }
 
-/** A job that is locked goes where its time falls; one that is unlocked stays where it is. */
+/** A locked job moves to the place of its time. An unlocked job stays where it is. */
 export function withLock<Job extends ReorderJob>(
   draft: Draft<Job>,
   jobId: string,
@@ -73,7 +73,7 @@ export function withLock<Job extends ReorderJob>(
   );
 }
 
-/** Times the rows with their edited locks. The rows keep the stored locks, with which the edits are compared. */
+/** Works out the rows' windows with the edited locks. The rows keep the stored locks, to compare the edits with. */
 function retimed<Job extends ReorderJob>(draft: Draft<Job>, retime?: Retime<Job>): Draft<Job> {
   if (!retime) return draft;
   const timed = retime(draft.rows.map((row) => ({ ...row, fixed_start_time: shownLockOf(draft, row) })));

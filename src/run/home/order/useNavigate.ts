@@ -5,7 +5,7 @@ import { realAddress } from '@/jobs/placeholders';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
 
-/** Opens a job's address in the member's maps app, or asks in which. */
+/** Opens a job's address in the member's maps app, or asks which app to use. */
 export function useNavigate({ modals: { mapJob, setMapJob }, toasts: { showToast } }: HomeScope) {
   const openCardMap = useCallback(
     async (job: HomeJob): Promise<void> => {

@@ -52,7 +52,7 @@ async function ownersRun() {
   return {
     result,
     view: rerender,
-    /** Swaps the owner's two jobs, and may lock the one that comes first. */
+    /** Swaps the owner's two jobs. `time` locks the one that is now first. */
     swap: (time?: string) => {
       const ordered = result.current.reorderJobs.toReversed();
       return result.current.handleManualReorderConfirm(ordered, time ? [{ job: ordered[0]!, time }] : []);

@@ -75,7 +75,7 @@ function useTimedRun({ data, day, isToday, tzid, filter }: HomeScope) {
 
   const lists = useMemo(() => {
     const dayRun = buildDayRun(runs, { filter, names: operatorMap }, readClock());
-    // The backend can't place a visit that it doesn't have yet.
+    // Leaves out visits booked offline: the backend can't place them yet.
     const movable = runs.allTodayScheduled.filter(({ status }) => status === 'pending').sort(compareRunOrder);
     return {
       dayRun,
@@ -92,7 +92,7 @@ function useTimedRun({ data, day, isToday, tzid, filter }: HomeScope) {
 }
 
 function useReordering({ data, day, toasts }: HomeScope) {
-  /** The jobs from when the user opened the list to sort them; null while it is closed. */
+  /** The jobs as they were when the user began to reorder; null otherwise. */
   const [opened, setOpened] = useState<HomeJob[] | null>(null);
 
   function openReorder(): void {

@@ -38,8 +38,8 @@ export function useSyncCounts({ isOffline, rawJobs }: HomeData) {
 }
 
 /**
- * Updates the bell's count once the backend has new versions of the jobs. At the tap, the count would be old, and its
- * ten requests would delay the tap's own write.
+ * Updates the bell's count once the backend has new versions of the jobs. Right after a tap, the count would be old,
+ * and its many requests would delay the tap's own write.
  */
 export function useNeedsYouRecount(data: Pick<HomeData, 'rawJobs' | 'pastPendingJobs' | 'owedCount'>): void {
   const { rawJobs, pastPendingJobs, owedCount } = data;

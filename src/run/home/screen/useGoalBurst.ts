@@ -2,12 +2,12 @@ import { useEffect, useLayoutEffect, useRef } from 'react';
 import { t } from '@/i18n/messages';
 import type { HomeScope } from '../scope';
 
-/** Celebrates the job that reaches today's goal. Opening the screen, a day or a member's run never does. */
+/** Celebrates when a job reaches today's goal, not when the user opens a run that has reached it. */
 export function useGoalBurst({ data, day, isToday, filter, toasts }: HomeScope, earned: number): void {
   const { userProfile, hasDayJobs, dailyRevenueGoal: goal } = data;
   const { triggerConfetti, showToast, showConfetti, toastMessage } = toasts;
   const key = `${userProfile?.id ?? 'anon'}:${day}:earnedGoal`;
-  // The first load counts as another view: jobs in it that were finished elsewhere are no reason to celebrate.
+  // Also changes with the first load: jobs that were finished before are no reason to celebrate.
   const view = userProfile && hasDayJobs ? `${key}:${filter}:${goal}:${data.loadCount > 0}` : null;
   const isReached = goal > 0 && earned >= goal;
   const seen = useRef({ view, isReached });

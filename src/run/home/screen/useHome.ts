@@ -55,8 +55,7 @@ export function useHome({ navigation, route: { params = {} } }: ScreenProps<'Hom
     day: viewed.day,
     isToday: viewed.day === today,
     tzid,
-    // Only a person with a chip: else nothing would show whose run this is. Former members have none, and without crew
-    // nobody has one.
+    // Shows everybody's run if the chosen person has no chip: a former member, or anybody if there is no crew.
     filter: data.crewIds.size && (!filter || data.operatorMap.has(filter)) ? filter : undefined,
     modals: useHomeModals(),
     toasts: useHomeToasts(),
@@ -126,7 +125,7 @@ export function useHome({ navigation, route: { params = {} } }: ScreenProps<'Hom
   };
 }
 
-/** A warning about what is on screen: it goes when that changes. */
+/** A warning that disappears when something else is shown. */
 function useNotice(onScreen: string) {
   const [notice, setNotice] = useState<string | null>(null);
   const [about, setAbout] = useState(onScreen);

@@ -2,7 +2,7 @@ import { useCurrentDay } from '@/app/ui/useCurrentDay';
 import { nowIn } from '@/core/clock';
 
 /**
- * The business's day, read anew as soon as the app is in front again. The reload after a wake comes too late for
- * that: it waits for the session's check, which takes seconds without a signal.
+ * The business's day, read again as soon as the app is back in front. The reload after a wake is too late: without a
+ * signal, it waits seconds for the session's check.
  */
 export const useToday = (tzid: string): string => useCurrentDay(() => nowIn(tzid).toPlainDate().toString());

@@ -16,7 +16,7 @@ export function useViewedDay() {
     return {
       happen,
       choose: (day: string) => happen({ type: 'chosen', day }),
-      /** Shows the day of a text with a day or a moment. Returns that day, or null for any other text. */
+      /** Shows the day of a date or timestamp. Returns that day, or null for any other text. */
       show: (text: string): string | null => {
         const day = readDay(text, resolveBusinessTz());
         if (day) happen({ type: 'shown', day });
@@ -27,7 +27,7 @@ export function useViewedDay() {
   return { ...viewed, ...moves };
 }
 
-/** Moves the day when the user comes back, another screen names one, or today becomes another. */
+/** Changes the viewed day when the user comes back, another screen names a day, or today changes. */
 export function useDayFollowing(
   viewed: DayControl,
   today: string,
@@ -41,12 +41,12 @@ export function useDayFollowing(
   const former = useRef({ today, tzid });
   const { happen } = viewed;
 
-  // Before the effect that reads `filterDate`: a notice that wakes the app in the morning leads to its own day.
+  // Must run before the effect below, so that a day in `filterDate` wins over today.
   useEffect(() => {
     const { today: formerToday, tzid: formerTzid } = former.current;
     former.current = { today, tzid };
     if (today === formerToday) return;
-    // The morning begins with its own run, also when the evening ended on a look at another day.
+    // A new morning starts with today's run, even if the user viewed another day in the evening.
     happen(tzid === formerTzid ? { type: 'toToday' } : { type: 'todayChanged', formerToday });
   }, [today, tzid, happen]);
 

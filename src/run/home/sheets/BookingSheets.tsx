@@ -11,7 +11,9 @@ interface Props {
   rebook: ReturnType<typeof useRebook>;
 }
 
-/** The client form, and a booking wizard each for new work, the same work again, and more work for an invoice. */
+/**
+ * The client form, and three booking wizards: for new work, for the same work again, and for more work on an invoice.
+ */
 export function BookingSheets({ home, rebook: { rebookFor, closeRebook } }: Props) {
   const { scope, openings, guide, invoices } = home;
   const { data, modals } = scope;
@@ -30,7 +32,7 @@ export function BookingSheets({ home, rebook: { rebookFor, closeRebook } }: Prop
 
   function onJobBooked(day: string, jobId?: string): void {
     const shown = home.viewed.show(day);
-    // The guide's own card tells of its booking.
+    // While the guide runs, its card tells of the booking, not a toast.
     if (guide.guiding) guide.booked(day, jobId);
     else bookedDay.current = shown;
   }

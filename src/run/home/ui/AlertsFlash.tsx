@@ -49,14 +49,14 @@ export function AlertsFlash() {
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    // Over the list: it comes and goes by itself, and must not move a card from under the thumb.
+    // Lies over the list, so that no card moves when the banner comes and goes.
     banner: {
       ...Shadows.floating,
       position: 'absolute',
       top: 0,
       left: 0,
       right: 0,
-      minHeight: 68, // hides the figures beneath it whole
+      minHeight: 68, // hides all of the figures beneath
       flexDirection: 'row',
       alignItems: 'center',
       gap: 10,

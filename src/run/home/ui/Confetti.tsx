@@ -11,7 +11,7 @@ const ORIGIN = { left: -10, top: 0 };
 const FLIGHT_MS = 3500;
 const COLORS = [Colors.primary, Colors.successSoft, Colors.warning, Colors.danger, Colors.accentLight];
 
-/** Where a piece flies, in shares of the screen. */
+/** Where a piece flies, in fractions of the screen. */
 const throwPiece = (_: unknown, place: number) => ({
   backgroundColor: COLORS[place % COLORS.length],
   across: Math.random(),

@@ -15,10 +15,10 @@ interface Props {
   onMove?: () => void;
 }
 
-// English in every language.
+// Shown in English in every language.
 const WORDS = { done: 'done', markAll: 'MARK ALL DONE', undoAll: 'UNDO ALL' };
 
-/** At the foot of the run: all of the day's route stops at once. */
+/** At the foot of the run: actions for all of the day's route stops. */
 export function RouteBulkBar(props: Props) {
   const { pendingCount, completedCount, totalCount, onMarkAllDone, onUndoAll, onMove } = props;
   const styles = useThemedStyles(makeStyles);

@@ -16,8 +16,8 @@ import { saveZone } from '../day/zoneData';
 
 interface Props {
   /**
-   * Called after the business's zone was changed to the phone's. Only for the owner: without it, the change isn't
-   * offered.
+   * Called after the business's zone was changed to the phone's. Pass it only for the owner: without it, the change
+   * isn't offered.
    */
   onChanged?: () => unknown;
 }

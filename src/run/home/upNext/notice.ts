@@ -29,7 +29,7 @@ let generation = 0;
 let posted: (ShownUpNext & { userId: string }) | null = null;
 /** Completed jobs wait here, so that a superseded call loses none. */
 let completions: string[] = [];
-/** Whether a notice from an earlier start of the app has been looked for. */
+/** Whether the search for a notice from an earlier start of the app is done. */
 let hasLookedForLeftover = false;
 let queue: Promise<unknown> = Promise.resolve();
 
@@ -100,7 +100,7 @@ async function sync(source: UpNextSource, isSuperseded: () => boolean): Promise<
   return isPermitted ? showNextJob(phone, userId, source, isSuperseded) : goWithout();
 }
 
-/** For a user who gets no notice. */
+/** Forgets the completed jobs of a user who gets no notice. */
 function goWithout(): 'skipped' {
   completions = [];
   hasLookedForLeftover = true;
@@ -120,7 +120,7 @@ async function showNextJob(
   isSuperseded: () => boolean,
 ): Promise<UpNextOutcome> {
   const jobs = getJobs().map(toUpNextCandidate);
-  // `clearUpNext` begins a new list. So ids that are put back into this one after it stay forgotten.
+  // `clearUpNext` starts a new list, so ids that are later put back into this old list are forgotten.
   const waiting = completions;
   const completedJobIds = waiting.splice(0);
   const plan = planUpNext({

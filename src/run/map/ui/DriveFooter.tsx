@@ -50,7 +50,7 @@ function reasonKey({ run, routeIncomplete, hasHome }: NoDriveProps): TextKey {
   return run.route?.status === 'disabled' ? 'runMap.pinsOnly' : 'runMap.unavailable';
 }
 
-/** The same with and without a line, so that the map keeps its size when the roads arrive. */
+/** Both footers are equally high, so that the map keeps its size when the roads arrive. */
 const footer = { minHeight: 48, paddingHorizontal: 12 };
 
 const styles = StyleSheet.create({

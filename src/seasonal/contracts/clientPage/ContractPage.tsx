@@ -17,7 +17,7 @@ import { ContractPaper, paperStyles } from '../ui/ContractPaper';
 import { signatureText, standingOf } from './standing';
 import { useContractPage } from './useContractPage';
 
-/** Where a client reads and accepts a contract, and can cancel it for some days. `t` is its share token. */
+/** Where a client reads and accepts a contract, and can cancel it for some days. The query's `t` is the share token. */
 export function ContractPage({ query }: { query: URLSearchParams }) {
   const { page, hasFailed, problem, isBusy, accept, cancel, reload } = useContractPage(
     query.get('t')?.trim() ?? '',

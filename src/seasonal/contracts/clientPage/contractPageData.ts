@@ -1,4 +1,4 @@
-import { callOpenFunction, findInRegions } from '@/app/site/siteData';
+import { callPublicFunction, findInRegions } from '@/app/site/siteData';
 import type {
   ContractPage,
   ContractPageAnswer,
@@ -13,7 +13,7 @@ export interface FoundContract extends ContractPage {
 }
 
 const call = <Answer>(backendUrl: string, request: ContractPageRequest) =>
-  callOpenFunction<Answer>(backendUrl, 'contract-page', request);
+  callPublicFunction<Answer>(backendUrl, 'contract-page', request);
 
 /** Null for a token that no region knows. */
 export const findContract = (token: string): Promise<FoundContract | null> =>

@@ -3,7 +3,7 @@ import { formatContractDate } from '../../../../supabase/functions/_shared/contr
 import type { ContractPage } from '../../../../supabase/functions/_shared/contracts/pageWire';
 import type { Standing } from '../../../../supabase/functions/_shared/documents/wire';
 
-/** "Accepted on March 2, 2026 by Gil Park." Empty before that. */
+/** "Accepted on March 2, 2026 by Gil Park." Empty until the client accepts. */
 export const signatureText = ({ signature, language }: ContractPage): string =>
   signature
     ? t('contractPage.signed', {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useLoad } from '@/app/ui/useLoad';
 import { useBusy } from '@/app/ui/useOneAtATime';
-import { lookUpIn, t } from '@/i18n/messages';
+import { setLookupLanguage, t } from '@/i18n/messages';
 import { sitePage } from '@/platform/sitePage';
 import { setSpokenLanguage } from '@/platform/spokenLanguage';
 import type { ContractPageAnswer } from '../../../../supabase/functions/_shared/contracts/pageWire';
@@ -31,7 +31,7 @@ export function useContractPage(token: string) {
   return {
     page,
     hasFailed: !!failure,
-    // If the state has changed, the tap has worked, even if its answer was lost.
+    // A changed state shows that the tap has worked, even if its answer was lost.
     problem: page && triedAt === page.standing ? problemOf(page) : undefined,
     isBusy,
     accept: (name: string) => act((contract) => acceptContract(contract, name)),
@@ -40,7 +40,7 @@ export function useContractPage(token: string) {
   };
 }
 
-/** Why the client's tap has changed nothing, as far as the page knows. */
+/** Why the contract looks unchanged after the client's tap. */
 const problemOf = ({ standing, canCancelUntil, seller }: FoundContract): string =>
   standing !== 'open' && !canCancelUntil
     ? t('contractPage.tooLate', { seller })
@@ -50,7 +50,7 @@ const problemOf = ({ standing, canCancelUntil, seller }: FoundContract): string 
 async function openContract(token: string): Promise<FoundContract | null> {
   const contract = await findContract(token);
   if (contract) {
-    lookUpIn(contract.language);
+    setLookupLanguage(contract.language);
     setSpokenLanguage(contract.language);
   }
   return contract;

@@ -41,7 +41,7 @@ beforeEach(() => {
   setCachedCountry('US');
 });
 
-/** The editor for a client in Austin. Its season is on offer or booked. */
+/** The editor for a client in Austin, whose season is on offer or booked. */
 async function open(
   fields: Partial<Row<'clients'>> = {},
   season?: Partial<Row<'seasonal_plans'>>,
@@ -89,7 +89,7 @@ async function review() {
   await screen.findByRole('heading', { name: 'Review contract' });
 }
 
-/** The message appears before the editor can be used again. */
+/** The editor still ignores taps when its message appears. */
 const goBack = () =>
   waitFor(() => {
     press('Back');

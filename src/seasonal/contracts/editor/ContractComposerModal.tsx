@@ -20,7 +20,7 @@ import { useComposer } from './useComposer';
 export interface ComposerProps {
   visible: boolean;
   client: SavedClient;
-  /** The season that the contract may be tied to. */
+  /** The season whose schedule and price the contract can take over. */
   plan: ContractPlanSeed | null;
   /** The draft to edit; null for a new contract. */
   existing: Contract | null;
@@ -28,14 +28,14 @@ export interface ComposerProps {
   seasonId: string | null;
   /** The seasonal offer for which the contract is written. */
   originQuoteId: string | null;
-  /** `plan` is an offer that isn't booked yet, and has the quote's id. */
+  /** Whether `plan` describes an offer that isn't booked yet. Its id is then the quote's. */
   seedIsQuote?: boolean;
   onClose: () => void;
   onSaved: (draft: Contract) => void;
   onSent: (contract: Contract, channel: ContractChannel, sent: SentContract) => void;
 }
 
-/** Writes a contract, or edits a draft. Each opening begins with a new form. */
+/** Writes a contract, or edits a draft. The form is new each time the modal opens. */
 export function ContractComposerModal(props: ComposerProps) {
   const { visible } = props;
   const [shown, setShown] = useState({ visible: false, openings: 0 });

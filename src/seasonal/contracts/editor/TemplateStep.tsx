@@ -29,7 +29,7 @@ interface Props {
   composer: Composer;
 }
 
-/** The terms of a contract in the app's own words. */
+/** The form for a contract with the app's standard text. */
 export function TemplateStep({ composer }: Props) {
   const { form, change, plan, linked, terms } = composer;
   const { hint } = useTextStyles();

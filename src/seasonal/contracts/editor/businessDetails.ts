@@ -1,6 +1,6 @@
 import { getCachedBusinessId } from '@/core/identity';
 import type { FinancialsProfile } from '@/invoicing/financials';
-import { ensureSeasonPayable, ensureTaxSetup } from '@/invoicing/setupGate/beforeOffer';
+import { ensureSeasonSetup, ensureTaxSetup } from '@/invoicing/setupGate/beforeOffer';
 import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
 import type { ContractParty } from '../../../../supabase/functions/_shared/contracts/terms';
 
@@ -20,7 +20,7 @@ export async function prepareBusinessDetails(
 ): Promise<BusinessDetails | null> {
   const known = await fetchBusinessProfile(getCachedBusinessId() ?? '');
   if (!isOpen()) return null;
-  const taxes = await (isForOffer ? ensureSeasonPayable : ensureTaxSetup)(known);
+  const taxes = await (isForOffer ? ensureSeasonSetup : ensureTaxSetup)(known);
   if (!taxes) return null;
   const { business_name, email, phone, home_address: address } = taxes;
   return { party: { name: business_name?.trim() ?? '', email, phone, address }, taxes };

@@ -11,7 +11,7 @@ import { getLanguage, t } from '@/i18n/messages';
 import { formatContractDate } from '../../../../supabase/functions/_shared/contracts/format';
 import type { Composer } from './useComposer';
 
-// The fields that both kinds of contracts have.
+// The fields that written and uploaded contracts share.
 
 interface StepProps {
   composer: Composer;
@@ -28,7 +28,7 @@ interface ChoicesProps<Value> {
   onChoose: (value: Value) => void;
 }
 
-/** A draft can hold a value that isn't offered: it is shown too, until another one is chosen. */
+/** Also shows a draft's value that isn't in `values`, until the user chooses another. */
 export function Choices<Value extends string | number>({
   title,
   values,

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { setCachedCountry } from '@/core/identity';
-import { lookUpIn } from '@/i18n/messages';
+import { setLookupLanguage } from '@/i18n/messages';
 import { termsFromPlan } from '../../../../supabase/functions/_shared/contracts/terms';
 import { aClient, aContract, aSeasonalPlan } from '../../../../tests/support/records';
 import { toContractRow } from '../contractRow';
@@ -25,7 +25,7 @@ const subject = { business, client, plan };
 const withoutPlan = { ...subject, plan: null };
 
 beforeEach(() => setCachedCountry('US'));
-afterEach(() => lookUpIn('en'));
+afterEach(() => setLookupLanguage('en'));
 
 test.each([
   ['12.5', 1250],
@@ -129,7 +129,7 @@ test('the draft for this plan opens linked, and follows what the plan bills now'
 });
 
 test('a new contract speaks the app’s language, and names no state when address and client disagree', () => {
-  lookUpIn('es');
+  setLookupLanguage('es');
   const form = newForm(subject);
   expect(form.language).toBe('es');
   expect(templateTerms(form, subject).client).toMatchObject({ name: 'Gil Park', state: 'TX' });

@@ -42,9 +42,9 @@ export interface ContractForm {
   language: ContractLanguage;
   /** Schedule and price come from the seasonal plan. */
   isLinked: boolean;
-  /** Schedule and price of the draft that is edited, until the user changes them or the link. */
+  /** The saved draft's schedule and price. Null once the user changes them or `isLinked`. */
   drafted: PlanTerms | null;
-  /** The name of an own PDF, as typed. */
+  /** The title of the business's own PDF, as typed. */
   title: string;
 }
 
@@ -161,7 +161,7 @@ function scheduleAndPrice(form: ContractForm, plan: ContractPlanSeed | null): Pl
 const withTax = (priceCents: number, { profile, client }: TaxParties): number =>
   toCents(quoteAmounts(fromCents(priceCents), { profile, client }).total_amount);
 
-/** Whether invoices would now have another total than the draft, as after a registration for tax. */
+/** Whether invoices would now have another total than the draft, for example after the business registered for tax. */
 export const isPriceOutdated = ({ terms }: Contract, parties: TaxParties): boolean =>
   !!terms?.priceCents &&
   terms.totalPriceCents === undefined &&
@@ -174,7 +174,7 @@ export function templateTerms(form: ContractForm, subject: Subject): TemplateTer
     template: CONTRACT_TEMPLATE_ID,
     ...commonTerms(form, subject),
     ...planned,
-    // Only a season, or its offer, has a total.
+    // Terms from a season or its offer already include a total.
     ...(planned.totalPriceCents === undefined && {
       invoicedCents: withTax(planned.priceCents, { profile: subject.business.taxes, client: subject.client }),
     }),

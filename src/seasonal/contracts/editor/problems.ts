@@ -29,7 +29,7 @@ const PROBLEM_KEYS: Record<TermsProblem, TextKey> = {
   notice_days: 'contracts.errNotice',
 };
 
-/** `plan` is the one to which the contract is linked. */
+/** `plan` is the linked season, if any. */
 export function templateProblem(terms: TemplateTerms, plan: ContractPlanSeed | null): string {
   const [problem] = validateContractTerms(terms);
   if (problem) return t(PROBLEM_KEYS[problem]);
@@ -37,7 +37,7 @@ export function templateProblem(terms: TemplateTerms, plan: ContractPlanSeed | n
   return mismatches.length ? contractFailureText({ ok: false, code: 'plan_mismatch', mismatches }) : '';
 }
 
-/** What the business must first add in its settings: the editor can't go there without losing what was typed. */
+/** What the business must first add in its settings. Tell it early, as leaving the editor loses what was typed. */
 export function businessProblem(terms: UploadTerms): string {
   const problem = validateUploadTerms(terms).find((code) => code.startsWith('business_'));
   return problem ? t(PROBLEM_KEYS[problem]) : '';

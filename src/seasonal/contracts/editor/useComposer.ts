@@ -7,7 +7,7 @@ import {
   renderUploadedContract,
 } from '../../../../supabase/functions/_shared/contracts/render';
 import type { ContractChannel } from '../../../../supabase/functions/_shared/contracts/wire';
-import { mayBeSent, sendContract } from '../contractActions';
+import { mayHaveBeenSent, sendContract } from '../contractActions';
 import type { Contract } from '../contractRow';
 import { contractFailureText } from '../labels';
 import type { ComposerProps } from './ContractComposerModal';
@@ -37,10 +37,10 @@ interface Options extends ComposerProps {
   business: { data?: BusinessDetails | null; failure: string; reload: () => Promise<void> };
 }
 
-/** The state of one opening of the editor. */
+/** The editor's state, until it closes. */
 export function useComposer(props: Options) {
   const { client, plan, seasonId, originQuoteId, seedIsQuote, business } = props;
-  // Kept, as the caller drops the draft on closing, while the editor still slides out.
+  // The caller drops the draft before the editor has slid out.
   const [existing] = useState(props.existing);
   const [drafted] = useState(() => existing && formOfDraft(existing, { client, plan }));
   const [form, setForm] = useState(() => drafted ?? newForm({ client, plan }));
@@ -121,7 +121,7 @@ export function useComposer(props: Options) {
         : {
             title: rendered.title,
             terms,
-            // If schedule and price are unchanged, the plan is too.
+            // If schedule and price are unchanged, the linked plan stays.
             ...(!form.drafted && { seasonalPlanId: (!seedIsQuote && linked?.id) || null }),
           },
       ownPdf,
@@ -148,7 +148,7 @@ export function useComposer(props: Options) {
       if (!saved) return;
       const sent = await sendContract(saved.id, channel, saved.updated_at);
       if (sent.ok) return props.onSent({ ...saved, status: 'sent' }, channel, sent.value);
-      if (!mayBeSent(sent.code)) return setMessage(contractFailureText(sent));
+      if (!mayHaveBeenSent(sent.code)) return setMessage(contractFailureText(sent));
       setUnconfirmed(true);
       setMessage(t('contracts.errSendOutcomeUnknown'));
     });
@@ -172,7 +172,7 @@ export function useComposer(props: Options) {
     isReviewing,
     isFirstStep,
     leave,
-    // Shown before anything is typed.
+    // Missing business details show before anything is typed.
     message: message || (business.data ? businessProblem(cover) : ''),
     rendered,
     documentName: isUpload ? (pdf?.name ?? savedUpload?.document_name ?? null) : null,

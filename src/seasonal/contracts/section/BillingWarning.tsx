@@ -13,7 +13,7 @@ interface Props {
   contracts: Contract[];
   /** The client's running season. */
   plan: ContractPlanSeed | null;
-  /** For a contract that names no state. */
+  /** Used if the contract names no state. */
   clientState?: string | null;
   /** Missing if there is no AutoPay to pause. */
   onPauseAutoPay?: () => Promise<void>;
@@ -25,7 +25,7 @@ export function BillingWarning({ contracts, plan, clientState, onPauseAutoPay }:
   const [isPausing, whilePausing] = useBusy();
   const contract = contracts.find(({ status, signed_at }) => status === 'cancelled' && signed_at);
   if (!contract) return null;
-  // An accepted offer has a season of its own.
+  // If the contract's offer was accepted, the contract belongs to that season.
   const isUnlinked = !contract.seasonal_plan_id && !contract.offer?.accepted_at;
   return (
     <View style={styles.warning}>

@@ -100,7 +100,7 @@ async function open(
   return {
     ...written,
     refresh: () => act(() => refresh()),
-    /** Taps the contract, and answers all that is asked in turn. */
+    /** Taps the contract, and answers each dialog with the next of these words. */
     choose: (...words: string[]) => {
       answers = words;
       press(/^Service agreement/);

@@ -23,7 +23,7 @@ interface Props {
   state: ClientContracts;
   client: SavedClient;
   plan: ContractPlanSeed | null;
-  /** `plan` is an offer that isn't booked yet, and has the quote's id. */
+  /** Whether `plan` describes an offer that isn't booked yet. Its id is then the quote's. */
   seedIsQuote?: boolean;
   /** Only the contracts of this agreement. */
   scope?: ContractScope;
@@ -117,7 +117,7 @@ function ContractList(props: ListProps) {
       onPress={props.onAdd}
     />
   );
-  // A business that doesn't use contracts isn't told about them.
+  // A business that doesn't use contracts sees only the button.
   if (isEmpty && !scope && hasBusinessContracts === false) return add;
 
   const canPause = props.hasAutoPayAuthority && !props.autoPayPaused;

@@ -12,7 +12,7 @@ import type { Contract } from '../contractRow';
 // Sends texts about a contract to the client through the phone's own apps.
 
 export interface Recipient {
-  /** Empty for a client without one. */
+  /** Each text is empty if the client has none. */
   name: string;
   phone: string;
   email: string;
@@ -24,14 +24,14 @@ export const recipientOf = (client: SavedClient): Recipient => ({
   email: addresseeEmail(client, null)?.trim() ?? '',
 });
 
-/** The name in a sentence to the user. */
+/** The name for messages to the user. */
 export const nameInSentence = ({ name }: Recipient): string => name || t('contracts.theClient');
 
-/** The arguments with which every text to the client begins: language, client, business. */
+/** The first arguments of `contractInviteText` and the like. */
 export const textFrom = ({ terms }: Contract, { name }: Recipient) =>
   [terms?.language, name, terms?.business?.name] as const;
 
-/** Opens the text in another app, and reports the outcome. */
+/** Opens the message in another app, and records the outcome. */
 export async function handOff(
   contract: Contract,
   recipient: Recipient,
@@ -62,7 +62,7 @@ const askWhetherItWent = (recipient: Recipient): Promise<boolean> =>
     cancelText: t('contracts.didTextGoNo'),
   });
 
-/** After a contract was sent: reports on the e-mail, and sends the link by the other chosen ways. */
+/** Tells the user what became of the contract's e-mail, and sends the link by text or share sheet. */
 export async function inviteClient(
   contract: Contract,
   recipient: Recipient,

@@ -28,8 +28,8 @@ interface Options {
   onEdit: (draft: Contract) => void;
 }
 
-/** False if the business can't be read, as sending will fail too. */
-const isToRevise = (draft: Contract, client: SavedClient) =>
+/** Returns false if the business's profile can't be read, as sending will fail too. */
+const checkNeedsRevision = (draft: Contract, client: SavedClient) =>
   fetchBusinessProfile(getCachedBusinessId() ?? '').then(
     (profile) => !profile.invoice_setup_complete || isPriceOutdated(draft, { profile, client }),
     () => false,
@@ -56,9 +56,10 @@ export function useContractActions({ client, planId, refresh, onView, onEdit }: 
 
   const send = (contract: Contract) =>
     whileBusy(contract, async () => {
-      // The editor asks for a missing tax setup, and calculates the price again. A PDF has its own price.
+      // If tax settings are missing or have changed, the editor must calculate the price again. A PDF has its own
+      // price.
       const hasOurText = contract.status === 'draft' && contract.source === 'template';
-      if (hasOurText && (await isToRevise(contract, client))) return onEdit(contract);
+      if (hasOurText && (await checkNeedsRevision(contract, client))) return onEdit(contract);
       const channels = availableChannels({ hasPhone: !!recipient.phone, hasEmail: !!recipient.email });
       const chosen = await chooseDialog({
         title: t('contracts.sendBy'),

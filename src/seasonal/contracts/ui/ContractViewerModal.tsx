@@ -25,7 +25,7 @@ interface Props {
 interface Shown {
   isOpen: boolean;
   contract: Contract | null;
-  /** How often a contract was opened. Each opening reads its history again. */
+  /** How often a contract was opened. Each time, its history is read again. */
   openings: number;
 }
 
@@ -34,7 +34,7 @@ export function ContractViewerModal({ visible, contract, onClose }: Props) {
   const [shown, setShown] = useState<Shown>({ isOpen: false, contract: null, openings: 0 });
   const isOpen = visible && contract !== null;
   if (!isOpen && shown.isOpen) {
-    // Keeps the contract while the modal slides out: the caller has dropped it.
+    // The caller drops the contract before the modal has slid out.
     setShown({ ...shown, isOpen });
   } else if (isOpen && !(shown.isOpen && shown.contract === contract)) {
     const isReloaded = shown.isOpen && shown.contract?.id === contract.id;

@@ -39,7 +39,7 @@ export function SeasonalCard({ agreement, hideClient, onPress, onBookFirstVisit,
         stage === 'ended' && styles.ended,
       ]}
     >
-      {/* The button lies behind the texts, so that its short name doesn't silence them for a screen reader. */}
+      {/* The button lies behind the texts, or a screen reader would read only its short name. */}
       <Pressable
         role="button"
         aria-label={`${title}, ${stageLabel(stage)}, ${amount} ${t('seasonals.perMonth')}`}

@@ -5,7 +5,7 @@ import { SettingRow } from '@/app/ui/SettingRow';
 import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { useSettingsStore } from '../useSettingsStore';
 
-/** Here the "Tax details" panel replaces the tax fields below. */
+/** In these countries the "Tax details" panel replaces the tax fields. */
 const COUNTRIES_WITH_TAX_DETAILS = ['AU', 'US', 'GB'];
 
 /** What invoices say about tax and bank transfers. */

@@ -53,7 +53,7 @@ export function PaidView({ onShow }: ViewProps) {
           userId={getCachedUserId()}
           stripeLoading={onboarding.loading}
           onConnectStripeNew={onboarding.startEmbeddedFlow}
-          // On phones, the processor's form has the link for existing accounts above it. Browsers lack that form.
+          // On phones, the sheet for new accounts also has a link for existing ones. Browsers don't have this sheet.
           onConnectStripeExisting={findCardKit() ? onboarding.startEmbeddedFlow : onboarding.startOAuthFlow}
           onOpenStripeDashboard={() => void openDashboard()}
           onOpenStripePayments={() => setIsAccountOpen(true)}

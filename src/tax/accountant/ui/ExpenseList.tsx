@@ -11,7 +11,7 @@ import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import type { LoadedReport } from '../../report/useTaxReport';
-import { type Books, findReceipt } from '../booksData';
+import { type Books, fetchReceiptUrl } from '../booksData';
 import { Ledger } from './Ledger';
 
 interface Props {
@@ -23,7 +23,7 @@ interface Props {
 export function ExpenseList({ loaded: { profile, report }, books, session }: Props) {
   const [receipt, setReceipt] = useState<OpenedReceipt>();
   const open = useOneAtATime(async (expense: string, path: string) => {
-    const opened = await openReceipt(path, () => findReceipt(books, expense, session));
+    const opened = await openReceipt(path, () => fetchReceiptUrl(books, expense, session));
     if (opened) setReceipt(opened);
     else toastError(t('expenses.openReceiptFailed'));
   });

@@ -13,14 +13,14 @@ export interface LedgerRow {
   id: string;
   title: string;
   amount: string;
-  /** In the order of the headings. Each has a column, where there is room. */
+  /** In the order of `headings`. On a wide page, each detail has a column. */
   details: string[];
-  /** Such as a button. */
+  /** At the row's end, such as a button. */
   aside?: ReactElement | null;
 }
 
 interface Props {
-  /** Of the title, the details and the amount. */
+  /** For the title, the details and the amount. */
   headings: string[];
   rows: LedgerRow[];
   /** Shown when there are no rows. */
@@ -81,7 +81,7 @@ export function Ledger({ headings, rows, emptyText }: Props) {
       </View>
       {rows.length > count ? (
         <>
-          {/* On paper, where buttons are missing, the list would otherwise look whole. */}
+          {/* A printed page has no buttons: this count shows that rows are missing. */}
           <Text style={texts.quiet}>{`${count} / ${rows.length}`}</Text>
           <Button
             variant="quiet"

@@ -29,7 +29,7 @@ interface Props {
   revision: number;
 }
 
-/** What the period came to, what is owed in tax, and the files that the owner has too. */
+/** The period's profit and tax, with the same files that the owner can share. */
 export function ReportPart({ loaded, businessName, periodLabel, revision }: Props) {
   const { businessId, report, range } = loaded;
   const profile = useMemo(() => ({ ...loaded.profile, businessName }), [loaded, businessName]);

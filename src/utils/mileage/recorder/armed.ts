@@ -12,7 +12,7 @@ import { isRecorderOptedIn, recorderStatus } from './gate';
 import { hasRecorderSession } from './session';
 
 const ArmRecord = z.object({
-  /** The business's day for which the recorder is armed. It moves on with what the phone reports. */
+  /** The business's day for which the recorder is armed. The first report of a later day changes it. */
   date: z.string(),
   tz: z.string(),
   /** Whether the business counts in kilometres */
@@ -27,7 +27,7 @@ export const readArm = async (): Promise<ArmRecord | null> =>
 /** Call it in the recorder's lock. */
 export const storeArm = (arm: ArmRecord): Promise<void> => storage.set(RECORDER_ARM_KEY, JSON.stringify(arm));
 
-/** Whether it was armed for the signed-in owner */
+/** Whether the recorder was armed for the signed-in owner */
 export const isOwnArm = ({ owner }: ArmRecord): boolean => isSameOwner(owner ?? null, currentRecorderOwner());
 
 /** The day to which an instant belongs while the recorder is armed, else null. Call it in the recorder's lock. */

@@ -61,7 +61,7 @@ export async function setRecorderOptedIn(on: boolean): Promise<void> {
   await disarm();
 }
 
-/** Arms the recorder from this day on, until it is switched off. */
+/** Makes the recorder ready to record drives, from this day until it is switched off. */
 export async function armMileageRecorder({ date, tz, start, km }: RecorderDay): Promise<void> {
   if (!(await claimOrStop())) return;
   if ((await recorderStatus()) !== 'ok' || !(await isRecorderOptedIn())) {
@@ -82,8 +82,8 @@ async function makeRoomForFences(): Promise<void> {
 }
 
 /**
- * Ends the open drive without a leg, and removes the recorder's fences. The sides of the fences around jobs stay known,
- * as the job timer still watches these.
+ * Drops the open drive, and removes the recorder's fences. If the recorder is still switched on, it remembers on which
+ * side of the jobs' fences the phone is: the job timer still watches those.
  */
 async function disarm(): Promise<void> {
   await withRecorderLock(async () => {
@@ -142,7 +142,7 @@ export async function prepareRecorderForeground(): Promise<void> {
 }
 
 async function startNativeTasks(): Promise<void> {
-  // A recording with a notice of its own starts again without it: the keeper's is enough for both.
+  // A recording that shows its own notice is restarted without it: the keeper task's notice is enough.
   if ((await locationUpdates?.running(RECORDER_TASK))?.hasNotice) await stopRecording();
   if (getAppState() !== 'active') return;
   await startKeeper();
@@ -182,8 +182,7 @@ export async function recorderSignOut(): Promise<void> {
   await withRecorderLock(async () => {
     if (!isRecorderSignedOut()) return; // somebody has signed in meanwhile
     await stopRecorderNativeTasks();
-    // Nobody watches the fences now. Without this, a place that is left meanwhile would seem to be left at the next
-    // sign-in.
+    // Forget the `sides`: until the next sign-in, nobody notices when the phone crosses a fence.
     const isStored = await changeState(({ open, sides }) =>
       open || Object.keys(sides).length
         ? { answer: true, next: { open: null, sides: {} }, effects: open ? droppedTrip(open) : undefined }

@@ -33,7 +33,7 @@ export async function noteRecorderDiag(
     const diags = [...parseList(await storage.get(RECORDER_DIAG_KEY)), diag];
     await storage.set(RECORDER_DIAG_KEY, JSON.stringify(diags.slice(-MOST_DIAGS)));
   } catch {
-    // The recording matters more.
+    // Recording goes on without the note.
   }
 }
 

@@ -52,7 +52,7 @@ const PERMISSIONS = {
 export const recorderPermissionState = async (): Promise<RecorderPermission> =>
   PERMISSIONS[await getPermissionState()];
 
-/** The phone's own switch, for all apps. True when the phone doesn't say */
+/** Whether the phone's location is switched on for apps at all. True if unknown */
 export const locationServicesOn = async (): Promise<boolean> =>
   (await backgroundLocation?.isSwitchedOn().catch(() => true)) ?? true;
 

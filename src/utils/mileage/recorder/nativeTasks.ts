@@ -10,7 +10,7 @@ import { RECORDER_RULES, STOP_RULES } from '../recorderRules';
 import { errorDetail, noteRecorderDiag, type RecorderDiag } from './diagnostics';
 import { hasRecorderSession } from './session';
 
-// The names under which the phone knows the recorder's work, also after the app was updated
+// The phone keeps these task names when the app is updated: don't change them.
 
 /** Reports where the phone is, every few seconds of a drive. */
 export const RECORDER_TASK = 'tavrel-mileage-recorder';
@@ -23,7 +23,7 @@ export const RESUME_FENCE_TASK = 'tavrel-mileage-resume-fence';
 
 const KEEPER_MS = 60_000;
 
-/** Shows a notice on Android, where it can only be started while the app is in front. */
+/** On Android, this shows a notice and only works while the app is in front. */
 export async function startKeeper(): Promise<void> {
   await locationUpdates?.start(RECORDER_KEEPER_TASK, {
     accuracy: 'low',
@@ -77,7 +77,7 @@ export const startResumeFence = async (spot: MapPoint): Promise<void> =>
 
 export const stopResumeFence = async (): Promise<void> => fences?.stop(RESUME_FENCE_TASK).catch(() => {});
 
-/** Removes the stored mark first: if it outlived the fence, `startFenceLost` would blame the phone. */
+/** Removes the stored place first: with a stored place but no fence, `startFenceLost` returns true. */
 export async function stopStartFence(): Promise<void> {
   await storage.remove(START_FENCE_KEY).catch(() => {});
   await fences?.stop(START_FENCE_TASK).catch(() => {});

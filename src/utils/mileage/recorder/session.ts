@@ -2,13 +2,13 @@ import { ownsRecorderData } from '../recorderKeys';
 
 let isSignedOut = false;
 
-/** Whether the recorder may work for the signed-in owner. Ask again after each wait. */
+/** Whether the recorder may work for the signed-in owner. Ask again after each `await`. */
 export const hasRecorderSession = async (): Promise<boolean> =>
   !isSignedOut && (await ownsRecorderData()) && !isSignedOut;
 
 export const beginRecorderSession = (): void => void (isSignedOut = false);
 
-/** Call it before the phone's tasks are stopped, so that a report which is being handled starts none of them again. */
+/** Call it before stopping the phone's tasks, or a report that is being handled could start them again. */
 export const endRecorderSession = (): void => void (isSignedOut = true);
 
 /** False once somebody has signed in again */

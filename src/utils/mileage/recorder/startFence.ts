@@ -19,8 +19,8 @@ export async function watchStart(start: MapPoint): Promise<void> {
   if (!fences) return;
   const mark = markOf(start);
   if ((await storage.get(START_FENCE_KEY)) === mark && !(await startFenceLost())) return;
-  // The phone reports a new fence at once. With the side stored before, that report isn't taken for a crossing, and the
-  // next one is.
+  // A new fence reports at once on which side the phone is. With an outdated side in store, the report would count as a
+  // crossing.
   if (!(await storeSide(await findSide(start)))) return;
   await storage.remove(START_FENCE_KEY);
   await fences.watch(START_FENCE_TASK, [fenceAround('mileage-start', start, RADIUS_M)]);

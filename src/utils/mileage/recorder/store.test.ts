@@ -31,7 +31,7 @@ const legOf = (fields: Partial<ClosedLeg> = {}): ClosedLeg => ({
 
 const stored = async (key: string): Promise<unknown> => JSON.parse((await storage.get(key)) ?? 'null');
 
-/** Stores what a step has brought. */
+/** Stores the legs and stops of one step. */
 const bring = async (closed: ClosedLeg[], stops = [stopOf(5)], stopsDropped = 0) =>
   commit((await loadState()).state, {}, { closed, stops, stopsDropped, stopsDate: '2025-04-10' });
 

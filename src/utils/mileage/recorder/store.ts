@@ -18,13 +18,12 @@ import {
 import type { HandledEvent, Side } from '../recorderRules';
 import { recordedLegFrom, storeLegs } from './recordedLegs';
 
-// The recorder's state between two reports of the phone. A change is computed from the stored state and stored with its
-// new legs and stops. The state is written last: if the app is killed before that, it computes the same change again
-// later, and the same legs and stops replace those stored before.
+// The recorder's state between two reports of the phone. A change stores its new legs and stops first, and the state
+// last. If the app is killed in between, it computes the same change again, and stores no leg or stop twice.
 
 const Crossing = z.object({ fence: z.string(), type: z.enum(['enter', 'exit']), at: z.number() });
 
-/** "first" and "late": it only told on which side of the fence the phone was. */
+/** "first" and "late" crossings only told on which side of the fence the phone was. */
 const Ignored = Crossing.extend({ why: z.enum(['first', 'late', 'orphan_exit']) });
 type Ignored = z.infer<typeof Ignored>;
 const MOST_IGNORED = 10;
@@ -40,7 +39,7 @@ const isSide = (entry: [string, unknown]): entry is [string, Side] =>
 
 const State = z.object({
   v: z.literal(2),
-  /** Rises with each write, so that a change which was worked out from an older state is noticed. */
+  /** Rises with each write, so that `commit` can refuse a change to an older state. */
   seq: z.number(),
   open: z.custom<OpenTrip>(isTrip).nullable().catch(null),
   /** The last crossings that counted, oldest first */
@@ -54,7 +53,7 @@ const State = z.object({
 });
 export type RecorderState = z.infer<typeof State>;
 
-/** Adds an event to those that did nothing for the open trip. */
+/** Adds an event that didn't change the open trip. */
 export const ignoreEvent = (
   { ignored }: RecorderState,
   event: HandledEvent,
@@ -81,7 +80,7 @@ export async function loadState(): Promise<{ state: RecorderState; corrupt?: str
   return data ? { state: withoutFuture(data, Date.now()) } : { state: freshState(), corrupt: text };
 }
 
-/** Removes what a clock that was set back since has dated in the future: all later events would seem too old. */
+/** Removes what is dated in the future, as the phone's clock was set back: new events would seem too old. */
 function withoutFuture(state: RecorderState, now: number): RecorderState {
   const isPast = (at: number) => at - now <= CLOCK_LEAD_MS;
   return {

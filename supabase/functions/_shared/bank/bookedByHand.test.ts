@@ -27,8 +27,8 @@ test.each([
   expect([...found].toSorted().join(' ')).toBe(booked);
 });
 
-// Clients pay days after the work, or with cash that no bank sees. The owner books some payments by hand, before or after
-// their deposit. Each night the feed pays what it is sure of.
+// Clients pay days after the work, or with cash that no bank sees. The owner books some payments by hand, before or
+// after their deposit. Each night the feed settles its sure matches.
 const aPayment = fc.record({
   client: fc.constantFrom('ADA', 'BEN'),
   worked: fc.nat(18),

@@ -25,7 +25,6 @@ const aLine = (fields: Partial<FeedLine>): FeedLine => ({
   ...fields,
 });
 
-/** Of client "kim" unless told. */
 const anInvoice = (fields: Partial<OpenInvoice>): OpenInvoice => ({
   id: 'i1',
   number: 601,
@@ -41,7 +40,7 @@ const anInvoice = (fields: Partial<OpenInvoice>): OpenInvoice => ({
 
 interface Case {
   line?: Partial<FeedLine>;
-  /** What the owner has set aside before. */
+  /** The text of an earlier line that the owner has set aside. */
   setAside?: string;
   open?: Partial<OpenInvoice>[];
   paid?: PaidInvoice[];
@@ -424,7 +423,7 @@ test('says what a missing bank fee comes to, and whether the payer may be learne
     learn: false,
   });
   expect(verdict({ description: 'KIM HALE' })).toMatchObject({ reason: 'unique', learn: true });
-  // A phone says who it is, but no text to know them by.
+  // A phone number shows who paid, but gives no text by which to remember them.
   const phones = { clientName: 'Nan', phones: ['0412 345 678'] };
   expect(verdict({ description: 'MUM +61 412 345 678' }, phones)).toMatchObject({
     reason: 'unique',

@@ -70,8 +70,8 @@ export function classifyFeed(
     ),
     options,
   };
-  // Judge as if lines could settle, so that two payments for one invoice are also rivals while the owner only looks at
-  // the feed.
+  // Judge as if lines could settle: two payments for one invoice are rivals even while the owner only looks at the
+  // feed.
   const settling = { ...books, options: { ...options, autoSettle: true } };
   const verdicts = lines
     .filter((line) => !isSettledByOperator(line))
@@ -108,7 +108,7 @@ function contestedOffers(line: FeedLine, id: string, place: number, books: Books
   return [...owed.slice(place), ...owed.slice(0, place)].slice(0, PROPOSED);
 }
 
-/** The one invoice that the line is taken to pay. */
+/** The one invoice that the line seems to pay. */
 const soleInvoice = ({ action, invoiceIds }: FeedVerdict) =>
   action === 'auto_confirmed' || action === 'best_guess' ? onlyOne(invoiceIds) : undefined;
 
@@ -134,7 +134,7 @@ function verdictOf(line: FeedLine, books: Books): FeedVerdict {
 
   const clues = cluesOf(line, books);
   const { cents, referenced, paidReferences, payerClients, payerExact } = clues;
-  // Clients write "settlement" too.
+  // Clients write "settlement" too, so a line that names an invoice isn't ignored.
   const isPayout = payoutLine(line.description, region);
   if (isPayout && !referenced.length) return ignore('payout');
   if (!referenced.length && paidReferences.some((invoice) => invoice.cents === cents))
@@ -170,8 +170,8 @@ function verdictOf(line: FeedLine, books: Books): FeedVerdict {
 }
 
 /**
- * The oldest invoice if all are of one client, as late payers owe the same again. Without `provesPayer` the payer isn't
- * sure, so only a single invoice counts.
+ * The oldest invoice if one client owes them all: late payers can owe the same amount twice. Without `provesPayer` the
+ * payer isn't sure, so only a single invoice counts.
  */
 function oldestOfOne(invoices: OpenInvoice[], { provesPayer }: ClassifyOptions): OpenInvoice | undefined {
   const clients = new Set(invoices.map(({ clientId }) => clientId));
@@ -190,7 +190,7 @@ function owesExactly({ exact, named }: LineClues): boolean {
 /** Nothing says that the payment was recorded before, or that another client made it. */
 const isUndisputed = (invoice: OpenInvoice, clues: LineClues) =>
   !clues.isPaidAlready(invoice.clientId) &&
-  // Only in Australia do lines say so much of the payer.
+  // Only Australian lines tell enough about the payer to check this.
   !(clues.region === 'AU' && clues.fitsOthers(invoice));
 
 /** Settles the line if only one invoice has its amount, or only one client can have paid it. */

@@ -68,7 +68,7 @@ function phoneTest(phone: string): LineTest {
   return ({ phones }) => phones.some((found) => found === plain || found === local);
 }
 
-/** Tests for each of the client's names, except billing names of common words alone. */
+/** Tests for each of the client's names, except billing names that have only common words. */
 const namesTest = ({ clientName, billingNames = [] }: ClientIdentity): LineTest =>
   anyOf([clientName, ...billingNames.filter((name) => distinctiveNameTokens(name).length)].map(nameTest));
 
@@ -88,7 +88,7 @@ export function placeFinder(
   const known = clients.map(({ id, ...places }) => ({ id, isAt: clientTest({ clientName: '', ...places }) }));
   function find(description: string) {
     const line = lineTextOf(description);
-    // Most lines have neither, and needn't be compared with thousands of clients.
+    // Most lines have no phone or address, and needn't be compared with thousands of clients.
     const hasPlace = line.phones.length > 0 || /\d[A-Z]? [A-Z]{3}/.test(line.address);
     return new Set(hasPlace ? known.flatMap(({ id, isAt }) => (isAt(line) ? id : [])) : []);
   }

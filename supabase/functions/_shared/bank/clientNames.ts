@@ -23,8 +23,8 @@ export const distinctiveNameTokens = (name: Text): string[] =>
     .filter((word) => /^[A-Z]{3,}$/.test(word) && !NAME_NOISE_WORDS.has(word));
 
 /**
- * Finds the clients who have a word that begins like one of a text. Only these are then compared closely, as that takes
- * too long for thousands.
+ * Finds the clients with a word that begins like a word of the text. Only these are compared closely: thousands would
+ * take too long.
  */
 export function clientsByWord<Client>(clients: Client[], wordsOf: (client: Client) => string[]) {
   const startOf = (word: string) => word.slice(0, 4);

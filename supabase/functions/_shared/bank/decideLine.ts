@@ -7,9 +7,9 @@ import {
   type FeedState,
   isOpen,
   isSettled,
-  payableFrom,
+  firstPayableDay,
   payersOf,
-  readFeed,
+  fetchFeed,
   type StoredLine,
 } from './feedState.ts';
 import type { Banks } from './importBanks.ts';
@@ -32,7 +32,7 @@ export const FeedAnswer = z.looseObject({
 type Answer = z.output<typeof FeedAnswer>;
 
 export async function decideLine(banks: Banks, action: FeedAction, answer: Answer): Promise<void> {
-  const state = await readFeed(banks);
+  const state = await fetchFeed(banks);
   const line = state.lines.find(({ id }) => id === answer.transaction_id);
   if (!line) throw new Refusal('bank_feed_not_found');
   if (action === 'confirm') return confirm(banks, state, line, answer);
@@ -53,7 +53,7 @@ async function setAside(
   invoiceId: unknown,
 ): Promise<void> {
   const isDismissed = line.match_reason === 'not_an_invoice';
-  // Sent again after a lost answer.
+  // The app repeats a request whose answer got lost.
   if (isDismissed === (action === 'dismiss') && action !== 'reject') return;
   if (action === 'reject' && invoiceId) {
     if (line.rejected_invoice_ids.some((id) => id === invoiceId)) return;
@@ -84,7 +84,7 @@ async function confirm(banks: Banks, state: FeedState, line: StoredLine, answer:
   const selection = parseConfirmBody(answer);
   if (!selection) throw new Refusal('reconcile_invalid_selection');
   if (isSettled(line)) {
-    // Sent again after a lost answer.
+    // The app repeats a request whose answer got lost.
     const paid = new Set(line.invoice_ids);
     const said = invoiceIdsOf(selection);
     if (said.length === paid.size && said.every((id) => paid.has(id))) return;
@@ -119,15 +119,15 @@ function checkConfirm(
   const [first] = invoices;
   if (!first || !invoices.every((invoice) => invoice && isOpen(invoice)))
     throw new Refusal('bank_feed_not_found');
-  if (invoices.some((invoice) => payableFrom(banks, invoice!) > line.posted_on!))
+  if (invoices.some((invoice) => firstPayableDay(banks, invoice!) > line.posted_on!))
     throw new Refusal('reconcile_invalid_date');
 
   const payers = payersOf(state, line.description);
   const isKnown = !payers.length || payers.some(({ client_id }) => client_id === first.client_id);
   if (!isKnown && !(payer_override && selection.mode === 'exact'))
     throw new Refusal('bank_feed_client_mismatch');
-  // A repeat can have another `match_reason`: the line names an invoice that is paid already, or was matched before the
-  // statement was read.
+  // A duplicate can have another `match_reason`: the line names an invoice that is paid already, or was matched before
+  // the statement was read.
   const mayBeRecorded =
     line.match_reason === 'possible_duplicate' || isRepeat(state.recent, line.amount_cents, line.posted_on!);
   if (mayBeRecorded && !override_duplicate) throw new Refusal('bank_feed_possible_duplicate');
@@ -142,7 +142,7 @@ function checkConfirm(
       isOpen(invoice) &&
       invoice.client_id === first.client_id &&
       !line.rejected_invoice_ids.includes(invoice.id) &&
-      payableFrom(banks, invoice) <= line.posted_on!,
+      firstPayableDay(banks, invoice) <= line.posted_on!,
   );
   const amounts = clientsOthers.map((invoice) => ({ id: invoice.id, ...amountsOf(invoice) }));
   if (first.client_id && exactSplit(line.amount_cents, amounts))

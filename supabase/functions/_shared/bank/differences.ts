@@ -1,9 +1,9 @@
 import { isRecord } from '../isRecord.ts';
-import { areAsked, faceOf } from './payable.ts';
+import { invoicesAddUpTo, faceOf } from './payable.ts';
 import type { DifferenceKind, Payable } from './types.ts';
 
-// When a payment that doesn't equal an invoice can still pay it, or several. Amounts are whole cents, and "face" is what
-// the invoice asks for without a card fee that is passed on.
+// When a payment can pay an invoice of another amount, or several invoices. Amounts are whole cents. The "face" of an
+// invoice is its total without a passed-on card fee.
 
 const DIFFERENCE_KINDS = ['bank_fee', 'discount', 'tip'] as const satisfies readonly DifferenceKind[];
 /** The most invoices that one payment can pay. */
@@ -30,8 +30,8 @@ export const overTipCap = (received: number, face: number): boolean =>
   received > face && face > 0 && (received - face) * 100 > face * TIP_CAP_PERCENT;
 
 /**
- * Whether so little is missing that the bank may have kept it as a fee. A larger rest may still be paid. The database
- * has the same limit.
+ * Whether so little is missing that the bank may have kept it as a fee. A larger missing part may still come. The
+ * database has the same limit.
  */
 export const isBankFee = (received: number, face: number): boolean =>
   received < face && received * 100 >= face * (100 - SUGGEST_SHORT_PERCENT);
@@ -63,14 +63,14 @@ export function exactSplit(received: number, invoices: (Payable & { id: string }
 }
 
 /**
- * The invoices that add up to exactly this payment: all of them, or else the fewest. Pass the oldest first: among equal
- * ones it is taken.
+ * The invoices that add up to exactly this payment: all of them, or else the fewest. Pass the oldest first: of equal
+ * invoices, the first is taken.
  */
 export function paidTogether<Invoice extends Payable>(
   received: number,
   invoices: Invoice[],
 ): Invoice[] | null {
-  if (invoices.length > 1 && areAsked(received, invoices)) return invoices;
+  if (invoices.length > 1 && invoicesAddUpTo(received, invoices)) return invoices;
   const keyOf = (at: number) => String(at).padStart(6, '0');
   const split = exactSplit(
     received,
@@ -88,7 +88,7 @@ function smallestSplit(received: number, invoices: { id: string; cents: number }
   function search(from: number, missing: number, count: number): string[] | null {
     if (count === 0) return missing === 0 ? [] : null;
     for (const [offset, { id, cents }] of pool.slice(from).entries()) {
-      // All that follow are smaller still.
+      // All following invoices are smaller still.
       if (cents * count < missing) return null;
       const rest = cents <= missing && search(from + offset + 1, missing - cents, count - 1);
       if (rest) return [id, ...rest];

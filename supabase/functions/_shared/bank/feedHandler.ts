@@ -78,7 +78,7 @@ const ACTIONS: Record<string, Action> = {
   ),
 };
 
-/** The columns for the app. The others are only for the banks' service. */
+/** Leaves out the columns that only the banks' service needs. */
 async function listOf(banks: Banks): Promise<BankConnection[]> {
   return (await connectionsOf(banks)).map((connection) => ({
     id: connection.id,
@@ -120,7 +120,7 @@ async function complete(banks: Banks, { session_id = '' }: Body): Promise<object
   const hasAgreed = !service.hasAgreedSince || (await service.hasAgreedSince(holder, begun.created_at));
   if (hasAgreed) await refreshAccounts(banks, service, holder);
   const connections = await listOf(banks);
-  // The consent can be known a little before the accounts are.
+  // The service may report the consent a little before the accounts.
   if (!hasAgreed || !connections.some(({ status }) => status === 'active'))
     return { connections, added: 0, waiting: true };
   const added = await importLines(banks, holder);
@@ -175,7 +175,7 @@ async function disconnect(banks: Banks, { connection_id }: Body): Promise<object
 
 async function closeAccount(banks: Banks): Promise<object> {
   const connections = await connectionsOf(banks);
-  // Not in parallel: the last account of a consent ends the consent.
+  // One by one: disconnecting a consent's last account also ends the consent.
   for (const connection of connections)
     if (connection.status !== 'disconnected') await endConnection(banks, connection, connections);
   return {};

@@ -12,7 +12,7 @@ import {
   openInvoiceOf,
   paidInvoiceOf,
   payersOf,
-  readFeed,
+  fetchFeed,
   type StoredInvoice,
   type StoredLine,
 } from './feedState.ts';
@@ -33,12 +33,12 @@ export function canSettle({ connections }: FeedState): boolean {
  * owner is told. Returns the updated feed.
  */
 export async function matchLines(banks: Banks, settles: boolean): Promise<FeedState> {
-  let state = await readFeed(banks);
+  let state = await fetchFeed(banks);
   let verdicts = classify(banks, state, settles && canSettle(state));
   const sure = Object.entries(verdicts).filter(([, { settle }]) => settle);
   if (sure.length) {
     await settleSure(banks, state, sure);
-    state = await readFeed(banks, state);
+    state = await fetchFeed(banks, state);
     verdicts = classify(banks, state, false);
   }
   await Promise.all([keep(banks, state, verdicts), noteReversed(banks, state)]);

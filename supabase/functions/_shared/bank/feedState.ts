@@ -120,7 +120,7 @@ export interface FeedState {
 }
 
 /** With an earlier state as `before`, its clients are used again: reading thousands of them takes long. */
-export async function readFeed(banks: Banks, before?: FeedState): Promise<FeedState> {
+export async function fetchFeed(banks: Banks, before?: FeedState): Promise<FeedState> {
   const { server, owner, country } = banks;
   const since = daysAfter(new Date().toISOString().slice(0, 10), -FEED_DAYS);
   const table = (name: string, columns: string) => server.from(name).select(columns).eq('user_id', owner.id);
@@ -132,7 +132,7 @@ export async function readFeed(banks: Banks, before?: FeedState): Promise<FeedSt
       .order('id')
       .overrideTypes<StoredLine[], { merge: false }>()
       .throwOnError(),
-    readInvoices(banks, since),
+    fetchInvoices(banks, since),
     table('bank_payers', 'client_id, payer_key, provisional, client:clients(name)')
       .overrideTypes<Payer[], { merge: false }>()
       .throwOnError(),
@@ -164,7 +164,7 @@ export async function readFeed(banks: Banks, before?: FeedState): Promise<FeedSt
   };
 }
 
-async function readInvoices({ server, owner }: Banks, since: string): Promise<StoredInvoice[]> {
+async function fetchInvoices({ server, owner }: Banks, since: string): Promise<StoredInvoice[]> {
   const read = server
     .rpc('invoices_for_bank', { p_user_id: owner.id, p_since: since })
     .select(INVOICE_COLUMNS);
@@ -207,7 +207,7 @@ function identityOf(invoice: StoredInvoice): ClientIdentity {
  * The first day on which the invoice can be paid: the day on which it was made, or that of the work if it is earlier.
  * Some clients pay when the work is done, and are billed at the end of the week.
  */
-export function payableFrom({ owner }: Pick<Banks, 'owner'>, invoice: StoredInvoice): string {
+export function firstPayableDay({ owner }: Pick<Banks, 'owner'>, invoice: StoredInvoice): string {
   const { created_at, service_date } = invoice;
   const created = businessDayOf(owner, new Date(created_at));
   return service_date && service_date < created ? service_date : created;
@@ -219,7 +219,7 @@ export const openInvoiceOf = (banks: Banks, invoice: StoredInvoice): OpenInvoice
   id: invoice.id,
   number: invoice.invoice_number,
   clientId: invoice.client_id,
-  createdDate: payableFrom(banks, invoice),
+  createdDate: firstPayableDay(banks, invoice),
   selectable: !isBeingPaid(invoice),
   status: invoice.status,
   prepaid: prepaidVisitsOf(invoice.items) > 0,

@@ -17,7 +17,7 @@ import type { BankConnection } from './types.ts';
 /** How far back the feed reaches. */
 export const FEED_DAYS = 90;
 
-/** A new account's history can take that long. Until then, no lines doesn't mean "empty". */
+/** A new account's history can take this long. Until then, an account without lines isn't called "empty". */
 const HISTORY_MS = 24 * 3_600_000;
 const SOON_MS = 10 * 60_000;
 const RETRY_MS = 3_600_000;
@@ -26,7 +26,7 @@ const NIGHT = '03:00';
 export interface Banks extends Cards {
   owner: BankOwner;
   country: BankCountry;
-  /** When the owner is told of payments that were matched automatically. Undefined: at once. */
+  /** When the owner is told of payments that were matched automatically. Undefined means at once. */
   tellAt?: string;
 }
 
@@ -159,9 +159,8 @@ const newFromOn = ({ new_from, created_at }: StoredConnection, owner: BankOwner)
   new_from ?? businessDayOf(owner, new Date(created_at));
 
 /**
- * The first day whose lines count as new on an account that was linked before. Older ones may have paid invoices
- * already. If the link was broken, it is the day after the last import. If the owner had disconnected the account, it
- * is today at the earliest: what came in between is history.
+ * The first day whose lines count as new when an account is linked again: the day after the last import, but today at
+ * the earliest if the owner had disconnected the account. Older lines may have paid invoices already.
  */
 function newFromAfter(before: StoredConnection, owner: BankOwner): string {
   const { disconnected_at, last_synced_at } = before;

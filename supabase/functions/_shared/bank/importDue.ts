@@ -10,7 +10,7 @@ export interface BankHolder {
 }
 
 /** Imports a business's bank lines in the background. Sure matches pay their invoices. */
-export async function importBusiness(
+export async function importBusinessLines(
   cards: Cards,
   { user_id, holder_ref, country }: BankHolder,
 ): Promise<void> {
@@ -26,5 +26,5 @@ const REPORT_MS = 20_000;
 export async function importReported(cards: Cards, holder: Partial<BankHolder>): Promise<void> {
   const read = cards.server.from('bank_holders').select().match(holder);
   const { data: known } = await read.maybeSingle<BankHolder>().throwOnError();
-  if (known) await importBusiness({ ...cards, deadline: AbortSignal.timeout(REPORT_MS) }, known);
+  if (known) await importBusinessLines({ ...cards, deadline: AbortSignal.timeout(REPORT_MS) }, known);
 }

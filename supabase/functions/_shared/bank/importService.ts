@@ -4,7 +4,6 @@ import { auBanks } from './importAu.ts';
 import { usBanks } from './importUs.ts';
 import type { BankLinkStart } from './types.ts';
 
-/** An account at a bank, as the service reports it. */
 export interface BankAccount {
   account_ref: string;
   /** The owner's consent, if one consent can cover several accounts. */
@@ -43,7 +42,7 @@ export interface BankService {
   /** Registers the business, and returns its id at the service. */
   addHolder(owner: BankOwner): Promise<string>;
   startLink(holder: string): Promise<BankLinkStart>;
-  /** Whether the owner has agreed since `startedAt`. Null if the app calls only after that. */
+  /** Whether the owner has agreed since `startedAt`. Null if the app only calls once the owner has agreed. */
   hasAgreedSince: ((holder: string, startedAt: string) => Promise<boolean>) | null;
   accounts(holder: string): Promise<BankAccount[]>;
   /** The lines since that day, a page at a time. */

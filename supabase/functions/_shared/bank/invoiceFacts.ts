@@ -3,7 +3,7 @@ import { isRecord } from '../isRecord.ts';
 import { toCents } from '../money.ts';
 import type { Payable } from './types.ts';
 
-// How a bank payment may settle an invoice, as far as the invoice's row tells.
+// What an invoice's row tells about how a bank payment may settle it.
 
 /** Columns of an `invoices` row. Amounts can be strings. */
 export interface InvoiceAmounts {
@@ -19,7 +19,7 @@ export interface InvoiceAmounts {
 
 export interface PaidAmounts {
   total_amount: number | null;
-  /** The values before the payment, and what came in if that was less. */
+  /** The total before the payment, and what was received if that was less. */
   before_payment: { total_amount?: number; received_cents?: number } | null;
 }
 
@@ -68,7 +68,7 @@ const priceCents = (items: unknown[]) =>
 /** Whether the prices add up to `cents`, without tax on top. */
 export const pricesAddUpTo = (items: unknown[], cents: number): boolean => isNear(priceCents(items), cents);
 
-/** The same, with or without tax on top. */
+/** Whether the prices add up to `cents`, with or without tax on top. */
 const addsUpTo = (items: unknown[], tax: number, cents: number) =>
   pricesAddUpTo(items, cents) || (tax > 0 && isNear(priceCents(items) + tax, cents));
 
@@ -114,7 +114,7 @@ const hasAny = (items: unknown, keys: string[]): boolean =>
   Array.isArray(items) &&
   items.some((item) => isRecord(item) && keys.some((key) => textOf(item[key]) !== ''));
 
-/** Whether a line can add a tip. Not with support codes: their payers may pay for nothing else. */
+/** Whether a tip can be added as a line. Whoever pays for support codes may pay for nothing else. */
 export const takesTip = (row: InvoiceTerms): boolean =>
   discountableForShort(row) && !hasAny(row.items, ['support_code']);
 

@@ -19,9 +19,7 @@ export const strongReferences = (description: string): number[] => numbersIn(des
 export const strongReference = (description: string, number: InvoiceNumber): boolean =>
   isAmong(strongReferences(description), number);
 
-/**
- * Also the numbers in "Invoice no. 1042" and "#1042". Only the beginning counts, as a statement can hold whole letters.
- */
+/** Also the numbers in "Invoice no. 1042" and "#1042". Only the beginning counts, as some texts are very long. */
 export const statementReferences = (description: string): number[] =>
   numbersIn(description.slice(0, 400), ANY);
 

@@ -11,7 +11,6 @@ const aCredit = (fields: Partial<StatementCredit>): StatementCredit => ({
   ...fields,
 });
 
-/** Of client "kim" unless told. */
 const anInvoice = (fields: Partial<MatchInvoice>): MatchInvoice => ({
   id: 'i1',
   number: 1042,
@@ -37,23 +36,23 @@ interface Case {
 
 function matchOf({ credits = [{}], open = [{}], paid = [], ...given }: Case) {
   const openInvoices = open.map(anInvoice);
-  return matchStatement(
-    credits.map(aCredit),
+  return matchStatement({
+    credits: credits.map(aCredit),
     openInvoices,
-    paid.map(anInvoice),
-    given.aliases ?? {},
-    given.automatic ?? true,
-    given.recorded ?? {},
-    given.rules ?? [],
-    given.exclusions ?? {},
-    (description) =>
+    paidInvoices: paid.map(anInvoice),
+    payerAliases: given.aliases ?? {},
+    allowAutomatic: given.automatic ?? true,
+    recorded: given.recorded ?? {},
+    shortRules: given.rules ?? [],
+    exclusions: given.exclusions ?? {},
+    clientsIn: (description) =>
       openInvoices.filter((invoice) => matchesClient(description, invoice)).map(({ clientId }) => clientId),
-    undefined,
-    () => !given.unproven,
-  );
+    booked: new Set(),
+    provesPayer: () => !given.unproven,
+  });
 }
 
-/** "matched i1 amount", "review i1:same_amount*" with a star for what is ticked, "unmatched blocked". */
+/** Such as "matched i1 amount", "unmatched blocked", or "review i1:same_amount*" with a star if ticked. */
 function wordsFor(given: Case): string {
   const { matched, review, already, unmatched, duplicateCount } = matchOf(given);
   const flags = ({ blocked, referenceConflict }: StatementCredit) =>

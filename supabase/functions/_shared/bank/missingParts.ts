@@ -3,7 +3,7 @@ import { isBankFee } from './differences.ts';
 import { faceOf } from './payable.ts';
 import type { Payable } from './types.ts';
 
-// A payment that paid its invoice in full, though a part was missing. That part may come later, as a payment of its own.
+// An invoice can count as paid though a part is missing. That part may come later, as a payment of its own.
 
 const LATER_DAYS = 31;
 

@@ -32,8 +32,8 @@ export interface PlacedClient {
 
 export type Client = NamedClient & { id: string };
 /**
- * Returns the clients whom the text names. Without a client's phone or address in it, those for whom its payer is
- * `remembered` come instead.
+ * Returns the clients whom the text names. The payer's `remembered` clients come instead, unless the text has a
+ * client's phone or address.
  */
 export type ClientFinder = (description: string, remembered?: string[]) => Client[];
 

@@ -3,7 +3,7 @@ import type { OwnerIdentity } from './types.ts';
 
 // Money in that no client paid: payouts of card processors, interest, refunds, the owner's own transfers.
 
-/** Whole words in any case. A blank stands for any white space, " ?" for none too. */
+/** Matches whole words in any case. A blank stands for white space, " ?" also for nothing. */
 function phrases(...found: string[]): RegExp {
   const source = found.join('|').replaceAll(' ?', '\\s*').replaceAll(' ', '\\s+');
   return new RegExp(`\\b(?:${source})\\b`, 'is');
@@ -46,7 +46,7 @@ const isNoClient = {
       NOT_CLIENTS,
       'SALARY|WAGES|ATO|TAX ?REF|TAX ?REFUND|TAX OFFICE|CENTRELINK|MEDICARE|HNRY',
       'OWN ACCT|OWN ACCOUNT|FUNDS TFER|TOP ?-? ?UPS?|SWEEP|FROM MY|FROM OUR',
-      // An own account, as in "FROM XX1234".
+      // One of the owner's accounts, as in "FROM XX1234".
       'FROM (?:X{2,}|\\*{2,})\\s?\\d{3,4}',
     ),
   ),

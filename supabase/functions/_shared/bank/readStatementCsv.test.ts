@@ -3,7 +3,7 @@ import { readStatementCsv } from './readStatementCsv.ts';
 
 const clues = (preferredOrder: 'DMY' | 'MDY') => ({ preferredOrder, today: '2026-10-05', currency: 'aud' });
 
-// As banks write them. Each holds the deposits of Hale, 165, and Bell, 95, in either order, and purchases.
+// Exports as banks write them. Each has purchases, and the deposits of Hale (165) and Bell (95) in either order.
 test.each([
   [
     'a summary above, money out and in as "Paid out" and "Paid in"',

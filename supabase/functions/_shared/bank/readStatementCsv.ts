@@ -12,7 +12,7 @@ const UNREAD_SHOWN = 20;
 /** The status of money that hasn't moved yet, or never did. */
 const NOT_BOOKED =
   /^(?:pending|waiting|processing|scheduled|upcoming|on hold|failed|declined|denied|rejected|expired|cancell?ed|reverted|reversed|returned)$/i;
-/** What banks write beside a balance among the payments. Clients write "closing balance for lawns" too. */
+/** The text of a balance that stands among the payments. Clients write "closing balance for lawns" too. */
 const BALANCE =
   /^(?:(?:opening|closing|beginning|ending) balance(?: as of)?[^a-z]*|balance (?:brought|carried) forward)$/i;
 /**
@@ -80,7 +80,7 @@ export function readStatementCsv(
   const withCode = [...texts.descCols, codeCol].sort((a, b) => a - b);
   const describe = (cells: string[]): string => {
     const isNumber = (column: number) => INVOICE_CODE.test(cells[column] ?? '');
-    // Beside another number, the code may be a month.
+    // If another column has a number, the code may be a month.
     return textOf(cells, isNumber(codeCol) && !texts.descCols.some(isNumber) ? withCode : texts.descCols);
   };
   const lines = rows.map((cells) => ({
@@ -117,7 +117,7 @@ export function readStatementCsv(
   };
 }
 
-/** Banks with accounts in several currencies say which in a column of its own. */
+/** Banks with accounts in several currencies add a column for the currency. */
 function checkCurrency(titles: string[], payments: string[][], moneyCols: number[], own: string): void {
   const column = titles.findIndex((title) => /^currency$/i.test(title));
   // Amounts from "Total (AUD)" are in our currency. The currency column then says what a shop abroad was paid in.

@@ -1,5 +1,5 @@
 import { Refusal } from '../answer.ts';
-import { makeWay, runningPayment } from '../cards/payments.ts';
+import { makeWayForPayment, runningPayment } from '../cards/payments.ts';
 import { type Cards, refuseUnreachable } from '../cards/processor.ts';
 import { fromCents, round2Money } from '../money.ts';
 import type { PushLanguage } from '../pushTexts.ts';
@@ -76,7 +76,7 @@ export function depositPayment(
     gst_amount: taxIn(invoice.gst_amount),
     secondary_tax_amount: invoice.secondary_tax_amount && taxIn(invoice.secondary_tax_amount),
   };
-  // If the other lines' prices are without tax, so is this one's.
+  // If the other lines' prices are without tax, so is this line's.
   const taxChange = pricesAddUpTo(items, faceCents) ? 0 : taxCents(taxes) - taxCents(invoice);
   const difference = {
     description: WORDS[language][kind],
@@ -160,7 +160,7 @@ export async function settleLine(
 
 /** Closes the invoices' open pay pages, so that no client pays a second time. */
 export async function closePayPages(cards: Cards, invoiceIds: string[]): Promise<void> {
-  const closing = invoiceIds.map(async (id) => makeWay(cards, await runningPayment(cards, id)));
+  const closing = invoiceIds.map(async (id) => makeWayForPayment(cards, await runningPayment(cards, id)));
   if ((await Promise.all(closing).catch(refuseUnreachable)).some((obstacle) => obstacle))
     throw new Refusal('reconcile_payment_in_progress');
 }

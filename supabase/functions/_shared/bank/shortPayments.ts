@@ -83,7 +83,7 @@ export function shortCandidates(
     .filter(({ rank }) => rank > 0)
     .sort((a, b) => b.rank - a.rank || (orderOf(a.invoice) < orderOf(b.invoice) ? -1 : 1));
 
-  /** Nothing but the remembered choice is likely, so it may be ticked. */
+  /** Whether only the remembered choice is likely. Then it may be ticked. */
   const isSure = (invoice: MatchInvoice) =>
     !invoice.prepaidVisits &&
     (!numbers.length || isReferenced(invoice)) &&
@@ -122,5 +122,4 @@ export function shortCandidates(
   });
 }
 
-/** By age. */
 const orderOf = ({ date, id }: MatchInvoice) => `${date} ${id}`;

@@ -32,7 +32,7 @@ export interface ColumnMap {
   /** Money out and money in, where each has its own column. */
   debitCol?: number;
   creditCol?: number;
-  /** Else one column for both. */
+  /** A single column for money out and in. */
   amountCol?: number;
   creditsArePositive: boolean;
   /** With `amountCol`: says "DR" or "CR". */
@@ -53,7 +53,7 @@ export interface ParsedStatement {
   invalid: number;
 }
 
-/** The cells of a line, trimmed. Doubled quotes inside a quoted cell are one. */
+/** The cells of a line, trimmed. Doubled quotes inside a quoted cell count as one. */
 export function splitCsvLine(line: string, delimiter: string): string[] {
   const cells: string[] = [];
   let cell = '';
@@ -127,7 +127,7 @@ function isoDay(yearText: string | undefined, month: number, day: string | undef
   return isReal ? date.toISOString().slice(0, 10) : null;
 }
 
-/** The first lines as a table, with what its columns' titles and cells tell. */
+/** The first lines as a table. */
 function tableOf(lines: string[]) {
   const pieces = (delimiter: string) =>
     [0, 1].reduce((sum, at) => sum + (lines[at] ?? '').split(delimiter).length, 0);
@@ -156,9 +156,8 @@ function tableOf(lines: string[]) {
       const column = titles.findIndex(test);
       return column < 0 ? undefined : column;
     },
-    /** The column's cells that aren't empty. */
     filled,
-    /** The share of these cells that pass, from 0 to 1. */
+    /** The share of the column's filled cells that pass, from 0 to 1. */
     share: (column: number, test: (cell: string) => boolean): number => {
       const cells = filled(column);
       return cells.length ? cells.filter(test).length / cells.length : 0;

@@ -2,8 +2,8 @@ import { toCents } from '../money.ts';
 import { parseMoney } from './statementCsv.ts';
 import { isMoney } from './statementTable.ts';
 
-// Which columns of a statement hold its payments, and what tells money in from money out. Titles differ from bank to bank, so
-// the running balance decides wherever there is one.
+// Which columns of a statement hold its payments, and what tells money in from money out. Titles differ from bank to
+// bank, so the running balance decides wherever there is one.
 
 const OUT_TITLE = /debit|withdraw|(?:money|paid|payments?) out|spent|^out$/i;
 const IN_TITLE = /credit|deposit|(?:money|paid|payments?) in|received|receipt|^in$/i;
@@ -13,7 +13,7 @@ const IN_MARKER = /^(?:cr?|credit|dep|deposit.*|(?:money|paid) in|in|income)$/i;
 const OTHER_TITLE = /balance|\bbal\b|fee|tax|gst|vat|orig|foreign|account|number|\bid\b/i;
 const SAMPLE = 60;
 const MOST_FIGURES = 12;
-/** Share of the lines that have to fit: banks leave one out, or add one. */
+/** Share of the lines that have to fit: banks leave lines out, or add some. */
 const MOST = 0.8;
 
 type Cells = string[];
@@ -62,7 +62,7 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
   const readings = [...pairs, ...singles].sort((a, b) => Number(b.isTold) - Number(a.isTold));
 
   const isExact = (column: number) => hasDecimals(filled(column));
-  // Numbers of invoices grow too, but have no cents where the amounts do.
+  // Invoice numbers grow like a balance, but have no cents where the amounts do.
   const growing = used.filter((column) => isFull(column) && (isExact(column) || !used.some(isExact)));
   const balances = growing.flatMap((balanceCol) => {
     const isMarked = markers.includes(balanceCol + 1);
@@ -92,14 +92,14 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
       .filter(({ grows, shrinks }) => grows + shrinks >= MOST),
   );
   const hasOut = ({ centsIn }: Reading) => sample.some((cells) => centsIn(cells) < 0);
-  // Titles and words come first, as an overdrawn balance without a sign grows with each purchase. But "CR" can also be
-  // the balance's own.
+  // Titles and words count more than the balance: an overdrawn balance without a sign grows with each purchase. But a
+  // "CR" may belong to the balance.
   const proven =
     proofs.find(
       ({ isTold, columns: { length }, grows, shrinks }) => isTold && (length > 1 || !grows || !shrinks),
     ) ?? proofs.find((proof) => proof.grows >= MOST && (!proof.shrinks || hasOut(proof)));
   if (proven) {
-    // To a bookkeeper, money that comes into the bank account is its debit.
+    // Bookkeepers call money that comes into the bank account a debit.
     const isLedger =
       proven.columns.some((column) => /^debit/i.test(titles[column] ?? '')) &&
       !proofs.some(({ columns, grows }) => columns === proven.columns && grows);
@@ -118,7 +118,7 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
   return reading ? { ...reading, balanceCol: undefined, isSure: reading.isTold } : null;
 }
 
-/** Money out in one column, and money in in another. */
+/** Separate columns for money out and money in. */
 function separateColumns(titles: string[], sample: Cells[], figures: number[]): Reading[] {
   const isOut = (column: number) => OUT_TITLE.test(titles[column] ?? '');
   const isIn = (column: number) => IN_TITLE.test(titles[column] ?? '');
@@ -130,7 +130,7 @@ function separateColumns(titles: string[], sample: Cells[], figures: number[]): 
       const hasBoth = parted.some(([a]) => a) && parted.some(([, b]) => b);
       if (parted.length < sample.length * (isNamed ? 0.5 : MOST) || !(isNamed || hasBoth)) return [];
       const [outCol, inCol] = isOut(second) || isIn(first) ? [second, first] : [first, second];
-      // Some banks write what a client has paid with a minus.
+      // Some banks put a minus before money in.
       const received = sample.map((cells) => centsOf(cells[inCol])).filter(Boolean);
       const sign = received.length > 1 && received.every((cents) => cents < 0) ? -1 : 1;
       const centsIn = (cells: Cells) => {
@@ -145,7 +145,7 @@ function separateColumns(titles: string[], sample: Cells[], figures: number[]): 
   return pairs.sort((a, b) => b.fit - a.fit);
 }
 
-/** One column for both, with a sign, with a word in another column, or with "CR" on money in alone. */
+/** One column for money out and in, told apart by a sign, by a word in another column, or by "CR" on money in. */
 function singleColumn(column: number, filled: string[], sample: Cells[], markers: number[]): Reading[] {
   const columns = [column];
   const plain = (cells: Cells) => centsOf(cells[column]);

@@ -13,7 +13,7 @@ const CURRENCY = /\b(?:AUD|CAD|EUR|GBP|NZD|USD)\b/i;
 export interface StatementTable {
   /** Empty without a header. */
   titles: string[];
-  /** All lines below it. */
+  /** All lines below the header. */
   rows: string[][];
   above: string;
   /** How many cells most payments have. */
@@ -96,7 +96,7 @@ function recordsOf(text: string): string[] {
   return [...records, ...open].filter((record) => record.trim());
 }
 
-/** Only a quote at a cell's start opens it: others are inches. */
+/** Only a quote at a cell's start opens the cell: others mean inches. */
 function endsQuoted(line: string, wasQuoted: boolean): boolean {
   let isQuoted = wasQuoted;
   let canOpen = true;

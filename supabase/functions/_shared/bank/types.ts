@@ -125,7 +125,7 @@ export interface ClientIdentity {
   addresses?: string[];
 }
 
-/** Who the business itself is, to know its own transfers. */
+/** Who the business itself is, to recognise its own transfers. */
 export interface OwnerIdentity {
   fullName?: string | null;
   businessName?: string | null;
@@ -139,7 +139,7 @@ export interface FeedLine {
   amountCents: number;
   description?: string | null;
   date: string;
-  /** "posted", "void"; any other is still pending. */
+  /** "posted" or "void". Any other is still pending. */
   status: string;
   currency: string;
   action: MatchAction;
@@ -152,15 +152,15 @@ export interface FeedLine {
   historic: boolean;
   /** Between the business's own accounts. */
   ownTransfer?: boolean;
-  /** It may bring money that was booked by hand. Only an invoice's number then lets it pay by itself. */
+  /** The line may bring money that was booked by hand. Only an invoice's number then lets it pay by itself. */
   booked?: boolean;
 }
 
 /** What the client is asked for. */
 export interface Payable {
-  /** All that is asked for. */
+  /** Including a passed-on card fee. */
   cents: number;
-  /** Without a card fee that is passed on, where that differs. Differences are measured against it. */
+  /** `cents` without a passed-on card fee, if there is one. Differences are measured against it. */
   faceCents?: number;
   /** What was received, if less counted as payment in full. */
   receivedCents?: number;
@@ -184,12 +184,12 @@ export interface PaidInvoice extends Payable, Partial<ClientIdentity> {
   number?: number | null;
   paidDate?: string | null;
   card?: boolean;
-  /** A bank line has brought the payment, so a line of another payer can't be it. */
+  /** A bank line has brought the payment. Another payer's line can't be its deposit. */
   hasDeposit?: boolean;
   clientId?: string | null;
 }
 
-/** A payment that was recorded lately in another way. */
+/** A payment that was found lately in an uploaded statement. */
 export interface RecentPayment {
   cents: number;
   date: string;
@@ -217,7 +217,7 @@ export interface ClassifyOptions {
 export interface FeedVerdict {
   action: MatchAction;
   reason: MatchReason;
-  /** Proposed, or the one to pay. */
+  /** The proposed invoices, or the one to pay. */
   invoiceIds: string[];
   /** The line pays its one invoice now. */
   settle: boolean;
@@ -256,7 +256,7 @@ interface ShortPayment {
   /** What the owner chose before for the same payer and amounts. */
   remembered?: ShortChoice;
   preselect?: boolean;
-  /** How many visits a payment in full credits. Missing below 2. */
+  /** How many prepaid visits a payment in full brings. Missing below 2. */
   prepaidVisits?: number;
 }
 
@@ -286,7 +286,7 @@ export interface StatementMatch {
   review: { credit: StatementCredit; candidates: MatchCandidate[] }[];
   already: { credit: StatementCredit; invoiceNumber: number | null }[];
   unmatched: StatementCredit[];
-  /** Left out, as an earlier credit was the same line. */
+  /** How many credits repeat an earlier line. */
   duplicateCount: number;
 }
 
@@ -306,7 +306,7 @@ export interface InvoiceIndexEntry {
 /** How well a PDF or photo could be read. */
 export interface StatementFileRead {
   kind: 'pdf' | 'image';
-  /** "verified": its credits add up to the total that it prints. "unverified": it prints none. "suspect": they don't. */
+  /** "verified" if the credits add up to the printed total, "suspect" if they don't, "unverified" without a total. */
   check: 'verified' | 'unverified' | 'suspect';
   /** Lines that couldn't be read. */
   skipped: number;
@@ -365,7 +365,7 @@ export interface DirectionQuestion {
 export interface MatchInvoice extends Payable {
   id: string;
   number?: number | null;
-  /** When an open invoice can first be paid, or when a paid one was. */
+  /** When an open invoice can first be paid, or when a paid one was paid. */
   date: string;
   /** False while a payment is under way. */
   selectable?: boolean;

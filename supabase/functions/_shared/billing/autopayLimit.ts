@@ -1,5 +1,5 @@
-// How much AutoPay may charge at a time. The limit on the client's saved card or bank account decides. It never goes
-// above what they agreed to at its setup.
+// The most that AutoPay may charge at a time. The limit saved with the client's card or bank account decides. It never
+// exceeds what the client agreed to.
 
 /** Where neither the client nor the business has a limit. The settings show it too. */
 const USUAL_LIMIT = 200;
@@ -12,12 +12,12 @@ type Client = Limited | null | undefined;
 type Business = { default_autopay_limit?: number | null } | null | undefined;
 
 /** The owner's limit for the client, else for all clients. Null if the owner has set none. */
-export const limitSet = (client: Client, business: Business): number | null =>
+export const chosenLimit = (client: Client, business: Business): number | null =>
   client?.autopay_limit || business?.default_autopay_limit || null;
 
 /** The limit that a new setup starts from. */
 export const usualLimit = (client: Client, business: Business): number =>
-  limitSet(client, business) ?? USUAL_LIMIT;
+  chosenLimit(client, business) ?? USUAL_LIMIT;
 
 export const coversCharge = (
   { max_amount_cents }: { max_amount_cents: number | null },

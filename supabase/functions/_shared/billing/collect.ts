@@ -1,21 +1,21 @@
 import { Refusal } from '../answer.ts';
 import { chargeInvoice } from '../cards/charge.ts';
 import type { PayableInvoice } from '../cards/terms.ts';
-import { readBusiness } from '../documents/records.ts';
+import { fetchBusiness } from '../documents/records.ts';
 import type { Post } from '../mail/clientMail.ts';
 import { mailInvoice } from '../mail/invoiceMail.ts';
 import type { Run } from '../scheduled.ts';
 import { sendClientSms } from '../sms/send.ts';
 import { textingBusiness } from '../sms/texting.ts';
 import type { BilledClient } from './drafts.ts';
-import { listedWay, seasonWay, type TextingBiller } from './listedWay.ts';
+import { invoiceChannel, seasonBillChannel, type TextingBiller } from './invoiceChannel.ts';
 
 /** The processor limits requests per second. For mails, `sendMail` waits as the mail service demands. */
 const CHARGES_AT_ONCE = 10;
 const MAILS_AT_ONCE = 30;
 /**
- * A charge or mail that couldn't be made for so long is given up, without another try. After a day, the mail service
- * has forgotten the key that keeps a mail from going twice.
+ * After this time, a charge or mail isn't tried again. The mail service recognises a repeated mail for only a day, so a
+ * later try could send it twice.
  */
 const LONGEST_WAIT_MS = 23 * 3_600_000;
 
@@ -27,11 +27,11 @@ const PASSING = [
   'checkout_active',
   'invoice_changed',
 ];
-/** AutoPay has been stopped or paused since: the invoice goes out as without a card. */
+/** AutoPay was stopped or paused, so the invoice is sent to the client instead. */
 const UNCHARGED = ['setup_required', 'online_payments_off', 'card_payments_disabled', 'stripe_not_onboarded'];
 /** Ways that include a text */
 const TEXTED = ['sms', 'both'];
-/** Refusals after which the text has gone already, or still will */
+/** Refusals after which the text may have been sent, or still will be */
 const MAY_HAVE_GONE = ['unconfirmed', 'already_scheduled', 'already_sent'];
 const SETTLED = ['already_paid', 'invoice_closed', 'invoice_not_found'];
 
@@ -43,7 +43,7 @@ interface Work {
   tried_at: string;
 }
 
-/** "later": it is tried again. "busy": the same, as no more mails are taken at present. */
+/** "later" and "busy" are tried again. "busy" means that no more mails are taken at present. */
 type Outcome = 'done' | 'refused' | 'later' | 'busy';
 
 /** Charges and sends the invoices of `invoices_to_collect`. */
@@ -51,14 +51,14 @@ export async function collectInvoices(run: Run): Promise<void> {
   async function workThrough(p_charges: boolean): Promise<void> {
     let p_is_mail_out = false;
     const atOnce = p_charges ? CHARGES_AT_ONCE : MAILS_AT_ONCE;
-    // A single mail goes first, so that few run into an outage.
+    // A single mail goes first: during an outage, only that one fails.
     for (let p_most = p_charges ? atOnce : 1; run.hasRoom(); p_most = atOnce) {
       const claim = run.server.rpc('claim_invoices_to_collect', { p_charges, p_most, p_is_mail_out });
       const claimed: Work[] = (await claim.throwOnError()).data;
       if (!claimed.length) return;
       const outcomes = await Promise.all(claimed.map((work) => settle(run, work)));
       const isHeldUp = !outcomes.some((outcome) => outcome === 'done' || outcome === 'refused');
-      // A mail beside a text may only wait for its business's daily limit, so it shows no outage.
+      // If the client also gets a text, the mail may only be waiting for the business's daily limit. That is no outage.
       p_is_mail_out ||= isHeldUp && claimed.some(({ way }) => way !== 'charge' && !TEXTED.includes(way));
       await run.server.rpc('note_queue', {
         p_name: p_charges ? 'charge' : 'mail',
@@ -76,7 +76,7 @@ async function settle(post: Post, work: Work): Promise<Outcome> {
     return 'later';
   });
   if (outcome === 'busy') {
-    // The mail surely hasn't gone, so it can wait for as long as it takes.
+    // The mail wasn't sent, so it can wait without a time limit.
     const notBegun = post.server.from('invoices_to_collect').update({ begun_at: null });
     await notBegun.match({ invoice_id, tried_at }).throwOnError();
   }
@@ -99,8 +99,8 @@ async function collect(post: Post, work: Work): Promise<Outcome> {
     .single<CollectedInvoice & { last_sent_at: string | null; sent_via: string | null }>()
     .throwOnError();
   if (way === 'asked') return send(post, invoice, { ...work, way: 'email' });
-  // The invoice has been sent, by the owner or by an earlier run that was cut off. The client may now pay it in another
-  // way, so it isn't charged any more either.
+  // The invoice was already sent, by the owner or by a run that was cut off. It isn't charged any more either, as the
+  // client may be paying it.
   const isMailLeft = way === 'both' && invoice.sent_via === 'sms';
   if (invoice.last_sent_at && !isMailLeft) return 'done';
   if (way === 'charge') return charge(post, invoice, work);
@@ -128,8 +128,8 @@ async function sendUncharged(post: Post, invoice: CollectedInvoice, work: Work):
   if (!['draft', 'sent', 'failed'].includes(invoice.status)) return 'done';
   const read = post.server.from('clients').select().eq('id', invoice.client_id);
   const { data: client } = await read.single<BilledClient>().throwOnError();
-  const business = await readBusiness<TextingBiller>(post.server, invoice.user_id);
-  const way = (invoice.seasonal_plan_id ? seasonWay : listedWay)(business, client);
+  const business = await fetchBusiness<TextingBiller>(post.server, invoice.user_id);
+  const way = (invoice.seasonal_plan_id ? seasonBillChannel : invoiceChannel)(business, client);
   return way ? send(post, invoice, { ...work, way }) : 'done';
 }
 
@@ -144,8 +144,8 @@ async function send(post: Post, invoice: PayableInvoice, work: Work): Promise<Ou
 }
 
 /**
- * Leaves the text to the minute job, which repeats it while the SMS service is busy. Returns false if it surely won't
- * go, as after the client's STOP.
+ * Queues the text for a job that runs each minute and tries again while the SMS service is busy. Returns false if the
+ * text can't be sent, such as after the client's STOP.
  */
 async function text(post: Post, { id, user_id, client_id }: PayableInvoice, work: Work): Promise<boolean> {
   try {
@@ -154,7 +154,7 @@ async function text(post: Post, { id, user_id, client_id }: PayableInvoice, work
       template: 'invoice_send',
       invoice_id: id,
       send_after: new Date(Date.now() + 5000).toISOString(),
-      // An invoice whose text was cancelled can be billed again.
+      // `created_at` allows a new text for an invoice whose first text was cancelled.
       idempotency_key: `collected-${id}-${work.created_at}`,
     });
     return true;

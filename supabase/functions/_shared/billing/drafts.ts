@@ -14,7 +14,7 @@ import {
 } from '../invoices/invoiceItems.ts';
 import { fromCents, round2Money } from '../money.ts';
 
-// The invoices that the server makes by itself. Each starts out as one that a member makes in the app.
+// The invoices that the server makes by itself, with the same defaults as in the app.
 
 export interface BilledBusiness extends Business {
   secondary_tax_label: string | null;
@@ -28,7 +28,7 @@ export interface BilledClient extends Client {
   gst_free: boolean;
   pass_fees: boolean | null;
   invoice_delivery: string | null;
-  /** Read with visits. */
+  /** Only set if the client was read with a visit. */
   contracts?: ContractForPrice[];
 }
 
@@ -120,8 +120,8 @@ export function visitDraft(visit: BilledVisit, parties: Parties) {
 }
 
 /**
- * The part of a visit's note that the client may read unchecked: the service's description, with which the note was
- * begun. The rest can be remarks for the crew.
+ * The part of a visit's note that the client may read: the service's description, if the note begins with it. The rest
+ * can be remarks for the crew.
  */
 export function describedWork({ notes }: Pick<BilledVisit, 'notes'>, descriptions: string[]): string | null {
   const note = notes?.trim() ?? '';
@@ -132,7 +132,7 @@ export function describedWork({ notes }: Pick<BilledVisit, 'notes'>, description
   return longest ?? null;
 }
 
-/** The season's next bill. The client has agreed to the amounts, so tax and fee lie within them. */
+/** The season's next bill. The client has agreed to the amounts, so they include tax and fee. */
 export function seasonDraft(season: BilledSeason, parties: Parties) {
   const number = season.payments_made + 1;
   const isLast = number === season.total_payments;
@@ -150,7 +150,7 @@ export function seasonDraft(season: BilledSeason, parties: Parties) {
   };
 }
 
-/** An invoice for money that came without one. It is all that the client pays, so tax lies within it. */
+/** An invoice for a payment that came without one. The client pays nothing more, so the amount includes tax. */
 export const incomeDraft = (parties: Parties, item: StoredInvoiceItem, day: string) => ({
   ...draftOf(parties, [item], { isTaxInclusive: true, passFees: false, dueDays: VISIT_DUE_DAYS, day }),
   service_date: day,
@@ -158,11 +158,11 @@ export const incomeDraft = (parties: Parties, item: StoredInvoiceItem, day: stri
 
 interface Terms {
   isTaxInclusive: boolean;
-  /** Missing: the client's setting counts. */
+  /** By default, the client's setting. */
   gstFree?: boolean;
   passFees: boolean;
   dueDays: number;
-  /** Without it, today. */
+  /** By default, today. */
   day?: string;
 }
 

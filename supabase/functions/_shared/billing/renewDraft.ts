@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import type { PayableInvoice } from '../cards/terms.ts';
 import { CONTRACTS_FOR_PRICE } from '../contracts/agreedPrice.ts';
-import { readBusiness } from '../documents/records.ts';
+import { fetchBusiness } from '../documents/records.ts';
 import { isUnsentDraft } from '../invoices/choices.ts';
 import { type BilledBusiness, type BilledVisit, usableAuthorities, visitDraft } from './drafts.ts';
 
@@ -15,14 +15,14 @@ export type DraftedInvoice = PayableInvoice & {
 export async function renewDraft(server: SupabaseClient, invoice: DraftedInvoice): Promise<boolean> {
   const { id, user_id, client_id, items, updated_at } = invoice;
   if (!items || !isUnsentDraft(invoice)) return false;
-  // An invoice without a visit is charged through an archived job, which has no price of its own.
+  // Skips the archived job through which an invoice without a visit is charged.
   const read = server
     .from('jobs')
     .select(`*, client:clients(*, ${CONTRACTS_FOR_PRICE})`)
     .match({ invoice_id: id, user_id, archived: false });
   const [{ data: visits }, business, authorities] = await Promise.all([
     read.overrideTypes<BilledVisit[], { merge: false }>().throwOnError(),
-    readBusiness<BilledBusiness>(server, user_id),
+    fetchBusiness<BilledBusiness>(server, user_id),
     client_id ? usableAuthorities(server, { merchant_id: user_id, client_id }) : null,
   ]);
   const [visit, another] = visits;
@@ -32,7 +32,7 @@ export async function renewDraft(server: SupabaseClient, invoice: DraftedInvoice
   const draft = visitDraft({ ...visit, invoice }, parties);
   if (draft.items === items || !('share_token' in draft)) return false;
   const { price: _price, share_token: _token, ...columns } = draft;
-  // Not over what a member has saved or sent meanwhile.
+  // Doesn't overwrite what a member has saved or sent meanwhile.
   const write = server.from('invoices').update(columns).match({ id, updated_at }).select('id');
   if ((await write.throwOnError()).data.length) {
     // Setting `invoice_id` clears the visit's `drafted_work`.

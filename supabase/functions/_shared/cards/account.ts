@@ -63,7 +63,7 @@ export async function requestBankDebits(cards: Cards, merchant: Merchant, accoun
 }
 
 /** The account's country, and its present state as columns of `profiles`. */
-export async function readAccount(cards: Cards, accountId: string) {
+export async function fetchAccount(cards: Cards, accountId: string) {
   const processor = processorOf(cards);
   const stripe_status_synced_at = new Date().toISOString();
   const [account, balance] = await Promise.all([
@@ -87,12 +87,12 @@ export async function readAccount(cards: Cards, accountId: string) {
   return { country, columns };
 }
 
-/** Brings the profile up to date, if the account is of a business in this region. */
+/** Updates the profile of the account's business, if it is in this region. */
 export async function syncAccount(cards: Cards, stripe_account_id: string): Promise<void> {
   const profiles = () => cards.server.from('profiles');
   const { data: holders } = await profiles().select('id').match({ stripe_account_id }).throwOnError();
   if (!holders.length) return;
-  const { columns } = await readAccount(cards, stripe_account_id);
+  const { columns } = await fetchAccount(cards, stripe_account_id);
   // Of two parallel reads, the older must not overwrite the newer.
   await profiles()
     .update(columns)
@@ -102,7 +102,8 @@ export async function syncAccount(cards: Cards, stripe_account_id: string): Prom
 }
 
 /**
- * Call when the owner has removed our access to a linked account. The event may be late, and the account linked again.
+ * Unlinks an account that we can no longer access. Asks the processor, as its event may be late and the account linked
+ * again.
  */
 export async function forgetIfDisconnected(cards: Cards, stripe_account_id: string): Promise<void> {
   try {

@@ -20,7 +20,7 @@ export interface AccountSetup {
   created_at: string;
 }
 
-/** Without a sentence: the app words each code. */
+/** Has no text, as the app words each code. */
 export const setupRefusal = (code: AccountRefusalCode) => new Refusal(code);
 
 export const returnUrlOf = (env: Env): string => env('SUPABASE_URL') + RETURN_PATH;
@@ -45,7 +45,7 @@ export const setupHandler =
     try {
       return Response.json(await work(cards, merchant, request).catch(refuseUnreachable));
     } catch (error) {
-      // The texts for the processor's failures are about payments.
+      // Replaces the processor's refusals, whose texts are about payments.
       const isProcessors = error instanceof Refusal && error.text;
       throw isProcessors ? setupRefusal('setup_failed') : error;
     }

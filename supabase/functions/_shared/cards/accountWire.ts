@@ -1,8 +1,8 @@
 // What the app and the functions that look after a business's account at the card processor tell each other.
 
-/** Where the processor's pages lead in the end: with `error` if the setup failed, or the `result` of a linking. */
+/** The processor's pages return to this link, with `error` if the setup failed, or with `result` after linking. */
 export const STRIPE_RETURN_LINK = 'tavrel://stripe-return';
-/** With the backend's address before it, the only `returnUrl` that is accepted. */
+/** The only accepted `returnUrl` is the backend's address with this path. */
 export const RETURN_PATH = '/functions/v1/mobile-redirect';
 
 /** The countries in which an owner can link an account that they have already. */
@@ -60,7 +60,7 @@ export type PayoutQuoteAnswer =
 
 export type PayoutRequest = Pick<PayoutOffer, 'amount' | 'currency' | 'destination'> & { requestId: string };
 
-/** The offer no longer holds. */
+/** These codes mean that the offer no longer holds. */
 export const OFFER_CHANGED = [
   'nothing_available',
   'amount_invalid',
@@ -68,7 +68,7 @@ export const OFFER_CHANGED = [
   'amount_changed',
   'destination_changed',
 ];
-/** Money may have moved. After any other code, none did. */
+/** After these codes, money may have moved. After any other, none did. */
 export const PAYOUT_UNKNOWN = ['payout_unconfirmed', 'server_error'];
 
 interface PayoutRefused {

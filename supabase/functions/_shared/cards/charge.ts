@@ -9,7 +9,7 @@ import {
   cancelAtProcessor,
   type CardPayment,
   closePayment,
-  makeWay,
+  makeWayForPayment,
   type PaymentRef,
   type PaymentStatus,
   recordPayment,
@@ -31,7 +31,7 @@ import {
   merchantOf,
   type PayableInvoice,
   paymentTerms,
-  refuseFor,
+  refuseIfAny,
   whyNotOnline,
   whyNotOwed,
 } from './terms.ts';
@@ -49,7 +49,7 @@ interface Authority {
 
 const PROCESSING = { success: true, status: 'processing' } as const;
 
-/** A charge that can't be made for so long is given up: nobody expects it any more. */
+/** Older charges are given up: nobody expects them any more. */
 const LONGEST_WAIT_MS = 23 * 3_600_000;
 
 const refused = (code: RefusalCode) => ({ success: false, code, error: REFUSALS[code] }) as const;
@@ -74,7 +74,7 @@ export async function chargeInvoice(given: Cards, invoice: PayableInvoice): Prom
 }
 
 async function charge(cards: Cards, invoice: PayableInvoice): Promise<ChargeAnswer> {
-  refuseFor(invoice.status === 'processing' ? 'race_condition' : whyNotOwed(invoice));
+  refuseIfAny(invoice.status === 'processing' ? 'race_condition' : whyNotOwed(invoice));
   for (let tries = 0; tries < 3; tries++) {
     const answer = await tryCharge(cards, invoice);
     if (answer) return answer;
@@ -94,8 +94,8 @@ async function tryCharge(cards: Cards, invoice: PayableInvoice): Promise<ChargeA
     return { ...refused('amount_exceeds_limit'), limit_cents: authority.max_amount_cents! };
 
   // A running payment may still take the money, even if the processor can't be asked about it.
-  refuseFor(
-    await makeWay(cards, running).catch(() =>
+  refuseIfAny(
+    await makeWayForPayment(cards, running).catch(() =>
       running?.via === 'charge' ? 'race_condition' : 'checkout_active',
     ),
   );
@@ -126,10 +126,7 @@ async function tryCharge(cards: Cards, invoice: PayableInvoice): Promise<ChargeA
   });
 }
 
-/**
- * Confirms a charge again that got no answer: perhaps the bank was never asked. If it was, the processor doesn't ask it
- * again.
- */
+/** Confirms a charge again whose outcome is unknown. The processor never asks the bank twice. */
 export async function resumeCharge(cards: Cards, payment: CardPayment): Promise<void> {
   if ((await refreshPayment(cards, payment)) !== 'open') return;
   const read = cards.server.from('invoices').select().eq('id', payment.invoice_id);
@@ -145,7 +142,7 @@ export async function resumeCharge(cards: Cards, payment: CardPayment): Promise<
 
 /**
  * Takes the money. If the client has stopped AutoPay meanwhile or saved another card, cancels the charge and returns
- * null. From now on, stopping AutoPay cancels the charge too.
+ * null. If the client stops AutoPay later, `stopAutopay` cancels the charge.
  */
 async function confirmIfWanted(
   cards: Cards,
@@ -166,7 +163,7 @@ async function confirmIfWanted(
 /** The business and the client's saved card or bank account. Throws if it may not be charged now. */
 async function payerOf({ server }: Cards, invoice: PayableInvoice) {
   const merchant = await merchantOf(server, invoice.user_id);
-  refuseFor(whyNotOnline(merchant));
+  refuseIfAny(whyNotOnline(merchant));
   if (!invoice.client_id) throw refusal('client_missing');
   const { data: authority } = await server
     .from('payment_authorities')
@@ -206,7 +203,7 @@ async function confirm(cards: Cards, payment: PaymentRef, authority: Authority):
   return answerFor(await giveUp(cards, payment), refused('authentication_required'));
 }
 
-/** Records the payment as failed, unless another run has got further with it. */
+/** Records an open payment as failed. Any other status stays. */
 async function giveUp(cards: Cards, payment: PaymentRef): Promise<PaymentStatus> {
   const status = await refreshPayment(cards, payment);
   if (status !== 'open') return status;
@@ -224,12 +221,11 @@ const isForGood = ({ code = '', decline_code = '' }: Decline): boolean =>
   );
 
 /**
- * Ends AutoPay, as only clients without it can be invited to set it up. If this fails, the next charge is refused
- * again.
+ * Ends AutoPay, so that the client can be invited to set it up again. If this fails, the next refused charge ends it.
  */
 async function endAuthority({ server }: Cards, { id, platform_payment_method_id }: Authority): Promise<void> {
   const end = server.from('payment_authorities').update({ mandate_status: 'revoked' });
-  // Not if the client has saved another card meanwhile.
+  // Changes nothing if the client has saved another card meanwhile.
   await end.match({ id, platform_payment_method_id });
 }
 

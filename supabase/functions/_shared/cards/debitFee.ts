@@ -6,14 +6,14 @@ import { type Cards, isTurnedDown, processorOf } from './processor.ts';
 // and bank debits opens with the fee of a card, and the business gets the difference back when a debit has succeeded.
 
 /** Key in the metadata of a pay page's payment: the fee if the client pays by bank debit. */
-export const DEBIT_FEE = 'debit_fee_cents';
+export const DEBIT_FEE_KEY = 'debit_fee_cents';
 
 type Intent = Pick<Stripe.PaymentIntent, 'id' | 'application_fee_amount' | 'latest_charge' | 'metadata'>;
 
-/** The fee that we keep of a payment. One from a pay page has to be read with its `latest_charge`. */
+/** The fee that we keep of a payment. For a pay page, the intent must be read with `latest_charge`. */
 export function feeKeptOf({ application_fee_amount, latest_charge, metadata }: Intent): number | null {
   const charge = latest_charge as Partial<Stripe.Charge> | null;
-  const ofDebit = metadata?.[DEBIT_FEE];
+  const ofDebit = metadata?.[DEBIT_FEE_KEY];
   return ofDebit && isBankDebit(charge?.payment_method_details?.type)
     ? Number(ofDebit)
     : application_fee_amount;

@@ -13,7 +13,7 @@ export async function invoiceLinks(cards: Cards, invoice: PayableInvoice) {
   if (!hasProcessor(env) || whyNotOwed(invoice)) return none;
 
   const setupUrl = invoice.client_id && (await setupLinkToOffer(cards, invoice.client_id));
-  // Only a business that takes payments online offers AutoPay.
+  // If there is a `setupUrl`, the business takes payments online.
   if (!setupUrl && whyNotOnline(await merchantOf(server, invoice.user_id))) return none;
   return {
     payUrl: token && toCents(invoice.total_amount) > 0 ? payUrlOf(env, token) : '',

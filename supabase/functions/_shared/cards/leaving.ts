@@ -5,10 +5,10 @@ import { type Cards, processorOf } from './processor.ts';
 // What ends at the card processor when a business is deleted.
 
 const AT_ONCE = 10;
-/** Of one business in one run, which has processor time for about a thousand requests. */
+/** The most customers in one run, which has time for about a thousand requests to the processor. */
 const MOST = 200;
 
-/** Returns the customers that are still there: those that failed, and those that it had no time for. */
+/** Returns the customers that are still there, because of a failure or for lack of time. */
 export async function removeCustomers(run: Run, customers: string[]): Promise<string[]> {
   const left = customers.slice(MOST);
   for (let next = 0; next < Math.min(customers.length, MOST); next += AT_ONCE) {

@@ -17,6 +17,6 @@ export const viewUrlOf = (env: Env, shareToken: string): string =>
 export const autopayPageUrl = (env: Env, outcome: AutopayOutcome, hasPortal: boolean): string =>
   `${env('SITE_URL')}/autopay?outcome=${outcome}${hasPortal ? '&portal=1' : ''}`;
 
-/** The PDF that goes with a mail, which may still be of a draft. */
+/** The PDF that a mail attaches. It shows a draft as sent. */
 export const mailedPdfUrlOf = (env: Env, shareToken: string): string =>
   `${env('SUPABASE_URL')}/functions/v1/pdf-invoice?t=${encodeURIComponent(shareToken)}&mailed=1`;

@@ -1,7 +1,7 @@
 import { isBankDebit } from '../fees/fees.ts';
 import { limit } from '../limits.ts';
 import { viewUrlOf } from './links.ts';
-import { beginPayment, makeWay, runningPayment } from './payments.ts';
+import { beginPayment, makeWayForPayment, runningPayment } from './payments.ts';
 import { type Cards, hasProcessor, processorOf, refusal, refuseUnreachable } from './processor.ts';
 import {
   canadianMandate,
@@ -12,7 +12,7 @@ import {
   type PayableInvoice,
   passedFee,
   paymentTerms,
-  refuseFor,
+  refuseIfAny,
   whyNotOnline,
   whyNotOwed,
 } from './terms.ts';
@@ -20,12 +20,12 @@ import type { RefusalCode } from './wire.ts';
 
 const PAGE_MINUTES = 60;
 /**
- * Only bank accounts that are verified at once. To others, the processor makes small deposits, and waits up to ten days
- * for the client to confirm them. All the while the invoice can be paid in no other way.
+ * Accepts only bank accounts that are verified at once. For others, the client has up to ten days to confirm small
+ * deposits, and can't pay the invoice in another way meanwhile.
  */
 const VERIFIED_AT_ONCE = { verification_method: 'instant' } as const;
 
-/** Why the client can't pay an invoice online, or null: whether to offer "Pay Now". */
+/** Why the client can't pay an invoice online. Null if they can: "Pay Now" is shown. */
 export function whyNoPayPage(
   { env }: Pick<Cards, 'env'>,
   invoice: PayableInvoice,
@@ -42,7 +42,7 @@ export function whyNoPayPage(
  */
 export async function openPayPage(cards: Cards, invoice: PayableInvoice): Promise<string> {
   const merchant = await merchantOf(cards.server, invoice.user_id);
-  refuseFor(whyNoPayPage(cards, invoice, merchant));
+  refuseIfAny(whyNoPayPage(cards, invoice, merchant));
   // Of two taps at once, the second finds the page of the first.
   for (let tries = 0; tries < 2; tries++) {
     const url = await findOrOpen(cards, invoice, merchant).catch(refuseUnreachable);
@@ -82,7 +82,7 @@ async function findOrOpen(cards: Cards, invoice: PayableInvoice, merchant: Merch
     const open = await sessions.retrieve(running.intent_id);
     if (open.status === 'open') return open.url;
   }
-  refuseFor(await makeWay(cards, running));
+  refuseIfAny(await makeWayForPayment(cards, running));
 
   await limit(cards.server, {
     kind: 'pay_page',

@@ -31,8 +31,8 @@ export async function runningPayment({ server }: Cards, invoice_id: string): Pro
 }
 
 /**
- * Claims the invoice for a payment that was prepared at the processor. Returns false if another payment was faster,
- * with this invoice or with the referral credit that lowers the fee. Then prepare it anew.
+ * Reserves the invoice for a payment that was prepared at the processor. Returns false if another payment has just
+ * taken the invoice or the referral credit. Then prepare the payment again.
  */
 export async function beginPayment(
   cards: Cards,
@@ -50,14 +50,14 @@ export async function beginPayment(
   });
   const { data: obstacle, error } = await claim;
   if (!obstacle && !error) return true;
-  // Nobody has got the payment's address or secret yet. If only the claim's answer was lost, this ends the claim too.
+  // Nobody can have paid yet, so this is safe. It also frees the invoice if only the claim's answer was lost.
   await cancelAtProcessor(cards, payment).catch(() => {});
   if (error) throw error;
   if (obstacle !== 'checkout_active') throw refusal(obstacle);
   return false;
 }
 
-/** Returns the payment's status, which is a later one if another report came first. */
+/** Returns the payment's status. It isn't `status` if a later report came first. */
 export async function recordPayment(
   { server }: Cards,
   { intent_id }: PaymentRef,
@@ -85,10 +85,9 @@ const CARD_NAMES = new Map<unknown, string>([
   ['eftpos_au', 'Eftpos card'],
 ]);
 
-/** Undefined for brands that aren't in the list. */
 export const cardName = (brand: unknown): string | undefined => CARD_NAMES.get(brand);
 
-/** As the client reads it on the receipt. The intent was read with `latest_charge`. */
+/** The card or account, as the receipt names it. The intent must be read with `latest_charge`. */
 function paidWith({ latest_charge }: Stripe.PaymentIntent): string | undefined {
   const details = (latest_charge as Stripe.Charge | null)?.payment_method_details;
   // The details stand under the name of their type, such as "card".
@@ -123,7 +122,7 @@ export async function refreshPayment(cards: Cards, payment: PaymentRef): Promise
   const intent = session.payment_intent as Stripe.PaymentIntent;
   const status = statusOfIntent(intent, payment.via);
   if (status === 'succeeded') await returnFee(cards, intent);
-  // A page that was finished can't be expired any more, also while its debit waits for the client's consent.
+  // Once the client has finished the page, it can't be closed, even if the debit still waits for their consent.
   return recordPayment(cards, payment, status === 'open' ? 'settling' : status, intent);
 }
 
@@ -155,9 +154,12 @@ export async function cancelAtProcessor(cards: Cards, { intent_id, via }: Paymen
  * Makes way for a new payment: closes the invoice's open page or sheet. A charge is left to finish. Returns what still
  * stands in the way, or null.
  */
-export async function makeWay(cards: Cards, running: CardPayment | null): Promise<RefusalCode | null> {
+export async function makeWayForPayment(
+  cards: Cards,
+  running: CardPayment | null,
+): Promise<RefusalCode | null> {
   if (!running) return null;
   const status = await (running.via === 'charge' ? refreshPayment : closePayment)(cards, running);
-  // After a success `beginPayment` decides: the money may have been for an older total.
+  // If the running payment succeeded, `beginPayment` decides: an older total may have been paid.
   return status === 'open' || status === 'settling' ? 'race_condition' : null;
 }

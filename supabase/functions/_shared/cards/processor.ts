@@ -3,7 +3,7 @@ import Stripe from 'stripe';
 import { type Env, Refusal } from '../answer.ts';
 import { REFUSALS, type RefusalCode } from './wire.ts';
 
-/** All that collecting money needs, so that it can be done without an HTTP request. */
+/** All that collecting money needs, also outside of an HTTP request. */
 export interface Cards {
   server: SupabaseClient;
   env: Env;
@@ -18,8 +18,8 @@ export const refusal = (code: RefusalCode) => new Refusal(code, REFUSALS[code]);
 export const hasProcessor = (env: Env): boolean => !!env('CARDS_URL') && !!env('CARDS_KEY');
 
 /**
- * The processor's client, as our platform. Customers and their saved cards are the platform's; each payment
- * is passed on to the business's connected account.
+ * The API client of our platform's account. Customers and saved cards belong to the platform. Each payment is passed on
+ * to the business's connected account.
  */
 export function processorOf({ env, deadline }: Cards): Stripe {
   if (!hasProcessor(env)) throw refusal('server_misconfigured');
@@ -39,8 +39,8 @@ export function processorOf({ env, deadline }: Cards): Stripe {
   return new Stripe(env('CARDS_KEY')!, {
     httpClient: Stripe.createFetchHttpClient(fetchAtBase),
     timeout: PROCESSOR_MS,
-    // The processor sometimes refuses a good request, as while it works on the same payment itself. All tries have one
-    // idempotency key.
+    // The processor sometimes refuses a good request, such as while it works on the same payment. All tries have the
+    // same idempotency key.
     maxNetworkRetries: 2,
     telemetry: false,
   });
@@ -54,8 +54,8 @@ const isOwnAnswer = (response: Response): Promise<boolean> =>
   );
 
 /**
- * Whether the processor has refused the request itself. After any other failure it may have been carried out, or not
- * even been looked at, as when there were too many requests.
+ * Whether the processor has refused the request itself. After any other failure, the request may or may not have been
+ * carried out.
  */
 export const isTurnedDown = (error: unknown): error is InstanceType<typeof Stripe.errors.StripeError> =>
   error instanceof Stripe.errors.StripeInvalidRequestError || error instanceof Stripe.errors.StripeCardError;

@@ -4,7 +4,7 @@ import { feeReturnedOf } from './debitFee.ts';
 import { refreshPayment, runningPayment } from './payments.ts';
 import { type Cards, processorOf } from './processor.ts';
 
-/** Disputes after which the business keeps the money, unless a refund gave it back. */
+/** Dispute statuses after which the business keeps the money, unless a refund gave it back. */
 const DISPUTE_ENDED_WELL = ['won', 'warning_closed', 'prevented'];
 const ALL = { limit: 1000 };
 

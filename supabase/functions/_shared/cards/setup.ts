@@ -1,10 +1,10 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import type Stripe from 'stripe';
 import { z } from 'zod';
-import { limitSet, usualLimit } from '../billing/autopayLimit.ts';
+import { chosenLimit, usualLimit } from '../billing/autopayLimit.ts';
 import { type BilledBusiness, type BilledVisit, visitDraft } from '../billing/drafts.ts';
 import { CONTRACTS_FOR_PRICE } from '../contracts/agreedPrice.ts';
-import { readBusiness } from '../documents/records.ts';
+import { fetchBusiness } from '../documents/records.ts';
 import { usableAddress } from '../emailAddress.ts';
 import { limit } from '../limits.ts';
 import { fromCents, toCents } from '../money.ts';
@@ -21,7 +21,7 @@ import {
   MERCHANT_COLUMNS,
   merchantOf,
   methodsOf,
-  refuseFor,
+  refuseIfAny,
   whyNotOnline,
 } from './terms.ts';
 
@@ -39,7 +39,7 @@ export interface PayingClient {
 }
 
 const LINK_DAYS = 90;
-/** A mail may be about a visit in eight weeks: until then its link works too. */
+/** Mails don't offer older links: a link must still work eight weeks later, on the day of the mail's visit. */
 const OFFERED_DAYS = 30;
 const WHEN_CHARGED = 'after each visit, and for each monthly bill if you have a season';
 /**
@@ -50,9 +50,9 @@ const NAMING_MANDATE = ['payto', 'acss_debit'];
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
 
 /**
- * The highest single charge that the client allows with a new setup. The client's own limit goes before what is
- * `asked`, which can be the same for all clients, or come from an older link. The limit is raised to a season's monthly
- * bill, which could never be charged otherwise. If the owner has set no limit, it also covers the dearest visit.
+ * The highest single charge that the client allows with a new setup. The client's own limit ranks before `asked`, which
+ * can be for all clients, or from an older link. The limit always covers a season's monthly bill. If the owner has set
+ * no limit, it also covers the dearest visit.
  */
 export async function setupLimitCents(
   { server }: Cards,
@@ -66,7 +66,7 @@ export async function setupLimitCents(
     .eq('client_id', client.id)
     .in('billing_status', ['active', 'processing'])
     .throwOnError();
-  const visits = limitSet(client, merchant) ? [] : await visitCents(server, client);
+  const visits = chosenLimit(client, merchant) ? [] : await visitCents(server, client);
   return Math.max(
     toCents(client.autopay_limit || asked || usualLimit(client, merchant)),
     ...seasons.map(({ monthly_amount_cents }) => monthly_amount_cents),
@@ -74,21 +74,24 @@ export async function setupLimitCents(
   );
 }
 
-/** What the invoices of the client's series will ask for, with tax and card fee. */
+/** The most that each open visit of the client's series can cost, with tax and card fee. */
 async function visitCents(server: SupabaseClient, { id, user_id }: PayingClient): Promise<number[]> {
   const read = server
     .rpc('dearest_visits', { p_client_id: id })
     .select(`*, client:clients(*, ${CONTRACTS_FOR_PRICE})`);
   const visits: BilledVisit[] = (await read.throwOnError()).data;
   if (!visits.length) return [];
-  // A referral credit lowers the fee of one payment alone.
-  const business = { ...(await readBusiness<BilledBusiness>(server, user_id)), referral_fee_credits: 0 };
+  // Ignores referral credits, as each lowers the fee of only one payment.
+  const business = { ...(await fetchBusiness<BilledBusiness>(server, user_id)), referral_fee_credits: 0 };
   return visits.map((visit) =>
     toCents(visitDraft({ ...visit, invoice: null }, { business, client: visit.client }).total_amount),
   );
 }
 
-/** `limitCents` is the most that the client allows for one charge. Both addresses are one link, which works once. */
+/**
+ * `limitCents` is the most that the client allows for one charge. `url` and `cardUrl` are the same link, which works
+ * once.
+ */
 export async function createSetupLink(
   { server, env }: Cards,
   client: PayingClient,
@@ -115,7 +118,7 @@ export interface Authority {
   paused_by: 'client' | 'card_swap' | 'edit' | null;
 }
 
-/** Cards that the business has swapped for bank debits aren't charged, so their clients need AutoPay anew. */
+/** False if the card is paused because the business takes only bank debits now: the client needs a new setup. */
 export const hasAutopay = ({ mandate_status, paused_by }: Authority): boolean =>
   mandate_status === 'active' && !paused_by;
 const hasOrStopped = (authority: Authority): boolean =>
@@ -167,7 +170,7 @@ export async function openSetupPage(cards: Cards, linkId: string, { byCard = fal
   if (link.clients.archived) throw refusal('setup_link_expired');
   const client: PayingClient = link.clients;
   const merchant = await merchantOf(server, client.user_id);
-  refuseFor(whyNotOnline(merchant));
+  refuseIfAny(whyNotOnline(merchant));
   await limit(server, { kind: 'setup_page', subject: linkId, most: 30, minutes: 60 });
 
   const offered = methodsOf(merchant);
@@ -231,8 +234,10 @@ interface EndedAuthority {
   client: { id: string; name: string };
 }
 
-/** A client can end a bank debit's mandate at their bank, which is for good. Only a new setup brings AutoPay back. */
-export async function endWithMandate(
+/**
+ * Ends AutoPay after the client has ended a bank debit's mandate at their bank. Only a new setup brings AutoPay back.
+ */
+export async function endAutopayWithMandate(
   cards: Cards,
   { status, payment_method }: Stripe.Mandate,
 ): Promise<void> {

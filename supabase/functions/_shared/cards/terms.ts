@@ -3,7 +3,7 @@ import type Stripe from 'stripe';
 import { type Country, CURRENCIES, normalizeBusinessCountry } from '../country.ts';
 import { calculateInvoiceFee, isBankDebit } from '../fees/fees.ts';
 import { fromCents, toCents } from '../money.ts';
-import { DEBIT_FEE } from './debitFee.ts';
+import { DEBIT_FEE_KEY } from './debitFee.ts';
 import { refusal } from './processor.ts';
 import type { RefusalCode } from './wire.ts';
 
@@ -15,7 +15,7 @@ export interface Merchant {
   country: string | null;
   stripe_account_id: string | null;
   stripe_onboarded: boolean;
-  /** The bank debits that its account can take, of those of its country. */
+  /** The bank debits of its country that its account can take. */
   stripe_bank_debits: string[];
   online_payments_disabled: boolean;
   card_payments_disabled: boolean;
@@ -92,7 +92,7 @@ export function methodsOf(merchant: Merchant): ('card' | BankDebit['method'])[] 
   return merchant.card_payments_disabled ? active : ['card', ...active];
 }
 
-/** By the rules for Canadian debits, the client has to agree to when they are made. */
+/** Canadian rules require that the client agrees to the times of the debits. */
 export const canadianMandate = (when: string) =>
   ({ payment_schedule: 'interval', interval_description: when, transaction_type: 'personal' }) as const;
 
@@ -110,29 +110,29 @@ export function whyNotOwed({ type, status }: Pick<PayableInvoice, 'type' | 'stat
   return ['void', 'refunded', 'disputed'].includes(status) ? 'invoice_closed' : null;
 }
 
-export function refuseFor(code: RefusalCode | null): void {
+export function refuseIfAny(code: RefusalCode | null): void {
   if (code) throw refusal(code);
 }
 
 const feeOn = (amount: number | null, isPassed: boolean, merchant: Merchant, method: string | null) =>
   calculateInvoiceFee(amount ?? 0, isPassed, method, merchant.country, merchant.referral_fee_credits > 0);
 
-/** This method's fee, if the invoice's total is the price of the work with just that fee on top. Else null. */
+/** The method's fee, if the invoice adds exactly this fee to the price of the work. Otherwise null. */
 export function passedFee(invoice: PayableInvoice, merchant: Merchant, method: string | null): number | null {
   const { fee, clientPays } = feeOn(invoice.net_amount, true, merchant, method);
   return invoice.fees_passed && toCents(clientPays) === toCents(invoice.total_amount) ? fee : null;
 }
 
-/** What we keep of a payment. Never the row's `stripe_fee`: that is the phone's estimate, and members write it. */
+/** Our fee for a payment. The invoice's `stripe_fee` is only the phone's estimate, and members can change it. */
 function feeCents(invoice: PayableInvoice, merchant: Merchant, method: string | null): number {
-  // Not always the fee on the total: a passed-on fee can lift a small amount over the limit up to which the fixed part
-  // is lower.
+  // A fee on the total can be too high: the passed-on fee may lift a small amount over the limit for a lower fixed
+  // part.
   return toCents(
     passedFee(invoice, merchant, method) ?? feeOn(invoice.total_amount, false, merchant, method).fee,
   );
 }
 
-/** The invoice's total, and how the processor shares it between the business and us. Of several ways, a card comes first. */
+/** The invoice's total, and how the processor shares it between the business and us. In `ways`, a card comes first. */
 export async function paymentTerms(
   server: SupabaseClient,
   invoice: PayableInvoice,
@@ -140,7 +140,7 @@ export async function paymentTerms(
   ways: (string | null)[],
 ) {
   const amount = toCents(invoice.total_amount);
-  // A credit isn't free while the payment whose fee it lowers is under way.
+  // A running payment reserves the credit that lowers its fee.
   const free = server.rpc('free_referral_credits', { p_invoice_id: invoice.id });
   const referral_fee_credits: number = (await free.throwOnError()).data;
   const uses_credit = referral_fee_credits > 0;
@@ -159,7 +159,7 @@ export async function paymentTerms(
       on_behalf_of: account,
       transfer_data: { destination: account },
       description: invoiceTitle(invoice),
-      metadata: { invoice_id: invoice.id, ...(debit && { [DEBIT_FEE]: `${feeOf(debit)}` }) },
+      metadata: { invoice_id: invoice.id, ...(debit && { [DEBIT_FEE_KEY]: `${feeOf(debit)}` }) },
     },
   };
 }

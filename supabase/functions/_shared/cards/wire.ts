@@ -38,10 +38,10 @@ export const REFUSALS = {
 
 export type RefusalCode = keyof typeof REFUSALS;
 
-/** Which of its texts the client's web page about AutoPay shows. "link_closed": it was used, or is too old. */
+/** The text that the AutoPay web page shows. "link_closed": the link was used, or is too old. */
 export type AutopayOutcome = 'saved' | 'link_closed' | 'unavailable';
 
-/** Comes with status 400, but for "rate_limit". A fault of the server is "internal_error", without a sentence. */
+/** The status is 400, except for "rate_limit". A server fault is "internal_error", without `error`. */
 interface Refused {
   success: false;
   code: RefusalCode | 'client_not_found' | 'not_signed_in' | 'invalid_request' | 'internal_error';
@@ -53,7 +53,10 @@ export interface ChargeRequest {
   invoiceId: string;
 }
 
-/** "processing": the bank is settling it, or the processor's answer is still missing. A refusal charged nothing. */
+/**
+ * "processing": the bank is settling the payment, or the processor's answer is missing. After a refusal, nothing was
+ * charged.
+ */
 export type ChargeAnswer =
   | { success: true; status: 'succeeded' | 'processing' }
   | (Refused & { decline_code?: string; stripe_code?: string; limit_cents?: number });

@@ -2,7 +2,7 @@ import { stateContractRule } from './stateRules.ts';
 import type { ContractParty } from './terms.ts';
 import { contactLine, tidy, wordsIn } from './text.ts';
 
-/** What the client agrees to by typing their name. The law sets the sentence in capitals (16 CFR 429.1). */
+/** What the client agrees to by typing their name. The law prescribes the sentence in capitals (16 CFR 429.1). */
 export function acceptance(
   language: string | null | undefined,
   business: Partial<ContractParty> | null | undefined,

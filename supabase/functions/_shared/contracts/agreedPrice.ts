@@ -2,16 +2,16 @@ import { type JobWithLines, jobToLineItems } from '../invoices/lineItems.ts';
 import { toCents } from '../money.ts';
 import { serviceKey } from '../serviceKey.ts';
 
-/** To select with a client's row, for `hasAgreedPrice`. */
+/** Selects a client's contracts for `hasAgreedPrice`. */
 export const CONTRACTS_FOR_PRICE = `contracts(status, effective_end_date, price_basis:terms->>priceBasis,
   price_cents:terms->>priceCents, service:terms->>serviceDescription, start_date:terms->>startDate, end_date:terms->>endDate)` as const;
 
 export interface ContractForPrice {
   status: string;
-  /** Of a signed contract on which the business has given notice. */
+  /** The last day of service, after the business has given notice. */
   effective_end_date: string | null;
   price_basis: string | null;
-  /** Before tax, where that comes on top. */
+  /** Without tax, unless the price includes it. */
   price_cents: string | null;
   service: string | null;
   start_date: string | null;

@@ -13,7 +13,6 @@ export function canonicalJson(value: unknown): string {
   return `{${fields.join(',')}}`;
 }
 
-// `JSON.stringify` would also escape half a surrogate pair, so it gets only quotes, backslashes and what lies below
-// the space.
+// `JSON.stringify` would also escape half a surrogate pair, so it gets only quotes, backslashes and control characters.
 const quoted = (text: string): string =>
   `"${text.replace(/["\\]|[^ -\uffff]/g, (character) => JSON.stringify(character).slice(1, -1))}"`;

@@ -7,7 +7,7 @@ import { contactLine, tidy, type Wording, wordsIn } from './text.ts';
 
 // Sections of all agreements, whether their text is the app's or a PDF.
 
-/** Makes sections of wordings in both languages; an empty text in place of a paragraph leaves it out. */
+/** Returns a function that makes sections in this language. It leaves out empty paragraphs. */
 export const sectionsIn = (language: string | undefined) => {
   const say = wordsIn(language);
   return (heading: Wording, ...paragraphs: (Wording | '' | false)[]): ContractSection => ({
@@ -42,7 +42,6 @@ export const yourRights = (document: string, documento: string): Wording => [
   `Nada de este contrato reduce sus derechos conforme a la ley aplicable. Cuando ${documento} le dé un plazo de cancelación más largo o mayores derechos de reembolso, esas protecciones también se aplican.`,
 ];
 
-/** None where the state doesn't ask for it. */
 export function sellerSignature({
   client,
   language,

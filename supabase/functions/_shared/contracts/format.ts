@@ -29,9 +29,9 @@ const CONTRACT_MONTH_NAMES = {
   ],
 };
 
-/** "January 5, 2026" or "5 de enero de 2026". What is no day comes back as it is. */
+/** "January 5, 2026" or "5 de enero de 2026". Returns any other text unchanged. */
 export function formatContractDate(day: string, language: string | null | undefined): string {
-  // Clients load this on slow lines: without `Temporal` it takes them a tenth less.
+  // Avoids `Temporal`, which would make the client's page load a tenth slower.
   const date = new Date(`${day}T00:00Z`);
   if (Number.isNaN(date.getTime()) || date.toISOString().slice(0, 10) !== day) return day;
   const [number, month, year] = [date.getUTCDate(), date.getUTCMonth(), date.getUTCFullYear()];

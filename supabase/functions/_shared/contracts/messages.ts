@@ -47,7 +47,7 @@ export function contractCopyText(
   return greeting(language, clientName) + thanks + (day ? canCancel : '');
 }
 
-/** `ended` is for a signed contract. One that was only sent is withdrawn. `canReply`: an answer reaches the business. */
+/** `ended`: a signed contract ends. If false, an unsigned one is withdrawn. `canReply`: replies reach the business. */
 export function contractClosedText(
   language: Text,
   clientName: Text,

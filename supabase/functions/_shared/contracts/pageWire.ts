@@ -22,7 +22,7 @@ export interface ContractPage {
   logo: string | null;
   /** As it was sent. Once it is signed, its notice of cancellation has the dates. */
   document: RenderedContract;
-  /** The agreement itself, when the business has its own. */
+  /** The business's own agreement, if it uploaded one. */
   pdf: { name: string; url: string } | null;
   signature: { name: string; day: string } | null;
   /** The last day on which the client can cancel without penalty; null when they can't. */

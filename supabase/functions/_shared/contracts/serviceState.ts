@@ -53,20 +53,23 @@ const SERVICE_STATES = new Map([
 ]);
 const CODES = new Set(SERVICE_STATES.values());
 
-// The app uses these expressions too. A lookbehind in one would keep it from starting in a Safari older than 16.4.
+// Don't use a lookbehind here: the app would no longer start in Safari before 16.4.
 
-/** The client import writes "16 Elm St, Austin TX 78701", as people do. The state is found only behind a comma. */
+/**
+ * Finds where a comma is missing before the state: "16 Elm St, Austin TX 78701". People and the client import write
+ * this.
+ */
 const TOWN_BEFORE_STATE = /(,[^,\d]+)\s(?=[a-z]{2}\s+\d{5}(?:-\d{4})?\s*(?:,|$))/i;
 const COUNTRY = /,\s*(?:USA?|United States(?: of America)?|Estados Unidos|EE\.\s?UU\.)\s*$/i;
 /**
- * Addresses that come from the phone's contacts have a comma before the ZIP code: "12 Elm St, Austin, TX, 78701". With
- * fewer commas the state is missing, and the town may be called like one: "12 Elm St, Washington, 15301".
+ * Finds the comma before the ZIP code, which the phone's contacts add: "12 Elm St, Austin, TX, 78701". With fewer
+ * commas, the state is missing, and the town may have a state's name: "12 Elm St, Washington, 15301".
  */
 const COMMA_BEFORE_ZIP = /(,[^,]*,[^,]*),\s*(?=\d{5}(?:-\d{4})?\s*$)/;
-// Two letters or words at the end, with or without a ZIP code after them.
+// A state's code or name at the end, with or without a ZIP code.
 const STATE_AT_END = /(?:^|[\s,])([a-z]{2}|[a-z][a-z\s]+?)(?:\s+\d{5}(?:-\d{4})?)?\s*$/i;
 
-/** "tx " is "TX". Empty for what is no text. */
+/** Turns "tx " into "TX". Empty for a value that isn't text. */
 export const stateCode = (value: unknown): string =>
   typeof value === 'string' ? value.trim().toUpperCase() : '';
 
@@ -78,7 +81,7 @@ function findState(text: string | null | undefined): string | null {
   return CODES.has(state) ? state : (SERVICE_STATES.get(state) ?? null);
 }
 
-/** The state in which the work is done. Null when the address names another one than the client's record. */
+/** The state in which the work is done. Null if the address and the client's record name different states. */
 export function serviceStateFor(
   address: string | null | undefined,
   fallback: string | null | undefined,

@@ -10,8 +10,8 @@ import {
   type PlannedVisits,
 } from './visits.ts';
 
-// What a contract says, as data. Members write it into their drafts, and the server reads it from there: nothing
-// may rely on its form before `validateContractTerms` has passed it.
+// The terms of a contract. Members write them into drafts in any form, so check them with `validateContractTerms`
+// before you rely on them.
 
 export const CONTRACT_TEMPLATE_ID = 'us_service_v1';
 
@@ -37,7 +37,7 @@ export interface PlanTerms {
   priceBasis: 'per_month' | 'per_visit';
   /** Of one monthly installment, or of one visit. */
   priceCents: number;
-  /** Of the season. Without it, all installments are alike. */
+  /** The season's price. If missing, all installments are equal. */
   totalPriceCents?: number;
   /** Null for one installment in each month of the contract. */
   payments: number | null;
@@ -53,7 +53,7 @@ export interface TemplateTerms extends PlanTerms {
   /** With the address at which the work is done. */
   client: ContractClient;
   serviceDescription: string;
-  /** What an invoice of `priceCents` asks for, with tax. Missing for a season, whose bills have tax within their price. */
+  /** `priceCents` with tax, as on the invoice. Missing for a season, whose price includes tax. */
   invoicedCents?: number;
   currencySymbol: string;
   /** One item a line, as in `excluded`. */
@@ -67,7 +67,7 @@ export interface TemplateTerms extends PlanTerms {
   extraTerms: string;
 }
 
-/** Of a contract whose text is the business's own PDF. */
+/** Terms of a contract whose text is the business's own PDF. */
 export interface UploadTerms extends Pick<
   TemplateTerms,
   'language' | 'business' | 'client' | 'sellerSignedName' | 'startDate' | 'sellerSignedDate'
@@ -130,7 +130,7 @@ const isWholeFrom = (least: number, value: unknown, most = Infinity): value is n
 export const paymentCount = (terms: StoredTerms): number =>
   isWholeFrom(1, terms.payments) ? terms.payments : (contractMonths(terms.startDate, terms.endDate) ?? 0);
 
-/** What the client is asked for each month, or for each visit. */
+/** What the client has to pay each month, or for each visit. */
 export const askedCentsOf = ({ invoicedCents, priceCents = 0 }: StoredTerms): number =>
   invoicedCents ?? priceCents;
 
@@ -150,7 +150,7 @@ export function termsFromPlan(plan: PlanForContract): PlanTerms | null {
   if (!isWholeFrom(1, payments, 60) || !isWholeFrom(1, priceCents)) return null;
   if (!isWholeFrom(0, paymentsMade, payments)) return null;
 
-  // The last installment takes the rest.
+  // The last installment may be smaller than the others.
   const totalPriceCents = plan.season_total_cents ?? priceCents * payments;
   if (!isWholeFrom(priceCents * (payments - 1) + 1, totalPriceCents, priceCents * payments)) return null;
 
@@ -241,7 +241,7 @@ const COVER_PROBLEMS: TermsProblem[] = [
   'seller_signature',
 ];
 
-/** The same for the cover of an agreement that is the business's own PDF, which says all else. */
+/** What is missing or wrong on the cover of the business's own PDF. The PDF has all other terms. */
 export const validateUploadTerms = (terms: StoredTerms): TermsProblem[] =>
   validateContractTerms(terms).filter((problem) => COVER_PROBLEMS.includes(problem));
 

@@ -9,7 +9,7 @@ export interface SendRequest {
   action: 'send';
   contract_id: string;
   channel: ContractChannel;
-  /** Of the draft as the member has read it; null for a sent contract. */
+  /** The `updated_at` of the draft that the member read. Null for a sent contract. */
   expected_updated_at: string | null;
 }
 
@@ -54,15 +54,15 @@ export interface SendAnswer {
   /** The contract's page. */
   url: string;
   /**
-   * "queued": it is tried again until it went. "attention": it may never arrive. "unknown": it may have gone. Null
-   * when no e-mail was asked for.
+   * "queued": the e-mail will be sent later. "attention": it may never arrive. "unknown": it may have been sent. Null
+   * if no e-mail was requested.
    */
   email: 'sent' | 'queued' | 'attention' | 'unknown' | null;
 }
 
 export interface CancelAnswer {
   success: true;
-  /** The e-mail that tells the client. "none": there is no address, or it takes none. */
+  /** The e-mail that tells the client. "none": the client has no working address. */
   client_notice: 'sent' | 'queued' | 'none';
   url: string | null;
   /** The last day of service. Null for a contract that was withdrawn. */
@@ -71,7 +71,7 @@ export interface CancelAnswer {
 
 export const CONTRACT_REFUSALS = [
   'not_found',
-  /** Its status doesn't allow it. */
+  /** The contract's status doesn't allow it. */
   'not_sendable',
   /** The draft's `updated_at` isn't the expected one. */
   'draft_changed',
@@ -95,5 +95,5 @@ export interface ContractRefused {
   mismatches?: PlanMismatch[];
 }
 
-/** Handing off and linking answer only that it was done. */
+/** `HandoffRequest` and `LinkRequest` get only `{ success: true }`. */
 export type ContractAnswer = SendAnswer | CancelAnswer | { success: true } | ContractRefused;

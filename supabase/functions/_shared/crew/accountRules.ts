@@ -14,7 +14,7 @@ export function crewPasswordProblem(password: unknown): 'missing' | 'too_short' 
   return utf8ByteLength(password) > MAX_CREW_PASSWORD_BYTES ? 'too_long' : null;
 }
 
-/** Of the name as it was typed: it is saved without the blanks around it. */
+/** Ignores blanks around the name, as they aren't saved. */
 export function crewNameProblem(name: string): 'missing' | 'too_long' | 'unsupported' | null {
   if (!name.trim()) return 'missing';
   if (name.trim().length > MAX_CREW_NAME_LENGTH) return 'too_long';

@@ -8,9 +8,7 @@ import { CREW_REFUSALS, crewPasswordProblem } from './accountRules.ts';
 export const refusal = (reason: keyof typeof CREW_REFUSALS, status = 400) =>
   new Refusal(CREW_REFUSALS[reason], CREW_REFUSALS[reason], status);
 
-/**
- * The business whose signed-in owner calls. The app doesn't use its own client here, so 403 doesn't sign anybody out.
- */
+/** The business whose signed-in owner calls. The app calls without its backend client, so a 403 signs nobody out. */
 export async function businessOfOwner(request: Request, server: SupabaseClient): Promise<string> {
   const id = await callerId(request, server);
   if (!id) throw refusal('notSignedIn', 401);
@@ -58,7 +56,7 @@ export async function worksElsewhere(server: SupabaseClient, user_id: string, bu
   return others.length > 0;
 }
 
-/** Makes a member's sign-in and profile. They sign in by name, so its address is one that no mail reaches. */
+/** Makes a member's sign-in and profile. Members sign in by name, so no mail reaches the address. */
 export async function addLogin(server: SupabaseClient, id: string, name: string, password: string) {
   const email = `${id}@team.invalid`;
   const { error } = await server.auth.admin.createUser({ id, email, password, email_confirm: true });

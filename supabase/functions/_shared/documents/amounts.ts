@@ -40,7 +40,7 @@ export function totalOf(invoice: Pick<Invoice, Total>, business: Business): numb
   return invoiceTextAmount(invoice, isOpen && !hasCardAccount(business));
 }
 
-/** The row's own figures: nothing is worked out again from the lines. */
+/** Uses the row's own figures, and never adds up the lines. */
 export function totalsOf(records: DocumentRecords, { money }: Words): { breakdown: Entry[]; total: Entry } {
   const { invoice, business } = records;
   const total = totalOf(invoice, business);
@@ -71,7 +71,7 @@ export function totalsOf(records: DocumentRecords, { money }: Words): { breakdow
   };
 }
 
-/** The row has no tax rate. Today's is named only if it gives the row's tax, as it may have changed since. */
+/** The row has no tax rate. Today's rate may be another one, so it is shown only if it gives the row's tax. */
 function rateText({ invoice, business, client }: DocumentRecords, beforeTax: number): string {
   const { taxRate } = getTaxConfig(business.country, client?.custom_tax_rate ?? business.custom_tax_rate);
   const fits = Math.abs(toCents(beforeTax * taxRate) - toCents(invoice.gst_amount)) <= 1;

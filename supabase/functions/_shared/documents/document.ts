@@ -51,8 +51,7 @@ export const canAccept = (invoice: Offer, today: string): boolean =>
   !missedStart(invoice, today);
 
 /**
- * Whether the document names tax. Its own figures decide where they can, as the business's registration may have
- * changed since.
+ * Whether the document names tax. Its own figures count first, as the business's registration may have changed since.
  */
 const saysTax = ({ invoice, business }: DocumentRecords): boolean =>
   invoice.gst_amount > 0 ||
@@ -60,15 +59,15 @@ const saysTax = ({ invoice, business }: DocumentRecords): boolean =>
   (invoice.gst_free && business.is_gst_registered);
 
 /**
- * On these, the law asks for the sole trader's own name, an address, and the day of the work. All others leave the
- * address out, as it is the owner's home.
+ * On British invoices, the law asks for the sole trader's own name, an address, and the day of the work. Other
+ * documents leave the address out, as it is the owner's home.
  */
 const isBritishInvoice = ({ invoice, business }: DocumentRecords): boolean =>
   business.country === 'GB' && invoice.type !== 'quote';
 
 function sellerOf(records: DocumentRecords, isTaxInvoice: boolean): Party {
   const { business } = records;
-  // A British number is that of the registration for VAT, which may have been given up since.
+  // A British VAT number is only valid while the business is registered for VAT.
   const isValid = business.country !== 'GB' || business.is_gst_registered || isTaxInvoice;
   const taxNumber = isValid && trimmed(business.business_abn);
   const { taxRegistrationLabel: label } = getTaxConfig(business.country);
@@ -78,7 +77,7 @@ function sellerOf(records: DocumentRecords, isTaxInvoice: boolean): Party {
     name,
     details: present([
       isBritishInvoice(records) && ownName !== name && ownName,
-      // Some owners enter it as it stands on their letterhead.
+      // Some owners enter the number with its label.
       taxNumber && (taxNumber.startsWith(label) ? taxNumber : `${label} ${taxNumber}`),
       isBritishInvoice(records) && trimmed(business.home_address),
       trimmed(business.phone),
@@ -151,7 +150,7 @@ export type InvoiceState =
   | 'disputed'
   | 'paid'
   | 'processing'
-  /** Money came online that didn't pay it: for an earlier total, or as it was cancelled or paid otherwise. */
+  /** An online payment came too late: the total had changed, or the invoice was cancelled or already paid. */
   | 'unmatched'
   | 'failed'
   | 'overdue'

@@ -3,10 +3,10 @@ import type { Business } from './records.ts';
 
 type LogoOwner = Pick<Business, 'id' | 'logo_url'>;
 
-/** The PDF that an owner's mailbox sends along has to be there within 5 s. */
+/** An e-mail from the owner's mailbox waits only 5 seconds for the whole PDF. */
 const READING_MS = 2000;
 
-/** Members can write any address into the row. Only the picture that the business has here counts. */
+/** Members can write any address into `logo_url`. Only a file in the business's own folder counts. */
 function fileOf({ id, logo_url }: LogoOwner) {
   const [, path, version = ''] = /\/logos\/([\w-]+\/logo\.jpg)(\?v=\d+)?$/.exec(logo_url ?? '') ?? [];
   return path === `${id}/logo.jpg` ? { path, version } : null;
@@ -19,7 +19,7 @@ export function logoUrlOf(server: SupabaseClient, business: LogoOwner): string |
 }
 
 /** The picture itself. Null also when it is gone or takes too long: the document goes without it. */
-export async function readLogo(server: SupabaseClient, business: LogoOwner): Promise<Uint8Array | null> {
+export async function fetchLogo(server: SupabaseClient, business: LogoOwner): Promise<Uint8Array | null> {
   const file = fileOf(business);
   if (!file) return null;
   const signal = AbortSignal.timeout(READING_MS);

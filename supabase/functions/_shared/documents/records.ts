@@ -63,11 +63,11 @@ export interface DocumentRecords {
   business: Business;
   client: Client | null;
   /**
-   * Money that came online and didn't pay the invoice, such as for an earlier total. It bars further payments until the owner
-   * has sorted it out.
+   * An online payment that didn't pay the invoice, such as for an earlier total. The client can't pay again until the
+   * owner has sorted it out.
    */
   unmatched?: { amount_cents: number };
-  /** What went back to the client of a payment by card. */
+  /** What the client got back from card payments. */
   refunds?: { amount: number }[];
   /** Such as "Visa ending in 4242", as far as the card processor told. */
   paidWith?: string | null;
@@ -90,10 +90,10 @@ export const unmatchedOf = (payments: UnmatchedPayment[]): UnmatchedPayment | un
 const businesses = new WeakMap<SupabaseClient, Map<string, Promise<unknown>>>();
 
 /**
- * The settings of a business, whose texts can be long. They are read once for each request and each scheduled run, which may
- * write hundreds of its invoices.
+ * Reads the business's row, which can be long, only once in each request or scheduled run. A run may write hundreds of
+ * invoices.
  */
-export function readBusiness<Settings extends Business = Business>(
+export function fetchBusiness<Settings extends Business = Business>(
   server: SupabaseClient,
   id: string,
 ): Promise<Settings> {
@@ -114,8 +114,8 @@ export function readBusiness<Settings extends Business = Business>(
   }
 }
 
-/** Checks no rights: before you read by `id`, check the caller. A `share_token` is a right in itself. */
-export async function readRecords(
+/** Checks no rights: before you pass an `id`, check the caller. Everybody who has the `share_token` may read. */
+export async function fetchRecords(
   server: SupabaseClient,
   key: { id: string } | { share_token: string },
 ): Promise<DocumentRecords | null> {
@@ -135,7 +135,7 @@ export async function readRecords(
     payments.find(({ payment_intent_id }) => payment_intent_id === invoice.stripe_payment_intent_id);
   return {
     invoice,
-    business: await readBusiness(server, invoice.user_id),
+    business: await fetchBusiness(server, invoice.user_id),
     client,
     unmatched: unmatchedOf(payments),
     refunds,
@@ -150,18 +150,18 @@ export function asSent(records: DocumentRecords): DocumentRecords {
   return { ...records, invoice: { ...invoice, status, sent_reference: null } };
 }
 
-/** For a token from outside. */
+/** Returns null for a malformed token too. */
 export const recordsByToken = async (
   server: SupabaseClient,
   token: string,
 ): Promise<DocumentRecords | null> =>
-  /^[\w-]{1,200}$/.test(token) ? readRecords(server, { share_token: token }) : null;
+  /^[\w-]{1,200}$/.test(token) ? fetchRecords(server, { share_token: token }) : null;
 
 export const businessNameOf = (business: Pick<Business, 'business_name' | 'full_name'>): string =>
   business.business_name?.trim() || business.full_name?.trim() || 'Your service provider';
 
 export const addresseeOf = (client: Client): string => client.invoice_name?.trim() || client.name.trim();
 
-/** Where invoices and all else about money go. Empty for a client without an address. */
+/** The address for invoices and all else about money. Empty if the client has none. */
 export const billingEmailOf = (client: Pick<Client, 'email' | 'invoice_email'>): string =>
   client.invoice_email?.trim() || client.email?.trim() || '';

@@ -47,7 +47,7 @@ function seasonOf(meta: unknown, { money, day, time }: Words): string[] {
   ]);
 }
 
-/** The ways to pay beside paying online, which is the document's action. */
+/** The ways to pay, except online: the document has a button for that. */
 function waysToPay({ invoice, business, client }: DocumentRecords, { money }: Words): string[] {
   const country = normalizeBusinessCountry(business.country);
   const { hasAccount, payId } = transferDetails(business);

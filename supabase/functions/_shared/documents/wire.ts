@@ -47,7 +47,7 @@ export interface ClientDocument {
   total: Entry;
   /** A season's terms, notes, how to pay. */
   sections: Section[];
-  /** What the client can do with it on its page. */
+  /** What the client can do on the document's page. */
   action: 'accept' | 'pay' | null;
 }
 
@@ -58,13 +58,13 @@ export type PageRequest =
 
 export interface InvoicePage {
   document: ClientDocument;
-  /** Sent back with "accept": a quote that changed while the page was open is not accepted unseen. */
+  /** Sent back with "accept", so that nobody accepts a quote that changed while the page was open. */
   version: string;
   /** Addresses of the photos that are shared with the client. They work for an hour. */
   photos: string[];
   /** The address of the business's logo. */
   logo: string | null;
-  /** Whether the client can sign in to the page with all that they have with the business. */
+  /** Whether the client can sign in to see all their documents from the business. */
   hasPortal: boolean;
 }
 
@@ -74,5 +74,5 @@ export type ReadAnswer = ({ success: true } & InvoicePage) | { success: false; c
 export type AcceptAnswer =
   | { success: true }
   | { success: false; code: 'not_found' | 'quote_changed' | 'quote_expired' | 'not_acceptable' };
-/** Beside "not_found", the codes are those of `cards/wire.ts`. */
+/** The codes are "not_found" and those in `cards/wire.ts`. */
 export type PayAnswer = { success: true; url: string } | { success: false; code: string };

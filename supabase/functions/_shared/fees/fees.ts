@@ -13,7 +13,7 @@ interface RegionFees {
   fixed: number;
   /** The fixed part for small amounts. */
   hv_fixed: number;
-  /** The most that the percentage of a bank debit comes to. */
+  /** The most that a bank debit's percentage can cost. */
   bank_cap: number;
 }
 
@@ -62,11 +62,11 @@ function pricing(amount: number, method: Method, country: CountryCode, waiver: b
 export interface InvoiceFee {
   fee: number;
   clientPays: number;
-  /** Below 0 where the business bears a fee that exceeds a tiny amount. */
+  /** Below 0 if the business bears a fee that is higher than the amount. */
   operatorReceives: number;
 }
 
-/** The business bears the fee only when `passFees` is false. `waiver`: it has referral credits. */
+/** The business bears the fee only when `passFees` is false. With `waiver`, it has referral credits. */
 export function calculateInvoiceFee(
   amount: number,
   passFees?: boolean | null,

@@ -1,4 +1,4 @@
-/** From midnight before 1 October 2026, eastern time, Australian businesses may not pass card fees on. */
+/** From 1 October 2026, eastern time, Australian businesses may not pass card fees on. */
 export const AU_NO_SURCHARGE_FROM_MS = Date.parse('2026-09-30T14:00:00Z');
 
 export type CountryCode = string | null | undefined;

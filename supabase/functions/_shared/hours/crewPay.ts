@@ -17,7 +17,7 @@ export interface CrewMemberPay {
   userId: string;
   name: string;
   hours: number;
-  /** Of the months whose pay is known; null when none is. */
+  /** The sum of the months whose pay is known; null if there are none. */
   pay: number | null;
   /** The earliest first. */
   months: CrewMonth[];
@@ -31,11 +31,11 @@ export interface CrewEstimate {
 }
 
 /** The part of the estimate that isn't entered as an expense yet, for a reader who may not see anybody's hours. */
-export interface OpenPay extends Omit<CrewEstimate, 'members'> {
+export interface PayNotInExpenses extends Omit<CrewEstimate, 'members'> {
   members?: undefined;
 }
 
-// Pay of the crew, in our categories and in the words that people type or import, without their accents
+// Names of categories for crew pay, without accents: ours, and those that people type or import
 const WAGES = 'wages wage salaries salary payroll salarios salario sueldos sueldo nomina mano_de_obra'.split(
   ' ',
 );
@@ -65,7 +65,7 @@ type CostedExpense = Costed<{
   date_incurred: string;
 }>;
 
-export const payAmong = <Item extends CostedExpense>(expenses: readonly Item[]): Item[] =>
+export const payExpensesIn = <Item extends CostedExpense>(expenses: readonly Item[]): Item[] =>
   expenses.filter(({ category, cost }) => isCrewPayCategory(category) && cost > 0);
 
 /** What the recorded hours of all but the owner cost at their hourly rates; null for a business without a crew. */
@@ -110,7 +110,7 @@ function memberPay({ userId, displayName, days }: TimesheetSection): CrewMemberP
  * the one member whom it names, else for the whole crew. A subcontractor's bill that names no member may be for other
  * work, so it replaces no more than its own amount.
  */
-export function openPay(
+export function payNotInExpenses(
   members: readonly CrewMemberPay[],
   payExpenses: readonly CostedExpense[],
 ): CrewEstimate | null {
@@ -159,10 +159,10 @@ const totalsOf = (months: readonly CrewMonth[]): Pick<CrewMemberPay, 'hours' | '
   pay: months.every(({ pay }) => pay === null) ? null : round2Money(sumOf(months, ({ pay }) => pay)),
 });
 
-/** Shorter names are too often a part of other words, or words themselves. */
+/** Shorter names are too often ordinary words. */
 const SHORTEST_NAME = 3;
 
-/** The user id of the one member whose name the expense has as a word; none when there are several. */
+/** The user id of the member whom the expense names; undefined if it names several. */
 function memberNamedOn(
   { description, vendor }: CostedExpense,
   members: readonly CrewMemberPay[],

@@ -15,7 +15,10 @@ export interface Reader {
   dayOf: (moment: string) => string;
 }
 
-/** What the crew's hours of these days cost; null for a business without a crew. A day that is null leaves its end open. */
+/**
+ * What the crew's hours of these days cost; null for a business without a crew. A null `startKey` or `endKey` sets no
+ * limit.
+ */
 export async function readCrewEstimate(
   reader: Reader,
   members: readonly TimesheetMember[],
@@ -69,8 +72,8 @@ interface Stay {
 }
 
 /**
- * Work on jobs whose timer was started again later, for somebody else or after a stop. Each stay counts as a job of the
- * member who was there, on that day.
+ * Former stays on jobs whose timer was restarted later, perhaps by somebody else. Returns each as a job of its own, for
+ * the member who was there.
  */
 export async function readFormerStays(
   { client, readAll, dayOf }: Reader,

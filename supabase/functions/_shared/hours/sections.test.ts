@@ -35,7 +35,7 @@ interface Case {
   day: Partial<TimesheetDay> | undefined;
 }
 
-/** Of Monday, but done on Tuesday. */
+/** Monday's job, done on Tuesday. */
 const leftOver = jobOf(['08:00', '09:00'], {
   started_at: at('08:00', '2025-01-07'),
   completed_at: at('09:00', '2025-01-07'),
@@ -266,7 +266,7 @@ test('who is listed, in which order, and which days are missing', () => {
     aMember({ user_id: 'left', display_name: 'Len', is_active: false }),
     aMember({ user_id: 'sam', display_name: 'Sam', role: 'admin' }),
   ];
-  // A planned job that was never begun explains the day, though it makes no row.
+  // Because of this job, Tuesday isn't missing for Tom, although he never began it.
   const jobs = [jobOf(undefined, { scheduled_date: '2025-01-07' })];
   const sections = buildSections(members, jobs, [clocked('07:00', '15:00')], week, '2025-01-08');
   expect(sections.map(({ displayName, missingDates }) => [displayName, missingDates])).toEqual([

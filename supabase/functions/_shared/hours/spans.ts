@@ -11,7 +11,7 @@ export interface Span {
 
 export const wholeMinutes = ({ start, end }: Span): number => Math.floor((end - start) / MINUTE_MS);
 
-/** Time in several spans counts once. */
+/** Overlapping time counts once. */
 export function unionMinutes(spans: readonly Span[]): number {
   let [total, coveredUntil] = [0, -Infinity];
   for (const { start, end } of [...spans].sort((a, b) => a.start - b.start)) {

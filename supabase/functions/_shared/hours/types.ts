@@ -51,7 +51,7 @@ export interface TimesheetDay {
   /** Planned for the member's completed jobs. */
   bookedMinutes: number;
   jobsCompleted: number;
-  /** On that day. Null when it isn't set, or the viewer may not see pay. */
+  /** The rate on that day. Null when it isn't set, or the viewer may not see pay. */
   hourlyRate: number | null;
   payHours: number | null;
   paySource: PaySource | null;
@@ -64,7 +64,7 @@ export interface TimesheetSection {
   userId: string;
   displayName: string;
   role: TimesheetMember['role'];
-  /** That of the last day. */
+  /** The rate on the last day. */
   hourlyRate: number | null;
   days: TimesheetDay[];
   totalPayHours: number;

@@ -1,7 +1,7 @@
 interface InvoiceAmounts {
   /** What the client pays online, with the card fee when it is passed on. */
   total_amount?: unknown;
-  /** What is left of it for the business after the card fee. */
+  /** What the business receives after the card fee. */
   net_amount?: unknown;
   fees_passed?: unknown;
 }

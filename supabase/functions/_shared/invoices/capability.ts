@@ -51,11 +51,11 @@ export const hasBegunCards = (account: {
 export const isAccountComplete = ({ country, bank_bsb, bank_account }: Partial<TransferSettings>): boolean =>
   !!bank_account?.trim() && (country === 'NZ' || !!bank_bsb?.trim());
 
-/** What a client needs for a bank transfer, as far as invoices name it. */
+/** The details for bank transfers that invoices show. */
 export function transferDetails(settings: Partial<TransferSettings>): { hasAccount: boolean; payId: string } {
   const isComplete = isAccountComplete(settings);
   const hasAccount = isComplete && settings.show_bank_on_invoices === true;
-  // Owners can keep their account off invoices once it is complete, and then the PayID too.
+  // Owners who keep a complete account off their invoices also hide the PayID.
   const hasPayId = settings.country === 'AU' && (hasAccount || !isComplete);
   return { hasAccount, payId: (hasPayId && settings.pay_id?.trim()) || '' };
 }

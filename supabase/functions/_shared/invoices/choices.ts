@@ -1,14 +1,14 @@
 import { toCents } from '../money.ts';
 import { allowsTaxFree, getTaxConfig } from '../tax.ts';
 
-/** The columns of a saved document that tell what its member has chosen. */
+/** The columns of a saved document that tell what a member chose. */
 export interface SavedMoney {
   type?: string | null;
   status?: string | null;
   last_sent_at?: string | null;
   items?: unknown;
   gst_free?: boolean | null;
-  /** Null: as its client */
+  /** Null means the client's `gst_free`. */
   chosen_gst_free?: boolean | null;
   gst_amount?: number | null;
   secondary_tax_amount?: number | null;
@@ -22,14 +22,13 @@ export const isUnsentDraft = (saved: SavedMoney | null | undefined): boolean =>
   saved?.type === 'invoice' && saved.status === 'draft' && !saved.last_sent_at;
 
 export interface QuotedVisit {
-  /** What was chosen for its quote alone. Null: as its client */
+  /** What was chosen for the visit's quote. Null means the client's `gst_free`. */
   quoted_gst_free?: boolean | null;
 }
 
 /**
- * The choices for a document. What a member chose for it stays until it is sent, like its lines and its note. All else,
- * such as tax rates, follows its visit, its client and the business. A new document has the usual choices, or those
- * with which its visit was quoted.
+ * What a member chose for a document stays until it is sent. All else, such as tax rates, follows the visit, the client
+ * and the business. A new document has the choices of its visit's quote, or the usual ones.
  */
 export function choicesOf(
   saved: SavedMoney | null | undefined,
@@ -38,13 +37,13 @@ export function choicesOf(
   visit?: QuotedVisit,
 ) {
   const { taxInclusiveDefault } = getTaxConfig(country);
-  // A draft from before the business took cards had no fee to choose about.
+  // When this draft was saved, the business took no cards, so nobody chose who pays the fee.
   const hadNoFee = isUnsentDraft(saved) && !saved?.fees_passed && !saved?.stripe_fee;
   const chosenFree = saved ? saved.chosen_gst_free : visit?.quoted_gst_free;
   return {
     isTaxInclusive: (saved && inferSavedTaxInclusive(saved)) ?? taxInclusiveDefault,
     gstFree: allowsTaxFree(country) && !!(chosenFree ?? client?.gst_free ?? saved?.gst_free),
-    /** Null: the visit, the client or the business decides who pays the card fee. */
+    /** If null, the visit, the client or the business decides who pays the card fee. */
     passFees: (saved?.type === 'quote' || hadNoFee ? null : saved?.fees_passed) ?? null,
   };
 }

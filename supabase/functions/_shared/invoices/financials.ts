@@ -26,7 +26,7 @@ export interface FinancialsInput {
   clientTaxRate?: number | null;
   isTaxInclusive: boolean;
   gstFree: boolean;
-  /** As `resolvePassFees` gives it. */
+  /** The result of `resolvePassFees`. */
   passFees: boolean;
   /** The payment method type of the client's active authority. */
   authorityBrand?: string | null;
@@ -78,7 +78,7 @@ function taxesOf(input: FinancialsInput): TaxSplit {
   };
 }
 
-/** `net_amount` is after the fee and with tax on an invoice, but before tax on a quote. */
+/** An invoice's `net_amount` includes tax but not the fee. A quote's is the amount before tax. */
 export function invoiceMoneyColumns(financials: WizardFinancials, isQuote: boolean) {
   const { total, subtotal, clientPays, fee, operatorReceives, passFees } = financials;
   return isQuote

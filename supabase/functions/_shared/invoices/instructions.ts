@@ -21,7 +21,7 @@ const LABELS = { zelle: 'Zelle', venmo: 'Venmo', cash_app: 'Cash App', check: 'C
 const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 const withSign = (sign: string, name: string) => (name.startsWith(sign) ? name : sign + name);
 
-/** Some rows hold them as JSON text. */
+/** Some rows hold the instructions as JSON text. */
 export function parsePaymentInstructions(stored: unknown): Fields {
   if (typeof stored !== 'string') return isRecord(stored) ? stored : {};
   try {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type InvoiceItem, itemsToSend } from './invoiceItems.ts';
 
-/** Of "Mowing 60, Edging 20". "*" marks another visit's work, and "#" a support code, which visits don't take over. */
+/** Reads items such as "Mowing 60, Edging 20*". "*" marks another visit's work, and "#" a support code. */
 const itemsIn = (text: string): InvoiceItem[] =>
   text.split(', ').map((item) => {
     const [, description, price, mark] = /^(.+) (\d+)([*#]?)$/.exec(item)!;

@@ -31,7 +31,7 @@ export const linesToInvoiceItems = (lines: readonly LineItem[]): InvoiceItem[] =
     ...(line.source_job_id && { source_job_id: line.source_job_id }),
   }));
 
-/** An invoice shows the quantity also of a single hour, which a job's columns keep as a plain price. */
+/** An invoice shows the quantity even of a single hour. A job's columns keep only its price. */
 function quantityOf({ qty, unit, support_code, rate }: LineItem): Partial<InvoiceItem> {
   if (!qty || qty < 0 || (qty === 1 && !unit && !support_code)) return {};
   return {
@@ -42,10 +42,10 @@ function quantityOf({ qty, unit, support_code, rate }: LineItem): Partial<Invoic
   };
 }
 
-/** A visit's row. `drafted_work` is its work when its draft was saved, if that has changed since. */
+/** `drafted_work` is the visit's work when its draft was saved. Null if the work hasn't changed since. */
 export type DraftedVisit = JobWithLines & { drafted_work?: unknown };
 
-/** What a visit's invoice bills when it goes out: `drafted`, as it was saved, unless the visit has changed since. */
+/** The items that a visit's invoice bills: the draft's, unless the visit has changed since. */
 export function itemsToSend(visit: DraftedVisit, drafted?: unknown): InvoiceItem[] {
   const saved: InvoiceItem[] = Array.isArray(drafted) ? drafted : [];
   const total = round2Money(saved.reduce((sum, { price }) => sum + readNumber(price), 0));
@@ -55,8 +55,8 @@ export function itemsToSend(visit: DraftedVisit, drafted?: unknown): InvoiceItem
 }
 
 /**
- * The visit's own lines, with the names that were typed into the draft, and its marks (`source_job_id`) of other
- * visits' work. The draft's free lines stay too.
+ * The visit's present lines. From the draft, they take typed names and the `source_job_id` of other visits' work. The
+ * draft's free lines stay too.
  */
 function itemsOfVisit(visit: DraftedVisit, saved: readonly InvoiceItem[]): InvoiceItem[] {
   const linesOf = (job: JobWithLines) => jobToLineItems(job).filter(isMeaningful);
@@ -98,9 +98,7 @@ const isNamed =
 const takeSame = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount) =>
   take(from, (line) => isNamed(wanted)(line) && line.amount === wanted.amount);
 
-/**
- * Takes the line of that name, if possible at the same price. Other visits' work may have the name too, and comes last.
- */
+/** Takes the line with that name, if possible at the same price. Other visits' lines of the same name come last. */
 const takeLine = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount, place: number) =>
   takeSame(from, wanted) ?? take(from, isNamed(wanted), place > 0);
 

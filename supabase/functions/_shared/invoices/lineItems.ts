@@ -10,13 +10,13 @@ export interface LineItem {
   description: string;
   /** The price of one unit. */
   rate: number;
-  /** The whole line's, to the cent. */
+  /** The price of the whole line, to the cent. */
   amount: number;
-  /** Null where nobody gave a quantity: it counts as 1. */
+  /** Null counts as 1. */
   qty?: number | null;
   unit?: Unit | null;
   support_code?: string | null;
-  /** Per unit; for an extra of every Nth visit the minutes that it adds to those visits. */
+  /** Per unit. */
   duration_min?: number | null;
   service_type?: string | null;
   prepaid_visits?: number | null;
@@ -25,7 +25,7 @@ export interface LineItem {
   source_job_id?: string | null;
   /** The extra is billed on every Nth visit only. 1 or empty: on every visit. */
   every_n_visits?: number | null;
-  /** The first visit with that extra; lines that were added in this edit have none yet. */
+  /** The first visit with the extra. Empty for lines that were added in this edit. */
   start_at_visit?: number | null;
 }
 
@@ -86,7 +86,7 @@ function unitLine(stored: Stored, index: number, service_type: string | null): L
     typeof total === 'number' ? total : readNumber(quantity) * readNumber(unit_price),
   );
   return {
-    // The server books later visits without ids.
+    // On later visits of a series, which the server books, lines have no ids.
     id: textOf(stored?.id) || `unit-${index}`,
     description: textOf(stored?.description).trim() || 'Service',
     rate: readNumber(unit_price) || amount,

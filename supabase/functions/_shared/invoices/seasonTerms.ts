@@ -26,7 +26,7 @@ export type SeasonalQuoteTerms = Omit<z.infer<typeof StoredTerms>, 'type' | 'sea
   season_total_cents: number;
 };
 
-/** Null for a plain quote, and for terms that are incomplete. Their money is not checked. */
+/** Null for a plain quote, and for incomplete terms. Doesn't check that the money adds up. */
 export function readSeasonTerms(meta: unknown): SeasonalQuoteTerms | null {
   const stored = StoredTerms.safeParse(meta).data;
   if (!stored) return null;

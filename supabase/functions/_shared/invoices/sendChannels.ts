@@ -66,8 +66,8 @@ export function resolveDefaultChannel(client: ChannelChoices & { lastSentVia?: s
 }
 
 /**
- * The channel of a batch send, which texts clients only if the business has chosen that. A client who was texted before
- * may know the owner's own number, but not ours.
+ * The channel when many invoices are sent at once. Clients get texts only if the business has chosen that: earlier
+ * texts may have come from the owner's own number, not ours.
  */
 export const bulkChannel = (client: ChannelChoices): SendChannel =>
   chosenChannel(client) ?? (client.hasEmail ? 'email' : 'share');

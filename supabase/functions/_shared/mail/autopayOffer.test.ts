@@ -14,7 +14,7 @@ beforeEach(() => setBusiness(backend, { tzid: zoneAt(12) }));
 
 const CLOSED = /\/autopay\?outcome=link_closed&portal=1$/;
 
-/** The links with which the last mails about a client's invoice and about their visit end, if they have one. */
+/** Mails an invoice and a visit's notice. Returns the AutoPay link of the notice, then of the invoice. */
 async function offersTo(
   { client, invoice }: Awaited<ReturnType<typeof aMailableInvoice>>,
   fields: Partial<Row<'jobs'>> = {},

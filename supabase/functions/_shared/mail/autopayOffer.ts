@@ -2,7 +2,7 @@ import { setupLinkToOffer } from '../cards/setup.ts';
 import type { Post } from './clientMail.ts';
 import type { VisitToTell } from './notices.ts';
 
-/** The last sentence of e-mails about visits and with invoices, for clients whom AutoPay is offered. */
+/** The sentence with which e-mails offer AutoPay. Null for clients who get no offer. */
 export async function autopayOffer(post: Post, clientId: string): Promise<string | null> {
   const url = await setupLinkToOffer(post, clientId);
   return (
@@ -11,7 +11,7 @@ export async function autopayOffer(post: Post, clientId: string): Promise<string
   );
 }
 
-/** For the notice of a visit. A look at the site for a quote costs nothing, and its client has ordered no work yet. */
+/** Null for a visit that only prepares a quote: the client has ordered no work yet. */
 export const offerWithVisit = async (
   post: Post,
   { client_id, is_for_quote }: VisitToTell,

@@ -18,7 +18,7 @@ const call = (name: string, body: object) => callFunction(backend, 'owner', name
 const tzid = zoneAt(12);
 const today = Temporal.Now.plainDateISO(tzid);
 
-/** A new business without a verified card account, which may send so many more mails today. */
+/** Makes the business new, without a verified card account. It may send `left` more mails today. */
 async function leaveMails(left: number) {
   await setBusiness(backend, { tzid, ...READY_TO_BILL, stripe_onboarded: false });
   await sql('truncate rate_hits');

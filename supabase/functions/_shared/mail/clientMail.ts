@@ -9,7 +9,7 @@ import { sendOnce } from './mailOnce.ts';
 import { senderOf, sendThrough } from './ownMailbox.ts';
 import { type Mail, type MailOutcome, sendMail } from './service.ts';
 
-/** All that sending needs, so that it can be done without an HTTP request. */
+/** All that sending needs, also outside of an HTTP request. */
 export interface Post {
   server: SupabaseClient;
   env: Env;
@@ -17,10 +17,10 @@ export interface Post {
 
 export interface ClientMail extends Pick<Mail, 'to' | 'subject' | 'text' | 'mailId' | 'unsubscribeUrl'> {
   business: Pick<Business, 'id' | 'business_name' | 'full_name' | 'email' | 'logo_url'>;
-  /** Without the letter paper. */
+  /** `letterPaper` adds the page around this. */
   html: string;
   cc?: string | null;
-  /** Names this one mail: sent again under the same key within a day, it goes out once. */
+  /** Within a day, only one mail is sent for each key. */
   key: string;
   /** Spam filters take a picture in a short mail for an advertisement, so only documents have the business's logo. */
   hasLogo?: boolean;
@@ -30,15 +30,15 @@ export interface ClientMail extends Pick<Mail, 'to' | 'subject' | 'text' | 'mail
 
 /** Every e-mail to a client goes through here. Never throws. */
 export const sendClientMail = (post: Post, letter: ClientMail): Promise<MailOutcome> =>
-  counted(post.server, letter.business.id, [letter.to, usableAddress(letter.cc)], () =>
+  sendWithinLimit(post.server, letter.business.id, [letter.to, usableAddress(letter.cc)], () =>
     handOver(post, letter),
   );
 
 /**
- * Sends a mail for a business. If it may send no more today, the outcome is that of a busy mail service. `clients` are
- * the addresses that get the mail.
+ * Sends a mail, unless the business has reached today's limit: then the outcome is that of a busy mail service.
+ * `clients` are the addresses that get the mail.
  */
-export async function counted(
+export async function sendWithinLimit(
   server: SupabaseClient,
   p_business_id: string,
   clients: (string | undefined)[],
@@ -47,14 +47,14 @@ export async function counted(
   const { data: hit } = await server.rpc('count_client_mail', { p_business_id, p_addresses: clients });
   if (!hit) return { fate: 'failed', isBusy: true };
   const outcome = await send();
-  // Another try is counted again.
+  // If the mail is tried again, it is counted then.
   if (outcome.fate !== 'sent') await server.rpc('take_back_client_mail', { p_hit: hit });
   return outcome;
 }
 
 /**
- * Sends a mail in the business's name, with replies to the business. If the owner's mailbox is connected, it is tried
- * first. If it surely didn't send the mail, our address does.
+ * Sends a mail in the business's name, with replies to the business. Tries the owner's connected mailbox first, and our
+ * address only if the mailbox surely didn't send the mail.
  */
 async function handOver(post: Post, letter: ClientMail): Promise<MailOutcome> {
   const { business, key, cc, hasLogo, pdfUrl, ...words } = letter;
@@ -84,13 +84,13 @@ async function handOver(post: Post, letter: ClientMail): Promise<MailOutcome> {
   return sendMail(post.env, mail, key);
 }
 
-/** For functions by which a member sends one mail. All businesses share the reputation of our sending address. */
+/** Limits mails that members send one by one, as all businesses share the reputation of our address. */
 export const limitMailsOf = (server: SupabaseClient, businessId: string) =>
   limit(server, { kind: 'client_mail', subject: businessId, most: 300, minutes: 60 });
 
 /**
- * Limits invoices and notices of visits, which can go to all clients. They count for each business that the caller
- * works for. Letters in a business's own words have their limit in `queue_own_words_mails`.
+ * Limits mails that can go to all clients, such as notices of visits. Letters in a business's own words have their
+ * limit in `queue_own_words_mails`.
  */
 export async function limitQueuedMails(server: SupabaseClient, businessIds: string[], times: number) {
   for (const subject of businessIds)

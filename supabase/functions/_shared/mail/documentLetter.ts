@@ -6,7 +6,7 @@ const ACTIONS = { accept: 'View and accept', pay: 'View and pay' };
 
 const partyText = ({ name, details }: Party) => [name, ...details].join('\n');
 
-/** A few opening words, the link to the document's page, the whole document, and what else there is to say. */
+/** The mail with an invoice or a quote: `opening`, a link to its page, the whole document, and `closing`. */
 export function documentLetter(
   document: ClientDocument,
   opening: string,

@@ -5,7 +5,7 @@ import { Refusal, textOf } from '../answer.ts';
 export async function signedMailEvent(request: Request, secret: string | undefined): Promise<unknown> {
   if (!secret) throw new Refusal('server_misconfigured');
   const body = await textOf(request);
-  // The service signs by the standard, but gives the headers another prefix.
+  // The service signs by the Standard Webhooks rules, but gives the headers another prefix.
   const headers = ['id', 'timestamp', 'signature'].map((name) => [
     `webhook-${name}`,
     request.headers.get(`svix-${name}`) ?? '',

@@ -2,7 +2,7 @@ import { mailedPdfUrlOf, viewUrlOf } from '../cards/links.ts';
 import { whyNotOwed } from '../cards/terms.ts';
 import { documentOf } from '../documents/document.ts';
 import { sharedPhotoPaths } from '../documents/photos.ts';
-import { asSent, billingEmailOf, type DocumentRecords, readRecords } from '../documents/records.ts';
+import { asSent, billingEmailOf, type DocumentRecords, fetchRecords } from '../documents/records.ts';
 import type { ClientDocument } from '../documents/wire.ts';
 import { fingerprintOf } from '../fingerprint.ts';
 import { autopayOffer } from './autopayOffer.ts';
@@ -12,8 +12,8 @@ import { sendNotedMail } from './notedMail.ts';
 import { type InvoiceEmailAnswer, mailRefused } from './wire.ts';
 
 /**
- * Mails an invoice or a quote to its client, and marks it and its visits. The caller has checked who asks.
- * If it throws, nothing was sent.
+ * Mails an invoice or a quote to its client, and marks it and its visits as sent. The caller has checked who asks. If
+ * this throws, nothing was sent.
  */
 export async function mailInvoice(post: Post, invoiceId: string): Promise<InvoiceEmailAnswer> {
   const records = await recordsToMail(post, invoiceId);
@@ -23,7 +23,7 @@ export async function mailInvoice(post: Post, invoiceId: string): Promise<Invoic
   const to = client && billingEmailOf(client);
   if (!to) return mailRefused('missing_client_email');
 
-  // As if it were sent, so that a second call writes the same mail.
+  // Words a draft as already sent, so that a second call writes the same mail.
   const document = documentOf(asSent(records));
   const photos = await sharedPhotoPaths(post.server, invoice);
   const opening = openingOf(document, photos.length);
@@ -53,12 +53,12 @@ function openingOf({ kind, from, total }: ClientDocument, photos: number): strin
 
 /** A mail needs a link, so a row without a share token gets one. */
 export async function recordsToMail({ server }: Post, id: string): Promise<DocumentRecords | null> {
-  const records = await readRecords(server, { id });
+  const records = await fetchRecords(server, { id });
   if (!records || records.invoice.share_token) return records;
   const share_token = crypto.randomUUID().replaceAll('-', '');
   const write = server.from('invoices').update({ share_token }).eq('id', id);
   await write
     .filter('share_token', records.invoice.share_token === null ? 'is' : 'eq', records.invoice.share_token)
     .throwOnError();
-  return readRecords(server, { id });
+  return fetchRecords(server, { id });
 }

@@ -55,17 +55,17 @@ export function table(rows: { label: string; value: string; isBold?: boolean }[]
 const PAGE =
   'max-width:560px;margin:0 auto;padding:16px;font:16px/1.5 Helvetica,Arial,sans-serif;color:#333;word-break:break-word';
 
-/** What a mail says. `sendClientMail` lays its HTML onto the business's letter paper. */
+/** Joins the parts of a mail. `letterPaper` adds the page around them. */
 export const letterOf = (blocks: Block[], language = 'en'): Block => ({
   text: blocks.map(({ text }) => text).join('\n\n'),
   html: `<div lang="${language}">${blocks.map(({ html }) => html).join('\n')}</div>`,
 });
 
-/** Outlook knows only the attribute, and other programs only the style, which lets a wide picture keep its shape. */
+/** Outlook reads only the `height` attribute. Other programs read the style, which keeps a wide logo's shape. */
 const LOGO =
   'height="64" style="display:block;width:auto;height:auto;max-width:240px;max-height:64px;margin:0 0 24px"';
 
-/** Mail programs drop style sheets, so every style stands at its element. */
+/** Mail programs drop style sheets, so all styles are inline. */
 export function letterPaper(letter: string, sender: string, logoUrl: string | null): string {
   const logo = logoUrl ? `<img src="${escaped(logoUrl)}" alt="${escaped(sender)}" ${LOGO}>\n` : '';
   return (

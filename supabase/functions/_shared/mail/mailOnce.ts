@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { fingerprintOf } from '../fingerprint.ts';
 
-/** "refused": it was not sent. "unknown": it may have gone. */
+/** "refused": the mail was not sent. "unknown": it may have been sent. */
 export type Fate = 'sent' | 'refused' | 'unknown';
 
 /** Longer than the sending of one mail takes. */

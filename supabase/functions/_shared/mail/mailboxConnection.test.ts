@@ -89,7 +89,7 @@ describe.each(['gmail', 'microsoft'] as const)('%s', (kind) => {
     expect(await call('complete', 'owner', { result: second })).toMatchObject({ code: 'expired' });
   });
 
-  // The owner who began knows the `state`. If it were accepted as a result, another person could be made to agree.
+  // The caller of /init knows the `state`, so it must not pass for the `result`.
   test('neither the state nor the result of the other kind is taken', async () => {
     const { url } = await call('init');
     await consent(url);

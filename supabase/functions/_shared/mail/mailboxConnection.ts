@@ -118,7 +118,7 @@ async function comeBack(kind: MailboxKind, request: Request, env: Env): Promise<
   return back('confirm', await seal(env, `${kind} result`, result));
 }
 
-/** If only an organisation's admin may agree, Microsoft mostly reports just that the owner went back. */
+/** If an organisation's admin has to agree, Microsoft often reports only "access_denied". */
 function whyNot(query: URLSearchParams): MailboxReturnReason {
   const error = query.get('error');
   const isAdmins = /AADSTS(65001|9009[345])\b/.test(query.get('error_description') ?? '');

@@ -16,7 +16,7 @@ interface Provider {
   consentQuery: Record<string, string>;
   /** The send call's body. */
   wrap: (mime: Buffer) => { type: string; body: string };
-  /** Whether it was the provider that answered the send call with a success. */
+  /** Whether a successful answer comes from the provider, not from a gateway. */
   isTaken: (response: Response) => Promise<boolean>;
 }
 
@@ -160,7 +160,7 @@ export const isAccessLost = (error: unknown): boolean =>
   error instanceof GrantRefused &&
   ['invalid_grant', 'interaction_required', 'consent_required'].includes(error.message);
 
-/** Microsoft has no call for it: there the owner can remove us in the account's settings. */
+/** Does nothing for Microsoft, where only the owner can remove our access. */
 export async function revoke(env: Env, kind: MailboxKind, { refresh }: MailboxKeys): Promise<void> {
   const { revocation } = PROVIDERS[kind];
   if (!revocation) return;
@@ -174,8 +174,8 @@ export async function revoke(env: Env, kind: MailboxKind, { refresh }: MailboxKe
 }
 
 /**
- * "refused": this mail was not sent. "blocked": nor will any other be. "unauthorized": the access token isn't taken.
- * "unknown": it may have gone.
+ * "refused": this mail was refused. "blocked": the mailbox refuses all mails. "unauthorized": the access token is no
+ * longer valid. "unknown": the mail may have been sent.
  */
 export type HandOver = 'sent' | 'refused' | 'blocked' | 'unauthorized' | 'unknown';
 
@@ -207,8 +207,7 @@ export async function handOver(
 export function meaningOf(status: number, reason: string): HandOver {
   if (status === 401) return 'unauthorized';
   if (status === 408 || (status >= 500 && status !== 503)) return 'unknown';
-  // Too many mails for now, or something wrong with this one. A full quota can come as 403, and an account without
-  // a mailbox as 400.
+  // The status can mislead: a full quota can be a 403, and an account without a mailbox a 400.
   const isPassing = [413, 429, 503].includes(status) || /limit|quota/i.test(reason);
   return isPassing || (status === 400 && !/failedPrecondition/i.test(reason)) ? 'refused' : 'blocked';
 }

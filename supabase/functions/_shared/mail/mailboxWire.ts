@@ -20,9 +20,9 @@ export interface MailboxRefused {
   success: false;
   code:
     | 'not_signed_in'
-    /** Of /status, for crew. */
+    /** /status refuses crew. */
     | 'not_staff'
-    /** Of the other actions, for all but the owner. */
+    /** The other actions refuse all but the owner. */
     | 'not_owner'
     /** This kind of mailbox isn't offered. */
     | 'unavailable'

@@ -56,7 +56,7 @@ function multipart(kind: 'alternative' | 'mixed', parts: string[]): string {
 /** Whether the text is plain ASCII and fits on one line. */
 const isPlain = (text: string) => /^[ -~]{0,70}$/.test(text) && !text.includes('=?');
 
-/** An encoded word holds 75 characters at most, and no half letter. */
+/** An encoded word has at most 75 characters, and must not split a letter. */
 function encoded(text: string): string {
   const words = [''];
   for (const letter of oneLine(text)) {

@@ -39,20 +39,19 @@ export async function sendNotedMail(
   if (found === 'sent') return { fate: 'sent', found };
 
   const outcome = await sendClientMail(post, { ...mail, hasLogo: true, key: id, mailId: id });
-  // A refusal now says nothing about the earlier try.
+  // Even if this try was refused, the earlier one may have sent the mail.
   const isUnknown = outcome.fate === 'unknown' || (outcome.fate === 'failed' && found === 'pending');
-  // Only for an invoice: if a mailbox doesn't say whether it went, its row becomes "failed", and a member can send it
-  // again. A reminder stays pending: the next run tries it under the same key, which a mailbox never takes twice. If it
-  // were "failed", that run would send another one.
+  // If a mailbox doesn't say whether it sent an invoice, the row becomes "failed", and a member can send it again. A
+  // reminder stays pending, or the next run would send a second one.
   const isFinal = kind === 'invoice' && outcome.fate === 'unknown' && outcome.isFinal;
   if (isUnknown && !isFinal) return { fate: 'unknown', found };
 
   const isBusy = outcome.fate === 'failed' && outcome.isBusy;
   const notes = server.from('email_queue');
-  // The call that wrote the row may have been refused meanwhile, and have deleted it.
+  // The call that added the row may have deleted it meanwhile, after a refusal.
   const isNoteGone = found === 'pending' && (await notes.select('id').eq('id', id)).data?.length === 0;
   const noted = isNoteGone ? await claim().catch(() => null) : null;
-  // While the service is busy, each try would be listed in the client's history.
+  // Deletes the row while the service is busy, or the client's history would list each try.
   const { error } = isBusy
     ? await notes.delete().eq('id', id)
     : await server.rpc('record_client_mail', {
@@ -60,7 +59,7 @@ export async function sendNotedMail(
         p_message_id: outcome.fate === 'sent' ? outcome.messageId : null,
         p_status: outcome.fate,
       });
-  // The outcome is right all the same, and the service's event will record it.
+  // The service's event will record the outcome later.
   if (error) console.error(`Mail ${id} could not be noted as ${outcome.fate}: ${error.message}`);
   return { fate: outcome.fate, found, isBusy, isFinal };
 }

@@ -43,9 +43,9 @@ export interface BookingDetails {
   isReschedule?: boolean;
   /** The day from which it was moved. */
   previousDay?: string;
-  /** The day on which the client expected it: it may have moved before, and nobody told them. */
+  /** The day that the client last heard. Nobody may have told them of an earlier move. */
   knownDay?: string | null;
-  /** "HH:MM". Null when an estimate is no longer known: nobody will confirm a time either. */
+  /** "HH:MM". If undefined, the mail says "to be confirmed". If null, it names no time. */
   eta?: string | null;
   note?: string;
 }

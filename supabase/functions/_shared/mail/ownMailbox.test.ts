@@ -117,7 +117,7 @@ test('the access that a mailbox gave is renewed, and its keys are not readable',
   await send(first);
   await send(second);
   expect([senders(first), senders(second)]).toEqual([[OWN], [OWN]]);
-  expect(backend.faults.requests({ path: /oauth2\/v2.0\/token$/ })).toHaveLength(2); // one was to connect
+  expect(backend.faults.requests({ path: /oauth2\/v2.0\/token$/ })).toHaveLength(2); // one while connecting
 });
 
 test.each<[string, Fault]>([

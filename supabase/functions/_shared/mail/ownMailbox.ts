@@ -46,8 +46,8 @@ export async function senderOf({ server, env }: Post, user_id: string): Promise<
 }
 
 /**
- * A mail can't be repeated if the mailbox doesn't say whether it went. So for this time, all others leave from our
- * address.
+ * If a mailbox doesn't say whether it sent a mail, we can't repeat that mail. For this time, the next ones leave from
+ * our address.
  */
 const REST_MS = 30 * 60_000;
 const isResting = ({ doubted_at }: Mailbox) => !!doubted_at && Date.now() - Date.parse(doubted_at) < REST_MS;
@@ -59,7 +59,7 @@ export async function sendThrough(post: Post, mailbox: Mailbox, mail: Mail, pdfU
   const { server, env } = post;
 
   async function note(columns: Partial<Mailbox>): Promise<void> {
-    // Not if the owner has connected it anew meanwhile.
+    // Matches no row if the owner has reconnected the mailbox meanwhile.
     const row = server.from('mailbox_senders').update(columns).match({ user_id, kind, created_at });
     const { error } = await row;
     if (error) console.error(`A mailbox could not be updated: ${error.message}`);
@@ -94,7 +94,7 @@ export async function sendThrough(post: Post, mailbox: Mailbox, mail: Mail, pdfU
 
 const PDF_MS = 5000;
 
-/** Without the PDF, the mail goes all the same: it says as much, and has the link. */
+/** If this fails, the mail goes without the PDF: its text says the same. */
 async function pdfFrom(url: string): Promise<Attachment[]> {
   try {
     const response = await fetch(url, { signal: AbortSignal.timeout(PDF_MS) });
@@ -102,7 +102,7 @@ async function pdfFrom(url: string): Promise<Attachment[]> {
     if (!response.ok || !name) throw new Error();
     return [{ name, type: 'application/pdf', bytes: new Uint8Array(await response.arrayBuffer()) }];
   } catch (error) {
-    // Not its message, which may quote the link.
+    // Doesn't log the error's message, which may contain the link.
     console.error(`A mail goes without its PDF: ${(error as Error).name}`);
     return [];
   }

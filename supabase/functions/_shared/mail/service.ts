@@ -13,20 +13,19 @@ export interface Mail {
   html?: string;
   /** The service's events bring it back, as the tag `mail_id`. */
   mailId?: string;
-  /** Only of a mail that its reader can stop. */
+  /** Only for mails from which the reader can unsubscribe. */
   unsubscribeUrl?: string;
 }
 
-/** With them a mail program offers to unsubscribe by one tap, and then posts to the address by itself (RFC 8058). */
+/** With these headers, mail programs offer to unsubscribe by one tap, and then post to `url` themselves (RFC 8058). */
 export const unsubscribeHeaders = (url: string) => ({
   'List-Unsubscribe': `<${url}>`,
   'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click',
 });
 
 /**
- * "unknown": the service may have taken it. Only the same mail under the same key can safely be sent again.
- * `isFinal`: not even that, as the owner's mailbox knows no keys. `isBusy`: the service takes none of our mails at
- * present; nothing is wrong with this one.
+ * "unknown": the mail may have been sent, so only repeat it under the same key. `isFinal`: don't repeat it at all, as
+ * the owner's mailbox knows no keys. `isBusy`: the service takes none of our mails at present.
  */
 export type MailOutcome =
   | { fate: 'sent'; messageId: string }
@@ -94,7 +93,7 @@ export async function sendMail(env: Env, mail: Mail, idempotencyKey: string): Pr
     console.warn(`The mail service answered ${failure.statusCode ?? 'nothing'}: ${failure.name}`);
     mayHaveGone ||= !isTurnedDown(failure);
     isBusy = isOurTrouble(failure);
-    // `freeAt` may only grow: other mails of this run have the turns before it.
+    // `freeAt` may only grow: other mails of this run have reserved the time before it.
     if (failure.name === 'rate_limit_exceeded') freeAt = Math.max(freeAt, performance.now() + 1000);
     else if (isTurnedDown(failure)) break;
   }

@@ -19,7 +19,7 @@ export interface WaitingMail {
   html?: string;
   cc?: string | null;
   was_tried: boolean;
-  /** Of the contract that it is about. All other mails are in English. */
+  /** The language of a mail about a contract. All others are in English. */
   language?: string | null;
   client_name: string;
   business: ClientMail['business'] & Partial<Pick<Business, 'country' | 'home_address'>>;
@@ -49,7 +49,7 @@ export async function sendWaitingMail(post: Post, mail: WaitingMail): Promise<Ma
 }
 
 async function note({ server }: Post, { id, was_tried }: WaitingMail, outcome: MailOutcome): Promise<void> {
-  // The mail stays queued. A refusal now says nothing about the earlier try.
+  // The mail stays queued, as this try or the earlier one may have sent it.
   if (outcome.fate === 'unknown' && !outcome.isFinal) return;
   if (outcome.fate === 'failed' && was_tried) return;
   if (outcome.fate === 'failed' && outcome.isBusy) {

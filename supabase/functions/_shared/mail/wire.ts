@@ -23,7 +23,7 @@ export interface MailRefused {
   error?: string;
   /** With "email_failed": no more mails are taken at present, and nothing is wrong with this one. */
   isBusy?: boolean;
-  /** With "email_unconfirmed": another try would learn nothing more. */
+  /** With "email_unconfirmed": another try can't find out whether the mail was sent. */
   isFinal?: boolean;
 }
 
@@ -38,9 +38,8 @@ export interface InvoiceEmailRequest {
 }
 
 /**
- * "throttled": this mail has gone already, so no second one was sent. "recent": within the last minute. "queued": by a
- * call that was still running, or that never learned the outcome. "waiting": the mail can't go at present, or nobody
- * knows whether it went. It is sent later, once.
+ * "throttled": the same mail was sent already, in the last minute ("recent") or by an earlier call that didn't learn
+ * the outcome ("queued"). "waiting": the mail will be sent later, if it hasn't been sent yet.
  */
 export type InvoiceEmailAnswer =
   | { success: true; code?: 'throttled'; reason?: 'recent' | 'queued' }
@@ -66,7 +65,7 @@ export interface BatchNotifyRequest {
   isReschedule?: boolean;
   /** By job id, the day from which a visit was moved. */
   previousDates?: Record<string, string>;
-  /** By job id, the visit's day as the caller knows it. One that has another day by now gets no notice. */
+  /** By job id, the visit's day as the caller knows it. A visit that has moved since gets no notice. */
   days?: Record<string, string>;
   /** By job id, "HH:MM". It may name jobs of other batches. */
   etas?: Record<string, string>;
@@ -81,14 +80,14 @@ export const BAD_SEND_TIME = 'bad_send_time';
 
 export const RECENTLY_CONFIRMED = 'All jobs were recently confirmed';
 
-/** Left out are visits that aren't pending, whose client has no address, or that were told of a moment ago. */
+/** Leaves out visits that aren't pending, whose client has no address, or that had a notice a moment ago. */
 export type BatchNotifyAnswer =
   | {
       success: true;
       queued: number;
-      /** Of those queued, the ones that wait for their time. */
+      /** How many of `queued` wait for their time. */
       scheduled: number;
-      /** The ones that wait because a new business has sent as many as it may today. */
+      /** How many of `queued` wait because a new business has reached today's limit. */
       waiting?: number;
       message?: typeof RECENTLY_CONFIRMED;
     }
@@ -104,7 +103,7 @@ export interface BatchNotifyPreview {
 export interface BulkEmailRequest {
   clientIds: string[];
   message: string;
-  /** Such as a new day: clients with an open visit get it although they have unsubscribed. */
+  /** For news such as a visit's new day. Clients with an open visit get it even if they have unsubscribed. */
   isAboutVisits?: boolean;
 }
 
@@ -119,7 +118,7 @@ export interface QueuedOwnWords {
   waiting: number;
   /** How many mails to the clients in `repeated` still wait. */
   waitingBefore: number;
-  /** Null when none wait, or only because a new business can't mail more today. */
+  /** Null if no mails wait, or if they only wait for a new business's next day. */
   goesOnAt: string | null;
   mostADay: number;
 }

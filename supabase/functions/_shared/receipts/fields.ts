@@ -1,7 +1,7 @@
 import { toCents } from '../money.ts';
 import { getTaxConfig, splitTax } from '../tax.ts';
 
-/** What a receipt says, as the expense form takes it. What can't be told is missing. */
+/** What a receipt says, as the expense form takes it. Fields that can't be read are missing. */
 export interface ReceiptFields {
   vendor?: string;
   description?: string;
@@ -66,7 +66,7 @@ export function receiptFieldsIn(text: string, country: string | null): ReceiptFi
 
   const amount = lines.some((line) => REFUND.test(line)) ? undefined : totalIn(lines);
   const tax_amount = amount && taxIn(lines, amount, country);
-  // Without a figure it is no receipt, but a model's sentence on why it can't read one.
+  // A text without a figure is a model's sentence on why it can't read the receipt.
   const names = /\d/.test(text) ? lines.flatMap((line) => line.split('\t')).filter(isName) : [];
   const vendor = labelled('vendor') ?? names[0];
   return {
@@ -167,7 +167,7 @@ const WRITTEN = [
 const IN_NUMBERS = /(?<![\d./-])(\d{1,2})([/.-])(\d{1,2})\2(20\d\d|(?<=[/.])\d\d)(?![\d/-])/;
 
 /**
- * The line in which a model gives the day of the purchase. Others may have other days, such as the first of an
+ * The line in which a model gives the day of the purchase. Other lines may have other days, such as the first day of an
  * insurance.
  */
 const isLabelledDay = (line: string) => /^date: \d{4}-\d\d-\d\d$/i.test(line);

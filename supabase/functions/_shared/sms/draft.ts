@@ -9,7 +9,7 @@ import { requireSignature, smsRefusal, type Texting, type TextingBusiness } from
 import type { SmsTemplate } from './wire.ts';
 import { type Addressing, invoiceSmsBody, signed, visitSmsBody } from './wording.ts';
 
-/** What a text is about, as it is asked for and as `sms_messages` keeps it. */
+/** What a text is about. Requests and rows of `sms_messages` have these fields. */
 export interface SmsSubject {
   client_id: string;
   template: SmsTemplate;
@@ -18,7 +18,7 @@ export interface SmsSubject {
   eta?: string | null;
   /** The visit's day when the text was asked for. */
   visit_date?: string | null;
-  /** Of a text that waits. */
+  /** Only for a text that has waited. */
   created_at?: string;
 }
 
@@ -49,7 +49,7 @@ interface Job {
   fixed_start_time: string | null;
 }
 
-/** The SMS service takes 1,600 characters. Ours are only that long through a wild name. */
+/** The SMS service takes 1,600 characters. Only an absurdly long name makes our texts longer. */
 const MOST_CREDITS = 6;
 
 /**
@@ -120,14 +120,14 @@ async function contentOf(
   // For a later day, the text is worded as a confirmation, and so names the visit's day.
   const isOnTheWay = template === 'on_my_way' && day <= today;
   const hasMoved = !!visit_date && visit_date !== day;
-  // The day's plan may be another one by now.
+  // The arrival time may be outdated, as the day's plan can change.
   const isOld = hasMoved || (!!created_at && hasWaited(created_at));
   const estimate = isOld || (eta && isArrivalOver(business, day, eta)) ? null : eta;
   const time = isOnTheWay ? soon(business, day, eta) : (job.fixed_start_time ?? estimate);
   const isUnmoved =
     template === 'booking_reschedule' &&
     !!created_at &&
-    !(await isNewDay(texting, job.id, { day, hasMoved, created_at }));
+    !(await checkNewDay(texting, job.id, { day, hasMoved, created_at }));
   const body = visitSmsBody(isUnmoved ? 'booking_confirmation' : template, to, {
     service: job.service_type,
     day,
@@ -138,8 +138,8 @@ async function contentOf(
   return { kind: isOnTheWay ? 'on_my_way' : 'reminder', job_id: job.id, visit, body };
 }
 
-/** Whether a waiting text about a move still names another day than the client knows. */
-async function isNewDay(
+/** Whether the visit's day is still news to the client, after a text about its move has waited. */
+async function checkNewDay(
   { server }: Texting,
   p_job_id: string,
   { day, hasMoved, created_at }: { day: string; hasMoved: boolean; created_at: string },
@@ -152,7 +152,7 @@ async function isNewDay(
 
 const HOUR_MS = 3_600_000;
 
-/** The arrival, unless it is over an hour ahead: then the crew comes earlier than planned. */
+/** The arrival. Null if it is over an hour ahead, as a crew on its way arrives earlier than that. */
 const soon = (business: TextingBusiness, day: string, eta: string | null = null): string | null =>
   /^\d/.test(eta ?? '') && !isStartOver(business, { day, time: eta }, new Date(Date.now() + HOUR_MS))
     ? null

@@ -1,7 +1,7 @@
 import { unlessSeen } from '../outsideEvents.ts';
 import { sendPush } from '../push.ts';
 import { type PushLanguage, textIn } from '../pushTexts.ts';
-import { CLOCKS_MS, type IncomingText } from './service.ts';
+import { CLOCK_DIFFERENCE_MS, type IncomingText } from './service.ts';
 import type { Texting } from './texting.ts';
 
 // The SMS service answers these words itself, and blocks or allows our texts by them.
@@ -56,7 +56,7 @@ async function take(texting: Texting, incoming: IncomingText): Promise<void> {
   if (added.length && isReply) await tellStaff(texting, conversation, row.body);
 }
 
-/** Businesses share the number, so a reply is for the one that had last texted this phone. */
+/** Businesses share the number, so a reply is for the business that last texted this phone. */
 async function conversationOf(
   { server }: Texting,
   { from: phone, writtenAt }: IncomingText,
@@ -66,7 +66,7 @@ async function conversationOf(
     .select('user_id, client_id, client:clients(name), business:profiles(language)')
     .match({ phone, direction: 'out' })
     .in('status', ['sent', 'delivered'])
-    .lt('sent_at', new Date(writtenAt.getTime() + CLOCKS_MS).toISOString())
+    .lt('sent_at', new Date(writtenAt.getTime() + CLOCK_DIFFERENCE_MS).toISOString())
     .order('sent_at', { ascending: false })
     .limit(1)
     .maybeSingle<Conversation>()

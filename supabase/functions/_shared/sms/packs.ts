@@ -13,8 +13,8 @@ export function packOffer(env: Env, country: 'AU' | 'US') {
 }
 
 /**
- * Credits the pack of this checkout page, if it has one and the processor says that it is paid. Safe to repeat. Returns
- * the state of the purchase.
+ * Credits the pack bought on this checkout page, if the processor says that it is paid. Safe to repeat. Returns the
+ * state of the purchase.
  */
 export async function creditPack(cards: Cards, checkout_id: string): Promise<PackOutcome> {
   const packs = () => cards.server.from('sms_packs');

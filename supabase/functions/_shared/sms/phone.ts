@@ -1,8 +1,10 @@
-// A mobile number may follow the dialling prefix 0011, and 61 with or without the national 0.
+// The dialling prefix 0011, the country code 61 and the national 0 are optional.
 const AUSTRALIAN_MOBILE = /^(?:0011)?(?:61)?0?(4\d{8})$/;
 const NORTH_AMERICAN = /^(?:\+?1)?([2-9]\d\d[2-9]\d{6})$/;
 
-/** The number in international form, if our shared number can text it. Outside Australia that reaches North America only. */
+/**
+ * The number in international form, or null if we can't text it. Businesses outside Australia text only North America.
+ */
 export function textableNumber(country: string | null | undefined, phone?: string | null): string | null {
   const isAustralian = country?.trim().toUpperCase() === 'AU';
   const national = isAustralian

@@ -6,7 +6,7 @@ import { type Balance, balanceOf, smsRefusal, type Texting, type TextingBusiness
 export interface SmsOrder extends SmsSubject {
   /** An instant; without it the text goes now. */
   send_after?: string;
-  /** The same key gets the first answer again, and sends nothing. */
+  /** A repeated key sends nothing, and returns the first answer. */
   idempotency_key: string;
 }
 
@@ -28,7 +28,7 @@ export async function sendClientSms(texting: Texting, business: TextingBusiness,
   if (earlier) return answerFor(texting, business, earlier);
 
   const draft = await composeSms(texting, business, order);
-  // The app's list, and so the time in the text, is older than the visit's move.
+  // The visit has moved since the app loaded it, so the time in the text is outdated.
   if (order.visit_date && draft.visit?.day !== order.visit_date) throw smsRefusal('visit_moved');
   const { kind, job_id, invoice_id, visit, credits } = draft;
   const row = {
@@ -83,7 +83,7 @@ async function answerFor(texting: Texting, business: TextingBusiness, text: Stan
   if (text.status === 'failed')
     throw smsRefusal(text.error_code === 'opted_out' ? 'opted_out' : 'provider_error');
   const balance = await knownBalance(texting, business);
-  // If no text waits for credits, a new business's text waits for the next day.
+  // A text without `send_after` waits for credits, or for a new business's next day.
   const awaitingDay = !text.send_after && balance?.packs.waiting === 0;
   const awaitingCredits = !text.send_after && !awaitingDay;
   return {

@@ -2,15 +2,14 @@ import { createHmac, timingSafeEqual } from 'node:crypto';
 import { z } from 'zod';
 import { type Env, Refusal, textOf } from '../answer.ts';
 
-// The SMS service's protocol: one call, and the signature of its events. Its own library is larger than a
-// function may be.
+// The SMS service's protocol. Its own library is larger than a function may be.
 
 export const hasSmsService = (env: Env): boolean =>
   !!(env('SMS_URL') && env('SMS_ACCOUNT') && env('SMS_KEY'));
 
 export type SmsOutcome =
   | { fate: 'sent'; sid: string }
-  /** Turned down: the receiver has answered STOP, none of our texts go at present, or anything else. */
+  /** Not sent: the client has answered STOP, the service takes none of our texts at present, or anything else. */
   | { fate: 'stopped' | 'busy' | 'failed' }
   /** The service may have taken it, and then says so in an event. */
   | { fate: 'unknown' };
@@ -94,7 +93,7 @@ async function textsAtService(env: Env, query: string) {
 }
 
 /** By how much our clock and the service's may differ */
-export const CLOCKS_MS = 60_000;
+export const CLOCK_DIFFERENCE_MS = 60_000;
 
 /**
  * Looks at the service for a text whose answer we never got. Returns the service's id for the text, or null if it never
@@ -108,12 +107,13 @@ export async function findAtService(
   const query = new URLSearchParams({ From: from, To: to, PageSize: '50' });
   const { messages } = await textsAtService(env, `?${query}`);
   const found = messages.find(
-    ({ body, date_created }) => body === text && date_created.getTime() > handedAt.getTime() - CLOCKS_MS,
+    ({ body, date_created }) =>
+      body === text && date_created.getTime() > handedAt.getTime() - CLOCK_DIFFERENCE_MS,
   );
   return found?.sid ?? null;
 }
 
-/** Over the whole address and the form's fields, sorted by name. */
+/** Signs the whole address and the form's fields, sorted by name. */
 export function signatureOf(key: string, url: string, form: URLSearchParams): string {
   const sorted = new URLSearchParams(form);
   sorted.sort();
@@ -128,7 +128,7 @@ const Incoming = z
     From: z.string(),
     To: z.string(),
     Body: z.string(),
-    /** How many pictures came with it. Only American numbers take any. */
+    /** How many pictures the text has. Only American numbers receive any. */
     NumMedia: z.coerce.number().catch(0),
     SmsStatus: z.literal('received'),
   })
@@ -176,7 +176,7 @@ export async function* repliesAtService(env: Env, number: string): AsyncGenerato
       hasPicture: num_media > 0,
       writtenAt,
     }));
-    // Its path is without the host.
+    // `ask` adds the address, so only the query is kept.
     query = next_page_uri?.replace(/^[^?]*/, '') ?? '';
   }
 }
@@ -186,7 +186,7 @@ export async function signedSmsEvent(request: Request, env: Env) {
   const key = env('SMS_KEY');
   if (!key) throw new Refusal('server_misconfigured');
   const form = new URLSearchParams(await textOf(request));
-  // The service signed the public address, and the gateway has rewritten the request's.
+  // The service signed the public address. The gateway has rewritten the request's address.
   const { search, searchParams } = new URL(request.url);
   const bytesOf = (text: string) => new TextEncoder().encode(text);
   const expected = bytesOf(signatureOf(key, eventsUrl(env, search), form));

@@ -5,7 +5,7 @@ import { shownMembership } from '../staff.ts';
 import { hasSmsService } from './service.ts';
 import type { SmsRefusal } from './wire.ts';
 
-/** All that texting needs, so that it can be done without an HTTP request. */
+/** All that texting needs, also outside of an HTTP request. */
 export interface Texting {
   server: SupabaseClient;
   env: Env;

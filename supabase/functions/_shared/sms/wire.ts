@@ -45,6 +45,6 @@ export type SmsRefusal = (typeof SMS_REFUSALS)[number];
 /** For how long a bought pack of credits lasts. */
 export const PACK_DAYS = 180;
 
-/** "underway": the buyer is done, and the bank isn't. */
+/** "underway": the buyer has paid, but the bank hasn't confirmed it yet. */
 export const PACK_OUTCOMES = ['paid', 'underway', 'unpaid'] as const;
 export type PackOutcome = (typeof PACK_OUTCOMES)[number];

@@ -19,8 +19,8 @@ export interface Addressing {
 }
 
 /**
- * A business's own words without links, as strangers could send scam from our number. In letters of which a text holds
- * 160.
+ * Removes links from a business's own words, or strangers could send scam from our number. Uses only letters of which a
+ * text holds 160.
  */
 const unlinked = (text: string): string => withoutLinks(inSmsLetters(foldSmartPunctuation(text)));
 
@@ -33,7 +33,7 @@ function worded(type: MessageTemplateType, { business, clientName }: Addressing,
   });
 }
 
-/** "2:15 pm - 2:30 pm" of "14:15 - 14:30". Other words stay. */
+/** Turns "14:15 - 14:30" into "2:15 pm - 2:30 pm". Other words stay. */
 export const spokenTimes = (arrival: string, localeTag: string): string =>
   arrival.replace(/\b(\d?\d:\d\d)(:\d\d)?\b(?!\s*[ap]\.?m)/gi, (_, time: string) =>
     clockTime(time.padStart('HH:MM'.length, '0'), localeTag),

@@ -4,7 +4,7 @@ interface RecordedCredit {
   is_advised: boolean;
 }
 
-/** A remittance advice lists invoices one by one, but its bank shows a single deposit for all of a day. */
+/** A remittance advice lists invoices one by one, but the bank shows a single deposit for all of a day. */
 export const advisedDeposits = (credits: RecordedCredit[]): { cents: number; date: string }[] =>
   [
     ...Map.groupBy(

@@ -9,7 +9,7 @@ import { shownMembership } from '../staff.ts';
 export interface Bookkeeper extends Cards {
   memberId: string;
   business: BilledBusiness;
-  /** The country whose banks' wording the statements have. */
+  /** The country whose banks wrote the statements. */
   region: 'AU' | 'US';
   owner: OwnerIdentity;
 }

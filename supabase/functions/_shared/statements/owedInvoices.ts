@@ -15,8 +15,8 @@ export type OwedInvoice = Omit<
 > & { client: NamedClient | null };
 
 /**
- * The open invoices, or those of `ids` that are still open, the oldest first. Drafts come last: their clients may pay
- * too, as they know the price. The invoice's mail may have failed, or its text still waits.
+ * The open invoices, or those of `ids` that are still open, the oldest first. Drafts come last: clients who know the
+ * price may pay before the invoice reaches them.
  */
 export async function owedInvoices({ server, business }: Bookkeeper, ids?: string[]): Promise<OwedInvoice[]> {
   const open = server

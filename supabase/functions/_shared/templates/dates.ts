@@ -14,7 +14,7 @@ function inLocale(
   return day ? new Date(day).toLocaleDateString(localeTag, { ...parts, timeZone: 'UTC' }) : '';
 }
 
-/** "Thursday"; empty for what is no day. */
+/** "Thursday", or empty without a valid day. */
 export const messageWeekday = (day: string | null | undefined, localeTag: string): string =>
   inLocale(day, localeTag, { weekday: 'long' });
 
@@ -24,6 +24,6 @@ export function messageDay(day: string, today: string, localeTag: string): strin
   return (daysAhead > 0 && daysAhead <= 6 ? messageWeekday : messageDate)(day, localeTag);
 }
 
-/** "Monday, Oct 6" in the US; empty for what is no day. */
+/** "Monday, Oct 6" in the US, or empty without a valid day. */
 export const messageDate = (day: string | null | undefined, localeTag: string): string =>
   inLocale(day, localeTag, { weekday: 'long', day: 'numeric', month: 'short' });

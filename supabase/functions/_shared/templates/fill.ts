@@ -13,7 +13,7 @@ const WORDLESS_BRACKETS = /[ \t]*\([^()A-Za-z0-9\u00C0-\u024F]*\)/g;
 
 // While a text is tidied, each value's name stands in its place between these two control characters.
 const [OPEN, CLOSE] = ['\u0001', '\u0002'];
-/** Where a value is missing. The words that lead to it go too: "on my way to {address}" */
+/** Where a value is missing. The words that lead to it are dropped too: "on my way to {address}" */
 const MISSING = '\u0003';
 const LEADING_WORDS =
   'to|at|for|in|from|by|of|near|around|about|approx|the|your|a|en|para|de|hacia|el|la|las|tu|su';

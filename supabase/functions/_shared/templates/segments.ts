@@ -24,8 +24,8 @@ const PICTURES =
   /[\p{Extended_Pictographic}\p{Emoji_Modifier}\p{Regional_Indicator}\p{Variation_Selector}\p{Join_Control}]/gu;
 
 /**
- * "Garcia" of "García", as the alphabet has no "í". A letter without a plain one stays, and so does "ñ", which it has.
- * Pictures are left out.
+ * Turns "García" into "Garcia", as the SMS alphabet has no "í". Keeps "ñ", which it has, and letters without a plain
+ * form. Leaves out pictures.
  */
 export const inSmsLetters = (text: string): string =>
   text
@@ -37,7 +37,7 @@ export const inSmsLetters = (text: string): string =>
       return !isGsm(letter) && isGsm(plain) ? plain : letter;
     });
 
-/** For letters that are no plain one with an accent */
+/** For letters that aren't a plain letter with an accent */
 const NEAREST: Record<string, string> = {
   ß: 'ss',
   æ: 'ae',
@@ -56,7 +56,7 @@ function nearestTo(letter: string): string {
   return letter === letter.toLowerCase() ? plain : plain.charAt(0).toUpperCase() + plain.slice(1);
 }
 
-/** "Zoe" of "Zoë": one letter outside the SMS alphabet would cut the text's segments to 70 characters. */
+/** Turns "Zoë" into "Zoe": one letter outside the SMS alphabet would cut the text's segments to 70 characters. */
 export const inAscii = (text?: string | null): string =>
   (text ?? '')
     .normalize('NFD')

@@ -48,7 +48,7 @@ export const LINK_REQUIRED_TYPES: ReadonlySet<MessageTemplateType> = new Set(
 export const isMessageTemplateType = (value: unknown): value is MessageTemplateType =>
   MESSAGE_TEMPLATE_TYPES.some((type) => type === value);
 
-/** The composer's saved texts, which are stored in the same column. */
+/** The composer's saved texts, which are stored in `profiles.message_templates` too. */
 export const COMPOSER_TEMPLATE_NAMES = [
   'onWay',
   'late',

@@ -2,7 +2,8 @@ import { shownAddress, type ClientRecord } from '../records.ts';
 import { finderOf, likenessOf, traitsOf, type Likeness, type Traits } from './likeness.ts';
 
 /**
- * Records that may be one client. Each inner list certainly is one. If there are several lists, the owner must look.
+ * Records that may be one client. Those in the same inner list certainly are. If there are several lists, the owner
+ * decides.
  */
 export type Cluster = ClientRecord[][];
 

@@ -24,7 +24,7 @@ export interface Finding {
   match: Match | null;
 }
 
-/** Lets the model decide what the rules left open. Throws if it doesn't answer all of it. */
+/** Lets the model decide what the rules left open. Throws unless the model answers everything. */
 export async function judged(
   clusters: Cluster[],
   matchOf: (records: ClientRecord[]) => Match | null,

@@ -5,7 +5,6 @@ import { distinct } from '../words.ts';
 import { traitsOfRecord } from './clusters.ts';
 import { finderOf, likenessOf, traitsOf, type Likeness, type Traits } from './likeness.ts';
 
-/** A client that the business already has. */
 export interface KnownClient {
   id: string;
   shown: ExistingClient;
@@ -18,7 +17,8 @@ export interface Match {
   client: KnownClient;
   likeness: Likeness;
   /**
-   * "certain" by its details, "judged" the same by the model, "one of several" that match as well, or only "possible".
+   * "certain" by its details, "judged" to be the same by the model, "one of several" that match equally well, or only
+   * "possible".
    */
   standing: 'certain' | 'judged' | 'one of several' | 'possible';
 }
@@ -30,7 +30,7 @@ interface Row extends ExistingClient {
   client_properties: { address_text: string }[];
 }
 
-/** Without the archived ones, which an import can't update. */
+/** Leaves out archived clients, which an import can't update. */
 export async function fetchKnownClients(
   server: SupabaseClient,
   business: string,

@@ -14,7 +14,7 @@ export interface Traits {
 const DETAILS = ['phone', 'address', 'email'] as const;
 
 export interface Likeness {
-  /** A "hint" is one shared detail under another name: a tenant, a neighbour in the block, a new owner. */
+  /** A "hint" is one shared detail under another name, such as a tenant's, or the same name with another detail. */
   grade: 'certain' | 'likely' | 'hint' | 'none';
   name: 'sameName' | 'similarName' | 'otherName';
   shared: (typeof DETAILS)[number][];

@@ -19,7 +19,7 @@ export function areSimilar(a: string[], b: string[]): boolean {
 
 const isStart = (a: string, b: string) => a.startsWith(b) || b.startsWith(a);
 
-/** Equal but for a slip in one place, such as two letters swapped or "ñ" read as "fi". */
+/** Equal except for a slip in one place, such as two letters swapped or "ñ" read as "fi". */
 function isNear(a: string, b: string): boolean {
   const shorter = Math.min(a.length, b.length);
   if (a === b || shorter < 4) return a === b;

@@ -58,7 +58,7 @@ function setNames(columns: Column[]): string[] {
     // "Address 2" is a second line, unless there is a "City 2". "Address 2 - Street" is a second address.
     const isLineNumber = /(?<!line) \d+$/.test(words) && !towns.includes(bare(words));
     const name = bare(isLineNumber ? words.replace(/ \d+$/, '') : words);
-    // Titles that come again belong to another address.
+    // Repeated titles belong to another address.
     if (words !== columns[i - 1]?.words) times.set(words, (times.get(words) ?? 0) + 1);
     return times.get(words)! > 1 ? `${name} ${times.get(words)}`.trim() : name;
   });
@@ -66,7 +66,7 @@ function setNames(columns: Column[]): string[] {
 
 const USUAL = 2;
 
-/** The lower, the likelier that the work is done there. */
+/** The lower the rank, the likelier the work is done at this address. */
 function rankOf(set: string): number {
   if (AT_THE_DOOR.test(set)) return 0;
   if (/\bhome\b/.test(set)) return 1;
@@ -81,7 +81,7 @@ export function addressesIn(cells: SetCell[], names: string[]): { address: strin
   const parts = cells
     .filter(({ field, text }) => PARTS.includes(field) && !YES_OR_NO.test(text))
     .map(asMeant);
-  // "Address 2 - Type" says whether that is the home.
+  // "Address 2 - Type" says which address it is, such as "Home".
   const kindOf = (set: string) => parts.find((cell) => cell.field === 'addressKind' && cell.sets[0] === set);
   const rank = (set: string) => rankOf(`${set} ${plain(kindOf(set)?.text ?? '')}`);
   const sets = distinct(parts.map((cell) => cell.sets[0]!)).toSorted((a, b) => rank(a) - rank(b));
@@ -147,7 +147,7 @@ function addressOf(cells: Cell[], names: string[]): string {
   const under = (field: Field) => textsUnder(field, cells);
   const called = (word: string) => (text: string) => (/^\d+\w?$/.test(text) ? `${word} ${text}` : text);
   const all = under('street').length ? under('street') : under('box').map(called('PO Box'));
-  // One column may hold the whole address, and others its parts again. "Enmore" is no part of "3 Enmore Rd".
+  // One column may hold the whole address, and others repeat its parts. "Enmore" doesn't repeat "3 Enmore Rd".
   const isRepeat = (line: string) =>
     all.some((other) => other !== line && holds(other, line) && (other.includes(',') || isStreet(line)));
   const written = joined(all.filter((line) => !isRepeat(line)));
@@ -185,7 +185,7 @@ function withoutAddressee(address: string, names: string[]): string {
   const ofNames = new Set([...TITLES, ...known.flat()]);
   const isAddressee = (line: string) => {
     const words = wordsOf(line);
-    // "Hill Top" may be where the Hill Top Nursing Home is.
+    // The line "Hill Top" may be the address of the "Hill Top Nursing Home".
     const isName =
       TITLES.includes(words[0]!) || known.some((name) => name.every((word) => words.includes(word)));
     return isName && !/^\d/.test(line) && words.every((word) => ofNames.has(word));

@@ -7,7 +7,7 @@ const HEADING = 'Name\tAddress\tPhone\tEmail\tDay\tFrequency\tNotes';
 const numbers = Array.from({ length: 1000 }, (_, i) => `0412 555 ${String(i).padStart(3, '0')}`);
 const LONG = ['Monday', ...numbers.map((number, i) => `Client ${i}: ${number}`)].join('\r\n');
 
-/** Writes down what stands below the mark, under the last heading that it sees. */
+/** A model that writes down the clients below the line of "=====", with the last weekday that it sees. */
 async function careful(_instruction: string, content: object[]): Promise<string> {
   const { text } = content[0] as { text: string };
   const [day] = (text.match(/^\w+day$/gm) ?? []).slice(-1);

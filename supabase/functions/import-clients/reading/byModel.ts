@@ -39,7 +39,7 @@ export const askReader = (
 /** The clients of a picture, a PDF or a text as a table. */
 export async function tableOf(content: object, model: Model, instruction = INSTRUCTION): Promise<string> {
   const answer = await askReader(model, instruction, content);
-  // Without what models like to say before and after a table
+  // Drops what models say before and after a table.
   const parts = answer.split(/\n\s*\n/).filter((part) => /[\t|]/.test(part));
   return parts.join('\n') || answer;
 }
@@ -95,7 +95,7 @@ function missingIn(other: string, text: string): string[][] {
   const { phones, emails, pieces } = contactsIn(text.replaceAll('\t', '\n'));
   const digits = other.replace(/\D/g, '');
   const words = new Set(wordsOf(other));
-  // Either text may have them without the code of the area or country.
+  // Either text may have the numbers without the code of the area or country.
   const numbers = distinct(phones.map((phone) => phone.slice(-8)));
   return [
     numbers.filter((number) => !digits.includes(number)),

@@ -1,6 +1,6 @@
 const EMAIL = /[\p{L}\d_][\p{L}\d._%+&'-]{0,63}@[\p{L}\d-]+(?:\.[\p{L}\d-]+)+/gu;
 const DIGIT_RUN = /\(?\+?\(?\d[\d ().-]{5,60}\d/g;
-/** Phone numbers of our countries, with or without the country's code, and others with one. */
+/** Phone numbers of our countries, with or without the country's code, and foreign numbers with it. */
 const WHOLE_NUMBER =
   /^(?:\+610?\d{9}|\+?1\d{10}|\+440?\d{10}|\+(?!61|1|44)\d{10,14}|0[1-9]\d{8,9}|0[3-9]\d{7}|[2-9]\d{9})$/;
 /** Without the code of its area: "555-0112" and "5550 1234" */
@@ -98,6 +98,6 @@ export function mendedPhone(phone: string, country: string | null): string {
 
 const MOBILES: Record<string, RegExp> = { AU: /^04/, NZ: /^02/, GB: /^07/ };
 
-/** False for all American numbers, which don't tell. */
+/** False for all American numbers, which don't show it. */
 export const isMobile = (phone: string, country: string | null): boolean =>
   /^\+(?:614|642|447)/.test(phone) || Boolean(MOBILES[country ?? '']?.test(phone));

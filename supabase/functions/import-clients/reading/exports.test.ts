@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { emptyEntry, type Entry } from '../records.ts';
 import { entriesIn } from './entries.ts';
 
-// Headings as address books and accounting programs write them. In America no number tells that it is a mobile.
+// Headings as address books and accounting programs write them. American numbers don't show whether they are mobiles.
 
 const [MOBILE, LANDLINE] = ['5125550101', '5125550100'];
 const elsie = { name: 'Elsie Hart', address: '3 Oak Rd, Austin TX 78701', phones: [MOBILE, LANDLINE] };

@@ -9,7 +9,7 @@ const MOST_PANELS = 14;
 const MAIL_HEAD = '(?:From|To|Cc|Sent|Date|Subject|De|Para|Asunto|Fecha): .*';
 /** The first line of a message, but not "Hi Tech Motors" with its address below. */
 const GREETING = String.raw`(?:[Hh](?:i|ello|ey|ola)|[Dd]ear|[Oo]ye|[Kk]ia ora|[Gg].?day|[Ss]alut|[Bb]onjour)\b(?:.*[,:!]|.*(?=\n[> ]*\n))`;
-/** Names have no four small words in a row. */
+/** No name has four lower-case words in a row. */
 const SENTENCE = String.raw`.*?(?: [\p{Ll}'’]{1,16}){3} \p{Ll}`;
 /** The lines of a mail or a message above its list, which have no figures. */
 const OPENING = new RegExp(
@@ -41,7 +41,7 @@ export function withTabs(source: string): string {
   if (text.includes('\t')) return text;
   const parted = text.split('\n').map((line) =>
     line.replace(/ {2,}/g, (gap, at: number) => {
-      // A price may begin somewhat before its title.
+      // A price may begin a little to the left of its title.
       const passed = starts.filter((start) => start > at && start <= at + gap.length + 4).length;
       return starts.length ? '\t'.repeat(passed) || ' ' : at ? '\t' : '';
     }),

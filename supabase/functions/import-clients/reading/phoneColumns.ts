@@ -1,5 +1,5 @@
 import { plain } from '../words.ts';
-import { columnOf, NAMING, type Cell } from './titles.ts';
+import { columnOf, NAME_FIELDS, type Cell } from './titles.ts';
 
 const MOBILE = /\b(?:mobile|mob|cell(?:ular|phone)?|i phone|iphone|movil|celular|whatsapp)\b/;
 const SOMEBODY_ELSES =
@@ -10,7 +10,7 @@ const PHONE_LABEL = /\b(phone|mobile|cell|fax|home|work):/i;
 /** Which of the client's numbers a column is about: "phone 2" for "Phone 2 - Type" and "Phone 2 - Value". */
 const numberOf = ({ words }: Cell) => words.replace(/ (?:type|label|value|number)$/, '');
 
-/** The phone's kind, such as "Mobile". Its column names the phone, as "Phone 1 Type" does, or stands before it. */
+/** The phone's kind, such as "Mobile". It stands in a column such as "Phone 1 Type", or right before the phone. */
 function kindOf(phone: Cell, filled: Cell[]): string {
   const before = filled.slice(0, filled.indexOf(phone)).slice(-1);
   const isKindOf = (kind: Cell, cell: Cell) =>
@@ -35,10 +35,10 @@ export function bestContactsFirst(filled: Cell[]): Cell[] {
           : { ...cell, words: `${cell.words} ${plain(label)}`, text },
       );
   });
-  const client = filled.find(({ field }) => NAMING.includes(field))?.words ?? '';
+  const client = filled.find(({ field }) => NAME_FIELDS.includes(field))?.words ?? '';
   const rankOf = ({ field, words }: Cell) => {
     if (field !== 'phone' && field !== 'email') return 1;
-    // Beside a column "Tenant", "Tenant phone" is the client's own.
+    // If the client's name is in a column "Tenant", then "Tenant phone" is the client's own number.
     const [somebody] = SOMEBODY_ELSES.exec(words) ?? [];
     if (somebody && !client.includes(somebody)) return 2;
     return MOBILE.test(words) ? 0 : 1;

@@ -12,14 +12,14 @@ export const MOST_RECORDS = 5000;
 /** A text with more must exceed the limit above, and is refused unread. */
 const MOST_LINES = 5 * MOST_RECORDS;
 const MOST_CELLS = 30 * MOST_RECORDS;
-/** The app sends 1.5 million at most, beside photos. */
+/** The app sends at most 1.5 million characters, not counting photos. */
 const MOST_CHARACTERS = 2_000_000;
 
 export const isVisual = ({ format }: SentSource): boolean => format === 'image' || format === 'pdf';
 
 /**
- * The records of all sources; those of texts first, as they hold no misread letters and so should win. The model reads
- * photos and PDFs and, if the member lets it, loose lists and the headings of tables.
+ * The records of all sources. Those of texts come first and win, as photos can be misread. The model reads photos and
+ * PDFs and, if the member lets it, loose lists and the headings of tables.
  */
 export async function readSources(
   sources: SentSource[],
@@ -56,7 +56,7 @@ export async function readSources(
   };
 }
 
-/** Throws if the source can't be read, or the owner would think that its clients were imported. */
+/** Throws if the source can't be read, so that the owner doesn't think that its clients were imported. */
 async function transcribe(
   { data, label }: SentSource,
   texts: Caller['texts'],

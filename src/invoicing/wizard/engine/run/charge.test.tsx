@@ -92,7 +92,7 @@ test.each([
     sent_via,
     job: { payment_status: 'invoiced' },
   });
-  // `onInvoiceSent` closes the wizard. After a text, the owner still reads there what to do.
+  // `onInvoiceSent` closes the wizard. After a text, the wizard stays open and says what is left to do.
   expect(wizard.told.onInvoiceSent).toHaveBeenCalledTimes(sent_via === 'email' ? 1 : 0);
   expect(wizard.told.onChargeSuccess).not.toHaveBeenCalled();
 });
@@ -142,7 +142,7 @@ test('a charge that cannot be checked is unconfirmed, and its invoice stays lock
   backend.faults.next(CHARGE, 'late-answer');
   await act(() => wizard.now.handleDeliverySelect('charge'));
   await waitFor(async () => expect((await owed.now()).stripe_payment_intent_id).toBeTruthy());
-  // The reset cuts the answer that is held back.
+  // The reset drops the charge's late answer.
   backend.faults.reset();
   backend.faults.next({ method: 'GET', path: '/rest/v1/invoices' }, { status: 400 }, { times: Infinity });
 

@@ -16,7 +16,7 @@ type Attempt =
   | { end: Finished; charge?: ChargeOutcome }
   | { error: string; charge?: ChargeOutcome };
 
-/** Returns the charge when the run is to go on, else how it ends. */
+/** Returns the charge if the run goes on, or else how the run ended. */
 export async function chargeStep(run: SavedRun, { mark, show }: Reporter): Promise<ChargeOutcome | RunEnd> {
   mark('charge', 'active');
   const attempt = await attemptCharge(run).catch((failure: unknown) => afterFailure(run, failure));

@@ -6,6 +6,7 @@ import { pause } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { buildInvoiceViewUrl, buildPdfInvoiceUrl } from '@/app/site/invoiceLinks';
+import { fetchBusinessId } from '@/core/session';
 import { openInvoicePdf } from '../../../invoicePdf';
 import { draftIdFor } from '../../../send/draftIds';
 import { finalizeInvoice } from '../../../send/finalizeInvoice';
@@ -15,7 +16,7 @@ import { OtherVersionKept, upsertInvoice } from '../../../send/upsertInvoice';
 import { isSendChannel, type SendChannel } from '../../../sendChannels';
 import { isFreeToInvoice } from '../loadWizard';
 import type { WizardJob } from '../types';
-import { fetchBusinessId, fetchJob } from '../wizardData';
+import { fetchJob } from '../wizardData';
 import { chargeStep } from './charge';
 import { deliver } from './deliver';
 import { closeAppendedVisit } from './followUp';
@@ -51,7 +52,8 @@ export async function sendInstead(
 ): Promise<RunEnd> {
   if (!(await prepare(stopped))) return unreachable();
   const end = await finish({ ...stopped, delivery, charge: undefined }, report);
-  // `tellsSent` makes the opener close the wizard. After a text or a link, the done step still says what is left to do.
+  // With `tellsSent`, the screen below closes the wizard. After a text message or a link it stays open, to say what is
+  // left to do.
   return end.kind === 'finished' ? { ...end, tellsSent: delivery === 'email' } : end;
 }
 
@@ -142,7 +144,7 @@ async function withPayLinks(run: SavedRun, { mark, show }: Reporter): Promise<Sa
   if (run.canUseStripe && !run.charge) {
     mark('links', 'active');
     const { invoiceId, shareToken } = run.saved;
-    // The link to the document itself works without these.
+    // If this fails, the link to the document still works.
     links = await generateLinks(invoiceId, shareToken, run.request.job.clients).catch(() => run.links);
     show({ linksResultState: links });
   }

@@ -7,7 +7,7 @@ import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/
 export interface RowState {
   isOpen: boolean;
   onToggle: () => void;
-  /** Called when a tap has opened the row, or if it must be read: it may be below the screen's edge. */
+  /** Scrolls to the row. Called when a tap has opened the row, and at the start if it must be read. */
   onOpened: (row: ViewInstance | null) => void;
 }
 
@@ -24,7 +24,7 @@ interface Props extends RowState {
   children: ReactNode;
 }
 
-/** A setting of the invoice in one line, which opens to change it. */
+/** A setting of the invoice in one line. A tap opens its editor. */
 export function ReviewRow({
   icon,
   title,

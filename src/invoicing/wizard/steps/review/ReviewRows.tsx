@@ -26,7 +26,7 @@ interface Props extends Pick<RowState, 'onOpened'> {
 export function ReviewRows({ money, note, photos, payment, businessName, onOpened }: Props) {
   const rail = payment?.rail;
   const [openRow, setOpenRow] = useState<RowName | null>(null);
-  // Set by the first `rail`, so that the row keeps its title and hint while the owner fills it in.
+  // Only the first `rail` sets this, so that the row's title and hint don't change while the owner types.
   const [isSetup, setIsSetup] = useState<boolean>();
   if (rail && isSetup === undefined) {
     const needsSetup = needsInvoicePaymentSetup(rail);

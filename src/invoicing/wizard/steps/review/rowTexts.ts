@@ -49,7 +49,7 @@ const PAYMENT_DETAILS = [
   /\b(check|cheque)s?\b[^.\r\n]{0,12}\bpayable\b/i,
 ];
 
-/** The owner seems to say in the note how to pay, though e-mails and reminders leave the note out. */
+/** Whether only the note seems to say how to pay. E-mails and reminders leave the note out. */
 export const paysByNoteAlone = (note: string, rail?: PaymentRail): boolean =>
   !!rail?.howToPay &&
   !hasUsableInstructions(rail.howToPay) &&

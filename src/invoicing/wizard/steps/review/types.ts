@@ -6,7 +6,7 @@ import type { SendChannel } from '../../../sendChannels';
 import type { DeliveryMode } from '../../../types';
 import type { InvoiceFigures } from '../pricing';
 
-// The wizard's state as the review takes it, in groups.
+// The parts of the wizard's state that the review gets.
 
 export interface ReviewMoney extends InvoiceFigures {
   setIsTaxInclusive: (isInclusive: boolean) => void;
@@ -48,7 +48,7 @@ export interface ReviewRecipient {
   onNavigateToClient?: (clientId: string) => Promise<void>;
 }
 
-/** The way to send. The wizard holds it, so that it outlasts a visit to another step. */
+/** How to send the document. The wizard keeps this state while another step is shown. */
 export interface ReviewDelivery {
   defaultChannel: SendChannel;
   choice: ClientChannel;
@@ -58,6 +58,6 @@ export interface ReviewDelivery {
   onChangeRemember: (remember: boolean) => void;
   sheetOpen: boolean;
   onSheetOpenChange: (isOpen: boolean) => void;
-  /** Reports its failures itself. */
+  /** Must tell the user about its own failures. */
   onSend: (method: DeliveryMode, options: { remember: boolean }) => Promise<unknown>;
 }

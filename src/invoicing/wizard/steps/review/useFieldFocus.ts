@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 
-/** Going from one field to the next, the first loses the focus a moment before the second gets it. */
+/** When the user goes to the next field, no field has the focus for a moment. */
 const HANDOVER_MS = 300;
 
 /** Handlers for a group of fields. `onLeave` is called when the focus has left them all. */

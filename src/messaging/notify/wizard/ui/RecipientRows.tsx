@@ -20,7 +20,7 @@ interface RowProps {
 
 interface VisitProps extends RowProps {
   visit: NotifyVisit;
-  /** False below the header of the day. */
+  /** False if a header above shows the date. */
   hasDate: boolean;
   zone: string;
 }

@@ -12,7 +12,7 @@ interface Props {
   onReports?: () => void;
 }
 
-/** The button floats over the list. With a second one, both stand in a dock below it. */
+/** A single button floats over the list. Two buttons stand in a dock below the list. */
 export function InvoiceWorkspaceActions({ bottomInset, onCreate, onReports }: Props) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);

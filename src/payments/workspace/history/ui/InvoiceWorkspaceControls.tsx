@@ -25,7 +25,7 @@ interface Props {
   onClear: () => void;
 }
 
-/** What stands above the invoices list. It has no margins of its own at the sides. */
+/** The figures and filters above the invoices list. The list adds the side margins. */
 export function InvoiceWorkspaceControls(props: Props) {
   const { selected, onSelect, counts, amounts, weeklyAvgLine } = props;
   useLanguage();

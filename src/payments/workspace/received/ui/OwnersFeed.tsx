@@ -17,7 +17,7 @@ interface Props {
   onAttentionChange: () => void;
 }
 
-/** The linked banks and their payments. The card of the banks reads the connections, and the rest waits for it. */
+/** The linked banks and their payments. `ConnectedBanksCard` loads the connections, and the rest waits for them. */
 export function OwnersFeed({ focus, onAttentionChange }: Props) {
   const texts = useTextStyles();
   const [connections, setConnections] = useState<BankConnection[] | 'unreadable' | null>(null);

@@ -14,7 +14,7 @@ import type { ReceiptLine } from '../receiptLines';
 import { type Badge, PaymentBadge } from './PaymentBadge';
 
 interface Props {
-  /** The sheet is open while there is one. */
+  /** The sheet is open while `line` is set. */
   line: ReceiptLine | null;
   onOpenInvoice: (invoiceId: string) => void;
   onClose: () => void;

@@ -21,14 +21,14 @@ export interface RowDrag {
   handle: ViewProps;
 }
 
-/** Without it a browser takes the finger's move for scrolling. */
+/** Keeps browsers from scrolling while a row is dragged. */
 export const HANDLE_STYLE = Platform.select({
   web: { touchAction: 'none', userSelect: 'none', cursor: 'grab' } as object,
 }) as ViewStyle | undefined;
 
 const ACTIVATION = 5;
 const UNMEASURED_HEIGHT = 80;
-/** The list scrolls by itself while the row is this near to its end. */
+/** The list scrolls by itself while the dragged row is this near to the list's edge. */
 const EDGE = 24;
 const SCROLL_STEP = 8;
 const SCROLL_MS = 16;

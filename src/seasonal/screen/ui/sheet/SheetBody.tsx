@@ -14,7 +14,7 @@ import { Terms } from './Terms';
 import { useOfferValidity } from './useOfferValidity';
 import { Visits } from './Visits';
 
-/** Made anew for each agreement. */
+/** Remounts for each agreement. */
 export function SheetBody(props: SheetProps) {
   const { agreement } = props;
   const { client, workAt, notes, planId } = agreement;

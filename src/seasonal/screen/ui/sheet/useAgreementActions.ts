@@ -6,7 +6,7 @@ import { logger } from '@/core/logging/logger';
 import { t, type TextKey } from '@/i18n/messages';
 import { confirmResendNewDate } from '@/payments/quotes/quoteDialogs';
 import { tellRedated } from '@/payments/quotes/resendQuote';
-import { prepareOffer } from '@/invoicing/quotes/prepareOffer';
+import { prepareQuote } from '@/invoicing/quotes/prepareQuote';
 import { planRedate, redateQuote } from '@/invoicing/quotes/validityData';
 import { confirmEndSeason } from '@/jobs/series/endSeason';
 import {
@@ -24,7 +24,7 @@ import type { OfferValidity } from './useOfferValidity';
 
 export type AgreementAction = 'end' | 'withdraw' | 'send' | 'redate';
 
-/** The actions that change an agreement. Each asks if needed, and shows its result. */
+/** The actions that change an agreement. Each asks for confirmation if needed, and shows its result. */
 export function useAgreementActions({
   agreement,
   validity,
@@ -77,7 +77,7 @@ export function useAgreementActions({
       if (startDate < getBusinessToday()) return toastError(t('quickAdd.seasonalStartPassed'));
       if (!quoteId) return;
       setRunning('send');
-      if (!(await prepareOffer(quoteId))) return;
+      if (!(await prepareQuote(quoteId))) return;
       if (goesToPhoneOnly(agreement))
         await carryOut('send', openOfferInMessages(agreement), t('phase6.textPrepared'));
       else await carryOut('send', emailOffer(quoteId), t('seasonals.emailed', { name }));
@@ -86,7 +86,7 @@ export function useAgreementActions({
     async redate() {
       if (!quoteId) return;
       setRunning('redate');
-      if (!(await prepareOffer(quoteId))) return;
+      if (!(await prepareQuote(quoteId))) return;
       const plan = await planRedate({ valid_days: validity.validDays });
       if (goesToPhoneOnly(agreement)) {
         if (!(await redateQuote(quoteId, {}, null, plan))) return toastError(t('quoteExpiry.redateFailed'));

@@ -21,7 +21,7 @@ export function useOfferValidity({ quoteId, stage, acceptedAt }: SeasonalAgreeme
     lastDay,
     validDays: data?.valid_days ?? null,
     isExpired: isQuoteExpired({ status: 'sent', accepted_at: acceptedAt, valid_until: lastDay }),
-    /** After the offer was given another last day. */
+    /** Call after giving the offer a new last day. */
     setNewLastDay,
   };
 }

@@ -1,0 +1,14 @@
+import type { Routes } from '@/app/navigation/routes';
+
+// An owner whose account was made in the wrong region signs up again in the right one. Signing out replaces all
+// screens, so the sign-in screen asks here whether to open the sign-up.
+
+let waiting: Routes['SignUp'];
+
+export const planSignUp = (owner: NonNullable<Routes['SignUp']>) => void (waiting = owner);
+
+export function takePlannedSignUp(): Routes['SignUp'] {
+  const owner = waiting;
+  waiting = undefined;
+  return owner;
+}

@@ -1,9 +1,0 @@
-export const admin = {
-  declinedSuffix: ' ({count} declined)',
-  fromJobTimes: ' (from job times)',
-  jobsAssignedToYouTitle: 'Jobs assigned to you',
-  jobsForDate: '{count} jobs for {date}',
-  jobsMovedTo: '{count} jobs moved to {name}',
-  jobsReassignedTitle: 'Jobs reassigned',
-  margin: 'Margin: {amount}',
-};
