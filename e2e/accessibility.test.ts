@@ -208,7 +208,7 @@ test('an invoice can be written and sent without seeing it', async () => {
   await button(invoiceWizard(phone), 'Save and continue').tap();
 
   await sendButton(phone).waitFor();
-  // A row that folds says "expanded" or "collapsed" in place of the "Add" or "View" that it shows.
+  // Rows that fold show "Add" or "View", but say "expanded" or "collapsed".
   await expectAccessible(phone, 'review', { exclude: '[aria-expanded]' });
   await button(invoiceWizard(phone), 'Change how this is sent').tap();
   await phone.getByRole('radio', { name: /^Email(?! \+)/ }).tap();

@@ -39,7 +39,7 @@ async function save(title: string): Promise<void> {
   await untilSheetsSettled(phone);
 }
 
-/** Types as a user does, into whatever has the focus, and takes the first place. */
+/** Types as a user does, into whatever has the focus, and picks the first address. */
 async function pickAddress(text: string): Promise<void> {
   await field('Enter address...').waitFor();
   await untilSheetsSettled(phone);

@@ -32,7 +32,7 @@ test('an owner links a bank, links it again when it breaks, and disconnects it',
   await banksCard.tap();
   await sees(sheet(phone), 'Needs attention: reconnect this bank');
   await linkBank(phone, 'Reconnect Wattle Bank');
-  // Once the bank is linked, its card begins anew, folded up.
+  // Once the bank is linked again, its card is folded up.
   await button(sheet(phone), 'Disconnect Wattle Bank').waitFor({ state: 'detached' });
 
   banks.post([{ description: 'FAST TRANSFER FROM K HALE INV601', cents: 16_500 }]);

@@ -61,7 +61,7 @@ function listenerFor(hosts: Hosts): RequestListener {
       const init = { method, headers, body, signal, duplex: 'half' };
       const request = new Request(incoming.url, init);
       const response = await service(request);
-      // A client that is still sending when its connection ends never sees the answer.
+      // Reads the rest of the request first: a client that is still sending would never see the answer.
       if (!request.bodyUsed) await request.body?.pipeTo(new WritableStream());
       return response;
     } catch (error) {

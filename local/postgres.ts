@@ -49,7 +49,7 @@ export async function startPostgres(dir: string, { durable }: { durable: boolean
   const programs = await findPrograms(dir);
   if (!existsSync(data)) createData(programs, data);
 
-  // Not beside the data: a project may lie deep, and a socket's path has room for 100 characters.
+  // Not beside the data, as a project's path may be too long: a socket's path has room for 100 characters.
   const socketDir = mkdtempSync('/tmp/tavrel-db-');
   if (isRoot) chownSync(socketDir, NOBODY, NOBODY);
   const flags = [

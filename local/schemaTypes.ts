@@ -150,8 +150,8 @@ function statesOf({ checks }: Column): string | undefined {
 function functionType(fn: DbFunction, tables: Set<string>): string {
   const inputs = fn.args.filter(({ isOutput }) => !isOutput);
   const outputs = fn.args.filter(({ isOutput }) => isOutput);
-  // The database doesn't know which values can be null. Arguments and single values are typed as if they could be, and
-  // the columns of a function's own rows as if they couldn't, as in the client's own generator.
+  // The database doesn't know which values can be null. Like the client's own generator, this allows null for arguments
+  // and single values, but not in the columns of a function's own rows.
   const args = inputs.map(
     ({ name, type }, i) => `${name}${i >= inputs.length - fn.defaults ? '?' : ''}: ${typeOf(type)} | null;`,
   );

@@ -76,7 +76,7 @@ function hashOfSources(settings: string): string {
   return hash.digest('hex');
 }
 
-/** Serves the exported app. Each of its routes is answered with the one page that it has. */
+/** Serves the exported app. All routes answer with the same page. */
 export function webAppService(folder: string): Service {
   const isHashed = (path: string) => /^\/(_expo|assets)\//.test(path);
   const app = new Hono();

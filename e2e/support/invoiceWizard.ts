@@ -38,7 +38,7 @@ export async function sendBy(phone: Phone, channel: RegExp, { remember = false }
   await button(sheet(phone), SEND).tap();
 }
 
-/** Waits for the done step to tell this outcome, and leaves it. */
+/** Waits until the last step shows this outcome, and closes the wizard. */
 export async function finish(phone: Phone, outcome: string | RegExp): Promise<void> {
   await sees(invoiceWizard(phone), outcome);
   await button(invoiceWizard(phone), 'Done').tap();

@@ -30,7 +30,7 @@ const HOME = { lat: 30.267, lng: -97.743 };
  * - Done today by Rob: Abe 45 (AutoPay), Bea 80, Dot 50 (she has two prepaid visits left). Fay's 30 was skipped.
  * - Done before: Abe 60 yesterday, Cal 40 ten days ago, whom neither e-mail nor text reaches.
  * - Eve's 70 of yesterday is still pending. Tomorrow are Bea and Fay.
- * - Bea owes 120 since five days ago. Fay has a quote of 900.
+ * - Bea owes 120, which was due five days ago. Fay has a quote of 900.
  * - Gil Park's season began on the 1st of last month: ten weekly visits at 45, in three bills of 150, of which the
  *   first was paid and the second failed. Ida's offer of a season expired yesterday.
  */

@@ -35,8 +35,8 @@ export async function startSession(
 }
 
 /**
- * Trades a refresh token for the next one. A token that was just used, or whose answer got lost, leads to the newest
- * one. An older token was copied by someone, and ends the session.
+ * Trades a refresh token for the next one. The last used tokens still work, as their answers may have got lost. An
+ * older token was copied by someone, and ends the session.
  */
 export async function refreshSession(setup: RegionSetup, token: string): Promise<Session> {
   const [id = '', count = ''] = token.split('.');

@@ -143,7 +143,7 @@ async function pictureOf(phone: Page): Promise<Buffer> {
   return atRest(phone);
 }
 
-/** The screen once it has stayed as it is for a second. */
+/** Takes a picture of the screen once nothing has changed for a second. */
 async function atRest(phone: Page): Promise<Buffer> {
   for (let last: Buffer | undefined; ;) {
     const next = await phone.screenshot({ type: 'webp', quality: 90, animations: 'disabled' });

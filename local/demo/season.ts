@@ -31,7 +31,7 @@ export function demoSeasons(jobs: NewRow<'jobs'>[], today: Temporal.PlainDate): 
   });
 }
 
-/** The same season with a bill for each month since its first visit, and the days on which they went out. */
+/** Adds a bill for each month since the season's first visit. Also returns the days on which the bills went out. */
 export function billedSoFar(plan: NewRow<'seasonal_plans'>) {
   const next = Temporal.PlainDate.from(plan.next_billing_date!);
   const { months } = Temporal.PlainDate.from(plan.start_date).until(next, { largestUnit: 'months' });

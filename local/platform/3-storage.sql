@@ -44,7 +44,7 @@ create function storage.filename(name text) returns text immutable language sql
 create function storage.extension(name text) returns text immutable language sql
   as $$ select split_part(storage.filename(name), '.', -1) $$;
 
--- A row deleted by hand would leave its bytes behind for good: the hosted service refuses it too.
+-- Deleting a row by hand would leave its file behind. So this is refused, as in the hosted service.
 create function storage.protect_delete() returns trigger language plpgsql as $$
 begin
   if coalesce(current_setting('storage.allow_delete_query', true), '') <> 'true' then

@@ -81,7 +81,7 @@ $$;
 create schema vault;
 grant usage on schema vault to postgres;
 
--- The hosted service encrypts secrets. These open this machine's backend alone, whose keys lie beside its data.
+-- The hosted service encrypts secrets. These open only this machine's backend, whose keys aren't encrypted either.
 create table vault.secrets (
   id uuid primary key default gen_random_uuid(),
   name text unique,

@@ -69,7 +69,7 @@ export async function readObject(setup: RegionSetup, find: () => Promise<StoredO
     try {
       return { object, bytes: await readFile(fileOf(setup, object.version)) };
     } catch (error) {
-      // It was overwritten since we found it: the row names the new bytes by now.
+      // The object was overwritten meanwhile. Its row names the new file by now.
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
       missing = object.version;
     }

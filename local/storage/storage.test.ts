@@ -118,7 +118,7 @@ test('a signed link opens its own file until it expires', async () => {
   expect(await statusOf(link.replace(path, secondPath))).toBe(400);
   expect(await statusOf(link.replace(/token=.*/, `token=${backend.regions.AU.keys.anonKey}`))).toBe(400);
   expect(await statusOf(link.replace(/\?.*/, ''))).toBe(400);
-  // The link's token is no login.
+  // Nobody can sign in with the link's token.
   const headers = { authorization: `Bearer ${new URL(link).searchParams.get('token')}` };
   expect((await fetch(link.replace('/sign', '').replace(/\?.*/, ''), { headers })).status).toBe(400);
 

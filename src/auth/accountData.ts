@@ -7,7 +7,7 @@ export async function saveReferralCode(code: string): Promise<void> {
   try {
     await getClient().auth.updateUser({ data: { referral_code: code } });
   } catch {
-    // The account works without the code.
+    // The account works without a referral code.
   }
 }
 

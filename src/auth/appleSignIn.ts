@@ -15,7 +15,7 @@ export async function saveAppleToken(
   try {
     await replyOf(functions.invoke('keep-apple-sign-in', { body: { token } }));
   } catch (error) {
-    // When the user deletes the account, the app then tells them how to end it themselves.
+    // When the user deletes their account, the app tells them how to end "Sign in with Apple" themselves.
     logger.logEvent('apple_sign_in_not_kept', { reason: String(error).slice(0, 120) });
   }
 }

@@ -1,7 +1,7 @@
 import { NotStoredError, RegionUnavailableError } from '@/core/backend/state';
 import { t, type TextKey } from '@/i18n/messages';
 
-/** The service mails an address at most once a minute. */
+/** Matches the refusal of a second mail to the same address within a minute. */
 export const MAILED_LATELY = /security purposes|\bafter \d+ seconds/i;
 
 const WORDINGS: [refusal: RegExp, key: TextKey][] = [

@@ -8,7 +8,7 @@ const KEYS = { owner: 'last_admin_email', business: 'last_biz_email' };
 export const keepEmail = (whose: keyof typeof KEYS, email: string): Promise<void> =>
   storage.set(KEYS[whose], email.trim()).catch(() => {});
 
-/** Empty texts if nobody has signed in yet, or the phone's storage can't be read. */
+/** Empty texts if no address was kept, or the phone's storage can't be read. */
 export async function readKeptEmails(): Promise<Record<keyof typeof KEYS, string>> {
   try {
     const [owner, business] = await Promise.all([storage.get(KEYS.owner), storage.get(KEYS.business)]);

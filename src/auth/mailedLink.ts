@@ -34,7 +34,7 @@ export function leaveMailedLink(): void {
 
 export interface FollowedLink {
   isForNewPassword: boolean;
-  /** The user whom the link has signed in, if nobody was signed in before. */
+  /** The address of the user whom the link has signed in, if nobody was signed in before. */
   newcomer?: string;
 }
 
@@ -49,8 +49,8 @@ export async function followMailedLink(link: MailedLink): Promise<FollowedLink |
   const { config, session } = opened;
   if (current && current.id !== session.user.id && !(await askToSwitch(current, session.user)))
     return { isForNewPassword: false };
-  // The phone keeps a session for each region. Without this, somebody who later signs up in the old region would be
-  // signed in as `current`.
+  // The phone stores a session for each region. If this one stayed, `current` would be signed in again when somebody
+  // else signs up in the old region.
   if (current && config.region !== getRegion()) await getClient().auth.signOut({ scope: 'local' });
   await adoptRegionalSession(config, session);
   return {
@@ -79,7 +79,7 @@ async function openLink(link: MailedLink) {
 
 async function currentUser(): Promise<User | undefined> {
   const { data, error } = await withTimeout(getClient().auth.getSession(), AUTH_MS);
-  // An expired session that can't be renewed without a network still belongs to somebody.
+  // Without a network, the client doesn't return an expired session, although somebody is signed in.
   if (isOfflineFailure(error)) throw error;
   return data.session?.user;
 }

@@ -31,7 +31,7 @@ export async function signOutByHand(source: string): Promise<void> {
   try {
     await withTimeout(client.auth.signOut({ scope: 'local' }), CLIENT_MS);
   } catch {
-    // The user has signed out meanwhile, and perhaps in again, which replaces the client.
+    // The user has signed out in the meantime, or has signed in again, which replaces the client.
     if (getCachedUserId() !== userId || getClient() !== client) return;
     // Without a network, the client first tries for half a minute to refresh an expired session. A user who closes the
     // app meanwhile would still be signed in.

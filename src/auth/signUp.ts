@@ -25,7 +25,7 @@ type Outcome =
   | 'confirm_email'
   /** Like "confirm_email", but the user had signed up before: only the password from then counts. */
   | 'confirm_earlier'
-  /** There is an account already, with another password. */
+  /** There is an account already, and signing in to it failed. */
   | 'account_exists'
   /** In words for the user. */
   | { refusal: string };
@@ -94,7 +94,9 @@ const isMadeUp = (user: User | null) => user?.identities?.length === 0;
 
 const SAME_SIGN_UP_MS = 30_000;
 
-/** Whether an earlier sign-up made the account. Then this mail was sent at least a minute after it. */
+/**
+ * Whether an earlier sign-up made the account. The first mail is sent at once, and any other at least a minute later.
+ */
 const wasMadeEarlier = (user: User | null) =>
   Date.parse(user?.confirmation_sent_at ?? '') - Date.parse(user?.created_at ?? '') > SAME_SIGN_UP_MS;
 

@@ -12,7 +12,7 @@ import { compareRunOrder } from '@/scheduling/runOrder';
 import type { SeasonalQuoteTerms } from '../../supabase/functions/_shared/invoices/seasonTerms';
 import type { CrewOption, QuoteStage, Wizard, WizardState } from './types';
 
-// What follows from the wizard's state. Each call creates new objects: compare them by value.
+// What follows from the wizard's state. A call may create new objects: compare them by value.
 
 export const hasCrew = (w: Wizard): boolean => w.store.get().crewHomes.length > 1;
 
@@ -40,7 +40,7 @@ export const lockedDate = (w: Wizard): string | null => seasonalTerms(w)?.start_
 export const siteVisitOf = (w: Wizard): WizardState['siteVisit'] =>
   w.props.jobToReschedule ? null : w.store.get().siteVisit;
 
-/** Null is the client's own address. */
+/** Null for the client's own address, and while the chosen one isn't loaded. */
 export function selectedProperty(w: Wizard): ClientProperty | null {
   const { properties, resumedProperty, selectedLocationId } = w.store.get();
   const known = properties.length || !resumedProperty ? properties : [resumedProperty];

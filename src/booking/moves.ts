@@ -8,7 +8,7 @@ import type { BookingClient, Wizard, WizardState, WizardStep } from './types';
 
 // What the owner's taps do to the wizard. Going back never clears what was entered.
 
-/** While a booking is being saved, or is saved and waits to be finished, nothing of it can change. */
+/** While a booking is being saved or still has to be finished, nothing of it can change. */
 function isLocked(w: Wizard): boolean {
   const { saving, orderReceipt, pendingSeasonal } = w.store.get();
   return saving || !!orderReceipt || !!pendingSeasonal;
@@ -31,7 +31,7 @@ export function goBack(w: Wizard): void {
   else goTo(w, stepBefore(step, w));
 }
 
-/** False if the caller has chosen the client, or once a quote is saved: its link would be sent to another client. */
+/** A saved quote keeps its client: otherwise, its link would be sent to another one. */
 export function canChangeClient(w: Wizard): boolean {
   const { initialClient, jobToReschedule, extraForInvoice } = w.props;
   return (

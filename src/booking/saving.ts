@@ -17,7 +17,7 @@ export async function whileSaving({ store }: Wizard, save: () => Promise<unknown
   }
 }
 
-/** Resolves when no save is running. The next wizard waits for this, as a save goes on after its wizard is closed. */
+/** Resolves once the running saves have ended. The next wizard waits for this, as a save outlives its wizard. */
 export async function savesEnded(): Promise<void> {
   await Promise.allSettled(running);
 }

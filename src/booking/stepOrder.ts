@@ -10,8 +10,8 @@ export function stepNumber(step: WizardStep, withCrew: boolean): number {
 }
 
 /**
- * The first step of the search for a day. While the team is being read, that is the crew's step: without it, the job
- * would go to the signed-in member. A rescheduled visit stays with its member.
+ * Returns "date" if there is no crew, or if the rescheduled visit already has a member. While the team is still
+ * loading, returns "crew": without that step, the job would go to the signed-in member.
  */
 export const firstDayStep = (w: Wizard): 'crew' | 'date' =>
   (hasCrew(w) || !w.store.get().crewReady) && !w.props.jobToReschedule?.assigned_to ? 'crew' : 'date';

@@ -86,7 +86,7 @@ export interface QuickAddProps {
   timezone?: string;
 }
 
-/** Stored by name: the numbers of the later steps change once the team is read. */
+/** Names, as the numbers of the later steps change once the team is read. */
 export type WizardStep =
   | 'client'
   | 'service'
@@ -121,7 +121,7 @@ export interface CrewOption {
 }
 
 interface WorkState {
-  /** The id of the job to be made. It is the same in every try, so that a repeat can't book twice. */
+  /** The id of the job to be made. A repeat with the same id can't book twice. */
   bookingId: string;
   /** The service that was last sent under that id. Its job may be saved, though the answer got lost. */
   sentService: string | null;
@@ -178,7 +178,7 @@ interface DayState {
   dayStart: string;
   /** True even if the day couldn't be read. */
   dayReady: boolean;
-  /** The day couldn't be read: the job goes to its end, and its order is left alone. */
+  /** The day can't be checked: the job goes to its end, and its order is left alone. */
   scheduleUnavailable: boolean;
   dayCapacityMinutes: number;
   /** The jobs of all members, without a visit that is being moved. */
@@ -240,15 +240,15 @@ interface QuoteState {
 interface RecoveryState {
   /** No step is shown and nothing is booked until the phone's records are read. */
   recoveryLoad: 'loading' | 'ready' | 'error';
-  /** Set with `rememberOrderReceipt`. Until it is null again, the store stays on the time step. */
+  /** Clear it with `rememberOrderReceipt`. Until then, the store stays on the time step. */
   orderReceipt: QuickAddOrderReceipt | null;
   pendingSeasonal: PendingSeasonalBooking | null;
-  /** Both records, as they were on the phone when the wizard opened. */
+  /** The unfinished bookings that the wizard found when it opened. */
   leftovers: {
     orderReceipt: QuickAddOrderReceipt | null;
     pendingSeasonal: PendingSeasonalBooking | null;
   } | null;
-  /** The saved booking can't be finished, so the owner may clear its receipt. */
+  /** The owner may clear the phone's record of a booking, as it can't be read or finished. */
   recoveryDismissable: boolean;
   finalizationFailure: 'refused' | 'missing' | null;
   /** This opening keeps a draft on the phone. */

@@ -16,7 +16,7 @@ import { fetchServices, type UserService } from '@/jobs/fields/services';
 import { useWizardState } from './store';
 import type { Wizard, WizardState } from './types';
 
-/** Loads data that the steps can work without. If a read fails, the state stays as it was. */
+/** Loads data that the steps can work without. Failed reads are ignored. */
 export function useWizardLoads(w: Wizard): void {
   const { client, isQuote, selectedLocationId, step } = useWizardState(w);
   const clientId = client?.id;
@@ -52,7 +52,7 @@ export function useWizardLoads(w: Wizard): void {
   }, [w, clientId]);
 
   useEffect(() => {
-    // Work that is booked again is one-off, so it gets no frequency.
+    // Work that is booked again is one-off, unless the user chooses a frequency.
     const { jobToReschedule, initialLines } = w.props;
     if (clientId && !jobToReschedule && !initialLines) return fill(w, fetchClientFrequency(w, clientId));
   }, [w, clientId]);

@@ -5,7 +5,7 @@ import { readAllPages } from '@/core/readAllPages';
 import { compareNames } from '../../supabase/functions/_shared/names';
 import { addressCounts, owedAmounts } from './clientLists';
 
-// All columns, as the client form offers a field only if the row has its column.
+// All columns, as the client form offers some fields only if the row has their columns.
 const clientsOf = (businessId: string) =>
   getClient().from('clients').select('*').eq('user_id', businessId).order('name').order('id');
 

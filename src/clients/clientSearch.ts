@@ -1,7 +1,7 @@
 import { withoutAccents } from '../../supabase/functions/_shared/bank/payerText';
 import type { ClientPhone } from './types';
 
-// Every screen searches for clients by these rules.
+// Several screens search for clients by these rules.
 
 type Text = string | null | undefined;
 

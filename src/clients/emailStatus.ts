@@ -20,7 +20,7 @@ interface Mailed {
 /** Whether the e-mail with an invoice or quote got lost. False if the document was texted or shared since. */
 export function hasLostEmail(document: Mailed & { sent_via?: Status; jobs?: readonly Mailed[] }): boolean {
   const { sent_via: via, jobs = [] } = document;
-  // A job's status belongs to its booking notice, unless the invoice was e-mailed.
+  // Before the invoice is sent, the `email_status` of its jobs is about their booking notices.
   if (!via) return isUndeliveredEmailStatus(document.email_status);
   return (
     via.includes('email') && [document, ...jobs].some((one) => isUndeliveredEmailStatus(one.email_status))

@@ -2,7 +2,7 @@ import type { Database } from '@/core/database';
 
 export type Client = Database['public']['Tables']['clients']['Row'];
 
-/** A client on the phone. One that was saved offline is `_dirty`, and lacks the columns that the backend adds. */
+/** A client on the phone. `_dirty` means unsent changes. Before a new client is sent, some columns are missing. */
 export type SavedClient = Pick<Client, 'id' | 'name'> & Partial<Client> & { _dirty?: boolean };
 
 /** An entry of a client's `phones`. Stored ones may have further keys, or lack the label. */

@@ -26,8 +26,8 @@ export function getBusinessToday(): string {
 const QUARTER_MS = 15 * 60_000;
 const MOST_KNOWN = 50_000;
 /**
- * Caches the day for each quarter of an hour, as in every zone a day begins with one. An export of a whole year needs
- * thousands of days.
+ * Remembers the day of each quarter of an hour, as an export of a whole year asks for thousands of days. In all time
+ * zones, a day begins at a full quarter of an hour.
  */
 const knownDays = new Map<string, string>();
 

@@ -13,8 +13,8 @@ type Table = keyof Database['public']['Tables'];
 type Fields = Record<string, unknown>;
 
 /**
- * Columns that only make sense together, such as a shift's start and end. JSON columns need an `updated_at` in their
- * table.
+ * Columns that only make sense together, such as a shift's start and end. If one of them is JSON, the table needs an
+ * `updated_at`: a query can't compare JSON, so it checks the row's version.
  */
 export interface ColumnGroup<Name extends Table> {
   columns: (keyof Row<Name> & string)[];
@@ -79,7 +79,8 @@ export async function saveEditBy<Name extends Table, Loaded extends Partial<Row<
   { write, read }: RowAccess<Name, Saved>,
 ): Promise<Saved | Loaded | null | undefined> {
   const lost = unanswered.get(loaded);
-  // An unanswered save may have arrived. So values that the user has changed back since are sent too.
+  // If the last save got no answer, it may have arrived. Then all its columns are sent again, even those that the user
+  // has changed back since.
   const left: Fields = { ...only(loaded, Object.keys(lost ?? {})), ...changes };
   let known: Fields = loaded;
 
@@ -92,7 +93,7 @@ export async function saveEditBy<Name extends Table, Loaded extends Partial<Row<
     });
     if (saved !== undefined || !groups.length) return saved;
     const stored: Fields | null = await read();
-    // Nobody has changed the row, so the member may read it, but not change it.
+    // The write found no row to change. If the row is there with the expected values, the member may only read it.
     if (!stored || canonicalJson({ ...stored, ...expected }) === canonicalJson(stored)) return undefined;
 
     for (const { columns, show } of groups) {
@@ -117,7 +118,10 @@ async function choose(mine: string, stored: string): Promise<'mine' | 'stored' |
   return (['mine', 'stored'] as const)[chosen ?? -1] ?? 'back';
 }
 
-/** Changes that got no answer but may have arrived, by the row from which the form was filled. */
+/**
+ * Changes that were sent and got no answer, so they may have arrived. The key is the row from which the form was
+ * filled.
+ */
 const unanswered = new WeakMap<object, Fields>();
 
 const isAnswer = (failure: unknown): failure is DataError => failure instanceof DataError && !!failure.code;
@@ -129,7 +133,7 @@ function versionOf({ updated_at, ...known }: Fields, groups: { columns: string[]
     groups.flatMap((group) => group.columns),
   );
   if (!updated_at || !groups.length) return columns;
-  // A new price of a series changes its visits, but not their `updated_at`.
+  // A new price of a series changes its visits, but not their `updated_at`. So the numbers are compared too.
   const numbers = Object.entries(columns).filter(([, value]) => typeof value === 'number');
   return { updated_at, ...Object.fromEntries(numbers) };
 }

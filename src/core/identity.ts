@@ -89,7 +89,10 @@ export const getCachedMemberPermissions = (): MemberPermissions => ({
   canSeeFinances: identity.canSeeFinances,
 });
 
-/** Until the phone knows the business, the user counts as its owner. Empty while nobody is signed in. */
+/**
+ * The business's id. Until the phone knows it, the user's own id, which is the same for an owner. Empty while nobody is
+ * signed in.
+ */
 export const currentBusinessId = (): string => identity.businessId ?? identity.userId ?? '';
 
 /** Throws `refusal` while the phone doesn't know the business. */
@@ -156,7 +159,7 @@ function write(task: () => Promise<void>): void {
 /** Resolves when all changes so far are stored, or could not be. */
 export const whenAuthCachePersisted = (): Promise<void> => writes;
 
-/** Fills in what isn't known yet from the stored identity. Background work calls this whenever it is woken. */
+/** Fills in what isn't known yet from the stored identity. */
 export async function hydrateAuthCache(): Promise<void> {
   const clearingsBefore = clearings;
   await writes;

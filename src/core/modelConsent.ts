@@ -5,8 +5,8 @@ import { decideDialog } from './dialogs';
 import { getCachedUserId } from './identity';
 import { replyOf } from './net';
 
-// Another company's model reads photos, PDFs, lists and mails for members, and answers their questions. Each member is
-// asked once whether that company may get what they send. The edge functions check the answer too.
+// Another company's model reads photos, PDFs, lists and mails for members, and answers their questions. Members are
+// asked whether that company may get what they send. The edge functions check the answer too.
 
 const CALL_MS = 8000;
 
@@ -54,7 +54,7 @@ export async function ensureModelConsent(use: ModelUse, { isNeeded = false }: Ne
   const { company, agreed } = terms;
   if (agreed || (agreed === false && !isNeeded)) return agreed;
   const answer = await askForModelConsent(company);
-  // An answer that isn't saved counts as none, and the member is asked again.
+  // If the answer can't be saved, the member is asked again next time.
   if (answer !== null && answer !== agreed) await saveModelConsent(company, answer).catch(() => {});
   return answer === true;
 }

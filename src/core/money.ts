@@ -8,7 +8,7 @@ import {
 } from '../../supabase/functions/_shared/money';
 import { getCachedCountry } from './identity';
 
-// Rounding, reading and writing of money. Amounts are in dollars or pounds, unless their name says cents.
+// Rounding, reading and writing of money. Amounts are in dollars, pounds or euros, unless their name says cents.
 
 export { fromCents, readNumber, round2Money, toCents, twoDecimals };
 
@@ -19,8 +19,8 @@ export function readAmount(amount: unknown): number {
 }
 
 /**
- * A typed number with a point for its decimals, as some phones' keypads have only a comma. A comma before three digits
- * separates the thousands, except in "0,085". In "1.250,50" the point does.
+ * Returns a typed number with a point for its decimals, as some keypads have only a comma: "2,5" becomes "2.5", and
+ * "1.250,50" becomes "1250.50". A comma before three digits separates the thousands, except in "0,085".
  */
 export const withDecimalPoint = (typed: string): string =>
   typed.replace(/\.(?=[\d.]*,\d{1,2}$)/g, '').replace(/^(0?),(?=\d)|,(?=\d{1,2}$)/, '$1.');

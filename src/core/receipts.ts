@@ -29,7 +29,7 @@ const EXTENSIONS: Record<ImageType, string> = {
   'image/heic': 'heic',
 };
 
-/** The file types from which the backend can read a receipt's details. */
+/** The image types from which the backend can read a receipt's details. */
 export const EXTRACTABLE_RECEIPT_TYPES: readonly string[] = [
   'image/jpeg',
   'image/png',

@@ -57,7 +57,8 @@ async function refreshSessionState(): Promise<SessionState> {
 
 export async function checkSessionState(): Promise<SessionState> {
   const revision = getClientRevision();
-  // Only with a signal: without one, each new refresh would hold up all requests until it fails.
+  // After a failed refresh, lets the client try again. Not without a network, where each try would hold up all requests
+  // until it fails.
   if (StatusTracker.getStatus('network') !== 'offline') forgetFailedRefresh();
   try {
     const { data, error } = await withTimeout(getClient().auth.getSession(), CHECK_MS);
@@ -107,7 +108,7 @@ export const authEvents = {
   _emit: () => authFailureHandler?.(),
 };
 
-/** "routine": part of every start, so nothing was missed. "return": the app, the network or the session is back. */
+/** "routine": data that is still fresh may stay. "return": the app, the network or the session is back. */
 export type Wake = 'routine' | 'return';
 
 const resumeListeners = new Set<(wake: Wake) => void>();

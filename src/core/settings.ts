@@ -6,8 +6,8 @@ interface RegionSettings {
 }
 
 /**
- * The settings of a build. Only this file reads `process.env`. The build replaces each `process.env.EXPO_PUBLIC_…` that
- * is written out in full; names that are put together at run time stay empty.
+ * The settings of a build. In `src`, only this file reads `process.env`. The build replaces each
+ * `process.env.EXPO_PUBLIC_…` that is written out in full; names that are put together at run time stay empty.
  */
 export const settings = {
   AU: (): RegionSettings => ({
@@ -43,7 +43,7 @@ export const settings = {
   /** The older interface of the places service. `placesApiUrl` is the newer one. */
   placesUrl: () => process.env.EXPO_PUBLIC_PLACES_URL || 'https://maps.googleapis.com',
   placesApiUrl: () => process.env.EXPO_PUBLIC_PLACES_API_URL || 'https://places.googleapis.com',
-  /** Without it addresses can only be typed. */
+  /** Without it, phones can't search for addresses. */
   placesKey: () => process.env.EXPO_PUBLIC_PLACES_KEY ?? '',
   googleMapsUrl: () => process.env.EXPO_PUBLIC_GOOGLE_MAPS_URL || 'https://www.google.com',
   wazeUrl: () => process.env.EXPO_PUBLIC_WAZE_URL || 'https://waze.com',

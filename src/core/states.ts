@@ -25,7 +25,7 @@ export const MONEY_COMMITTED_STATES = [...PAID_STATES, 'processing'] as const;
 export const OWED_STATES = ['unpaid', 'invoiced', 'failed'] as const;
 /** No money was taken, nor is it on its way. */
 export const NO_MONEY_STATES = [...OWED_STATES, 'no_invoice'] as const;
-/** No money was taken, and no invoice asks for it. */
+/** No money was taken. After a failed charge, an invoice may still ask for it. */
 export const UNBILLED_STATES = ['unpaid', 'no_invoice', 'failed'] as const;
 /** The job needs no invoice of its own. */
 export const NOTHING_TO_BILL_STATES = ['prepaid', 'no_invoice'] as const;

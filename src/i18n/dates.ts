@@ -24,7 +24,7 @@ export const briefDay = (day: string, locale = getDateLocale()): string =>
 export const mediumDay = (day: string, locale = getDateLocale()): string =>
   localDay(day, { ...DAY_AND_MONTH, year: 'numeric' }, locale);
 
-// The functions below keep one order in all countries.
+// The functions below keep one order in all countries, except for `dateAndTime`.
 
 /** "Thu 10 Apr" in the phone's time zone, or an empty text for an invalid moment */
 export function shortDate(moment: string): string {

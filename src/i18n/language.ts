@@ -46,7 +46,10 @@ function change(language: Language): void {
   listeners.notify();
 }
 
-/** For code that keeps finished texts. Returns a function that unsubscribes. */
+/**
+ * Calls the listener when the language changes, for code that stores translated texts. Returns a function that
+ * unsubscribes.
+ */
 export const subscribeLanguage = listeners.subscribe;
 
 /**

@@ -18,7 +18,7 @@ type PathsTo<Leaf, Group> = {
       : `${Name}.${PathsTo<Leaf, Group[Name]>}`;
 }[keyof Group & string];
 
-/** A key that is chosen at run time comes from a table of these: `Record<Kind, TextKey>`. */
+/** The key of a text. If it depends on a value, take it from a table of whole keys: `Record<Kind, TextKey>`. */
 export type TextKey = PathsTo<string, typeof en>;
 
 /** A pair of texts, `one` and `other`. */

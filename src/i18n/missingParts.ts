@@ -82,7 +82,7 @@ function describe(formatter: Formatter, memory: Memory): FormatterRecord {
   const told = Object.entries(resolved).filter(([, value]) => value !== undefined);
   const options: Options = { ...made?.options, ...Object.fromEntries(told) };
 
-  // Formatters can claim more than they were asked for: the "de" of "mayo de 2026" passes for a day.
+  // `resolvedOptions` can name a field that nobody asked for, such as a day for "mayo de 2026".
   const asked = made && DATE_AND_TIME.some((field) => made.options[field]) ? made.options : options;
   const fields: Field[] = FIELDS.filter((field) => asked[field]);
   const hasDayPeriod = options.hour12 || options.hourCycle === 'h11' || options.hourCycle === 'h12';
@@ -91,7 +91,7 @@ function describe(formatter: Formatter, memory: Memory): FormatterRecord {
   return { options, locale, fields, results: new Map() };
 }
 
-/** The field as the formatter writes it, taken from a text with few other fields. */
+/** The text of one field. Formats the date with this field alone, or with as few others as possible. */
 function textOf(field: Field, options: Options, format: (wanted: Options) => string): string {
   const { timeZone, calendar, numberingSystem, hourCycle, hour12 } = options;
   const write = (wanted: Options) => format({ timeZone, calendar, numberingSystem, ...wanted });
@@ -155,7 +155,7 @@ function merge(formatted: string, parts: Part[], missing: Part[]): Part[] {
       start = end;
     }
   } else {
-    // The platform dropped the texts of the missing parts too, so the places of the others are unknown.
+    // The known parts don't make up the whole text, so their places in it have to be found too.
     text = formatted;
     wanted = [...parts.filter(({ type }) => type !== 'literal'), ...missing];
   }

@@ -3,8 +3,8 @@ import { firstNameOf } from '../../supabase/functions/_shared/names';
 export { firstNameOf };
 
 /**
- * How the run calls a member: "Sam" for "Sam Reed", but "Crew 1" in full. Owners without a name go by their business:
- * "Mia" for "Mia's Mowing", but "The Lawn Guys" in full.
+ * A member's short name: "Sam" for "Sam Reed", but "Crew 1" in full. Owners without a name go by their business: "Mia"
+ * for "Mia's Mowing", but "The Lawn Guys" in full.
  */
 export function memberNameOf(name?: string | null): string {
   const whole = (name ?? '').trim();

@@ -11,11 +11,9 @@ export interface EmailOutcome {
    * before sending again.
    */
   kind: 'sent' | 'waiting' | 'unconfirmed' | 'failed';
-  /**
-   * Why it failed. If `kind` is "sent", "throttled" means that the same e-mail had just been sent and wasn't repeated.
-   */
+  /** Why it failed. If `kind` is "sent", "throttled" means that the same e-mail was sent before and not repeated. */
   code?: string;
-  /** For "throttled": "queued" if the earlier e-mail hasn't left yet. */
+  /** For "throttled": "queued" if an earlier call didn't learn that the e-mail was sent. */
   reason?: string;
   /** The function's own message for a failure. */
   message?: string;
@@ -94,6 +92,6 @@ export function judgeWitness(before: EmailWitness, after: EmailWitness): EmailOu
     return UNDELIVERED.includes(after.email_status ?? '') ? 'failed' : 'sent';
   }
   if (after.last_sent_at && !before.last_sent_at) return 'sent';
-  // Without a new message id, "failed" may concern an earlier e-mail.
+  // The message id isn't new, so this may be a late report that an earlier e-mail failed.
   return after.email_status === 'failed' && before.email_status !== 'failed' ? 'unconfirmed' : 'pending';
 }

@@ -18,7 +18,7 @@ export const canBookQuote = ({ status, accepted_at }: Quote): boolean => status 
 export const canRevertQuote = (quote: Quote & { quote_meta: unknown }): boolean =>
   !isSeasonOffer(quote) && canBookQuote(quote);
 
-/** Whether the quote's lines may still change. A season offer is replaced instead. */
+/** Whether the quote's lines may still change. A season offer can only be withdrawn. */
 export const canEditQuote = (quote: Quote & { quote_meta: unknown }): boolean =>
   !isSeasonOffer(quote) && !quote.accepted_at && quote.status !== 'void' && quote.status !== 'paid';
 

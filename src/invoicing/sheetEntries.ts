@@ -90,7 +90,7 @@ export function linksOf(row: InvoiceSheetRow) {
   return { view, download: getInvoiceDownloadUrl(invoice), pay };
 }
 
-/** Null unless the row's invoice has gone out and isn't paid yet. */
+/** Null unless the row's invoice is owed or being paid. */
 export function resendableInvoiceId(row: InvoiceSheetRow): string | null {
   const invoice = embeddedRow(row.invoice);
   if (!isOneOf(RESENDABLE_INVOICE_STATUSES, invoice?.status)) return null;

@@ -45,7 +45,7 @@ export interface InvoiceSendRequest {
   isTaxInclusive: boolean;
   /** Trimmed. */
   invoiceNote?: string;
-  /** The note before the user's edits, also for a new document. */
+  /** The note before the user's edits. A new invoice starts with the visit's notes. */
   storedNote?: string;
   gstFree: boolean;
   isQuote: boolean;

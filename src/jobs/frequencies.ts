@@ -20,7 +20,8 @@ export const FREQUENCY_DAYS: Readonly<Record<Frequency, number> & Record<string,
   'Bi-Monthly (8w)': 56,
   Quarterly: 90,
   '6 Months': 180,
-  // Older names that rows still have. Look up the days of a series by its normalised name.
+  // Older names that some rows still have. For the days of a series, call `normalizeFrequency` first: the backend books
+  // its visits every 28 days, also for "Monthly".
   Monthly: 30,
   'Every 4 Weeks': 28,
 };

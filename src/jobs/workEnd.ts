@@ -58,8 +58,8 @@ export const keepsStop = (work: LedWork, others: readonly LedWork[] = []): boole
 function timerStopOf({ scheduled_date: day, completed_at }: TimedWork, today: string, zone: string) {
   if (!completed_at || !day) return completed_at;
   const stopDay = getIsoDateInTz(zone, completed_at);
-  // If the timer was stopped before the job's day, the job has moved since, and the stop doesn't count. A stop today
-  // counts: the crew works ahead.
+  // A stop from before the job's day doesn't count, as the job was moved since. But a stop today does: the crew may
+  // already be doing a later day's job.
   return stopDay < day && stopDay < today ? null : completed_at;
 }
 

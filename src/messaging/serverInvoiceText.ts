@@ -20,11 +20,11 @@ interface InvoiceTextRequest {
 }
 
 export type InvoiceTextRoute =
-  /** `held`: the text waits for texting hours or for credits. */
+  /** `held`: the backend sends the text later. */
   | { via: 'server'; held: boolean }
   /** It may have been sent: don't text it again from the phone. */
   | { via: 'unknown' }
-  /** The phone must send the text. If there is a `reason`, tell the owner. */
+  /** The phone must send the text. If there is a `reason`, tell the user. */
   | { via: 'phone'; reason?: SmsError };
 
 /** Texts an invoice from the business's shared number, if it has one that can send now. Never fails. */

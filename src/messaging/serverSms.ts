@@ -196,7 +196,7 @@ export async function sendServerSms(
     if (!reply) continue; // the text may have been sent: the key prevents a second one
     const sent = SentAnswer.safeParse(reply.answer).data;
     if (sent) return sent;
-    // Even if the second try crashes, the first may have sent the text.
+    // If the first try got no answer, it may have sent the text. Then an "internal" error can't rule that out.
     const error = refusalIn(reply.answer);
     return { ok: false, error: tries > 0 && error === 'internal' ? 'unconfirmed' : error };
   }

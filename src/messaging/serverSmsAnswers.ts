@@ -93,7 +93,7 @@ export const RefusalAnswer = orDefaults({
   fields: z.array(z.unknown()).optional().catch(undefined),
 });
 
-/** Why a text wasn't sent; "network" if no answer came. */
+/** Why a texting function failed; "network" if no answer came. */
 export type SmsError = SmsRefusal | 'network';
 
 export function refusalIn(answer: unknown): SmsError {

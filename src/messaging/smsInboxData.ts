@@ -27,7 +27,7 @@ interface TextsNeedingYou {
   clientId: string | null;
 }
 
-/** Null while unknown. */
+/** Null if unknown, or if texting isn't offered here. */
 export async function countSmsNeedsYou(businessId: string): Promise<TextsNeedingYou | null> {
   if (!serverSmsAvailableHere()) return null;
   if (getServerSmsUnavailable() === 'not_open') return { replies: 0, failed: 0, clientId: null };
@@ -44,7 +44,8 @@ export async function countSmsNeedsYou(businessId: string): Promise<TextsNeeding
   if (!texts) return null;
 
   const failed = texts.filter(({ direction }) => direction === 'out');
-  // A text that waits for credits can't be marked as read, so failed texts come first.
+  // The bell leads to one client until their texts are marked as read. That isn't possible for a text that waits for
+  // credits. So the bell leads to it only if no text has failed.
   const newest = failed.find(({ status }) => status !== 'scheduled') ?? failed[0];
   return {
     replies: texts.length - failed.length,

@@ -117,7 +117,7 @@ export async function revertPaidInvoice(
     .eq('id', invoiceId)
     .eq('status', 'paid')
     .or('stripe_payment_intent_id.is.null,stripe_fee.eq.0');
-  // Gateways before version 14.4 refuse an `or` by columns that aren't selected.
+  // Before version 14.4, PostgREST refuses the `or` above if its columns aren't selected.
   const answered = update.select('status, stripe_payment_intent_id, stripe_fee').maybeSingle();
   const invoice = await dataOf(answered, 10_000);
   if (!invoice) return 'noop';

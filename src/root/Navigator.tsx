@@ -53,7 +53,7 @@ function AdminHomeRedirect({ navigation }: ScreenProps<'AdminHome'>) {
   useEffect(() => {
     const { routes, index } = navigation.getState();
     const params = { homeView: 'crew', filterDate: getBusinessToday() } as const;
-    // Each notification about the crew opens this route. The home screens must not pile up.
+    // Notifications about the crew open this route. The home screens must not pile up.
     if (routes[index - 1]?.name === 'Home') navigation.popTo('Home', params);
     else navigation.replace('Home', params);
   }, [navigation]);

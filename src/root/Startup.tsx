@@ -29,7 +29,7 @@ export const PlainButton = ({ label, hasFonts, onPress }: ButtonProps) => (
   </Pressable>
 );
 
-/** Shown until it is known who is signed in. */
+/** Shown while the app starts or signs somebody in. */
 export const StartingScreen = ({ hasFonts }: FontProps) => (
   <PlainScreen>
     <ActivityIndicator size="large" color="black" />

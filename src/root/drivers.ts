@@ -110,7 +110,7 @@ function noteLaunch(): void {
   breadcrumb('lifecycle', 'app_launch');
 }
 
-/** Starts everything that reacts to the phone, the network or the sign-in. Only for `App`. */
+/** Starts what reacts to the phone, the network or the sign-in. Only for `App`. */
 export function useDrivers(root: Root, state: RootState, isClientReady: boolean): void {
   const { authGate, session, role, hasExpired } = state;
   const userId = session?.user.id;

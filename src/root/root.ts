@@ -72,8 +72,8 @@ export function createRoot(): Root {
     get: () => state,
     set(change) {
       const next = { ...state, ...change };
-      // Once the user has reached home, the screens aren't mounted again, or a half-filled form would be lost. A new
-      // start route counts at the next start, and components follow the crew with `useHasOperators`.
+      // After the user has reached home, a new `startRoute` or `hasOperators` doesn't mount the screens anew, or a
+      // half-filled form would be lost. Components read the latter with `useHasOperators`.
       if (!hasComeHome(next)) {
         next.builtFor = next.startRoute;
         next.builtForCrew = next.hasOperators;
@@ -88,8 +88,8 @@ export function createRoot(): Root {
 }
 
 /**
- * The React key of the screens: when it changes, all are mounted anew. It stays the same during a sign-in, whose fields
- * change one after another, or the form would be lost.
+ * The React key of the screens: when it changes, all are mounted anew. While nobody is signed in, the state's other
+ * fields don't change the key, or a sign-in would empty its own form.
  */
 export function navigatorKey(state: RootState): string {
   const { authGate, builtFor, passwordChangePending, role, builtForCrew } =

@@ -48,7 +48,7 @@ export interface BestDay {
 }
 
 export interface BestDayOptions {
-  /** Only places where the job really fits */
+  /** Considers only positions in the run where the job fits. */
   availableOnly?: boolean;
   /** Scores later days like early ones. */
   ignoreDayWeight?: boolean;
@@ -70,7 +70,7 @@ export interface OperatorBestDay extends Pick<BestDay, 'score' | 'reason' | 'min
   dayLabel: string;
 }
 
-/** The days that suit a job, best first. `excludeJobId` names the job itself when it is being moved. */
+/** Possible days for a job, best first. `excludeJobId` names the job itself when it is being moved. */
 export function findBestDays(
   dates: readonly string[],
   jobsByDate: JobsByDate,
@@ -154,7 +154,7 @@ const byScore = (a: { score: number }, b: { score: number }): number => a.score 
 type SearchRest =
   Parameters<typeof findBestDays> extends [unknown, unknown, unknown, unknown?, ...infer Rest] ? Rest : never;
 
-/** The days that suit a job, each with the crew member whom it suits best. */
+/** Possible days for a job, each with the crew member whom it suits best. */
 export function findBestDaysMultiOperator(
   dates: readonly string[],
   jobsByDate: JobsByDate,

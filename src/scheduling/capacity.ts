@@ -4,7 +4,7 @@ import { t, type TextKey } from '@/i18n/messages';
 /** The working minutes of a weekday for which the business has set none */
 export const USUAL_DAY_MINUTES = 400;
 
-/** Working minutes by weekday; 0 is Sunday. A missing weekday has the usual minutes, and a day off keeps its own. */
+/** Working minutes by weekday; 0 is Sunday. Days off have minutes too. A missing weekday has `USUAL_DAY_MINUTES`. */
 export type CapacityMap = Readonly<Partial<Record<number, number>>>;
 
 export interface DayCapacity {

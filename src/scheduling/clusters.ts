@@ -3,7 +3,7 @@ import { getCachedWeights } from './weights';
 
 // Work that lies close together: what nearness is worth, and which jobs form a group.
 
-/** What the day's nearest job adds to a score. It is below 0, as lower scores are better. */
+/** What the day's nearest job adds to a score. It is never above 0, as lower scores are better. */
 export function calculateOrvaneBonus(km: number): number {
   const { gr, gb } = getCachedWeights();
   return km >= gr ? 0 : gb * (1 - km / gr);
@@ -34,7 +34,7 @@ export function getJobCluster({ address_text, lat, lng }: ClusterJob): string {
   return hasNumbers({ lat, lng }) ? `GRID:${lat!.toFixed(2)}_${lng!.toFixed(2)}` : UNKNOWN;
 }
 
-/** How often a run enters a cluster; coming back to one counts again. Jobs without a cluster are ignored. */
+/** How often a run enters a cluster; coming back to one counts again. */
 export function countClusterSegments(jobs: readonly ClusterJob[]): number {
   const clusters = jobs.map(getJobCluster).filter((cluster) => cluster !== UNKNOWN);
   const entered = clusters.filter((cluster, index) => cluster !== clusters[index - 1]);

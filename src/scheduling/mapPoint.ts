@@ -12,5 +12,5 @@ export function validMapPoint(point: unknown): point is MapPoint {
 
 const isWithin = (degrees: unknown, most: number) => typeof degrees === 'number' && Math.abs(degrees) <= most;
 
-/** Points less than about a metre apart have the same key. */
+/** The coordinates, rounded to about a metre. */
 export const mapPointKey = ({ lat, lng }: MapPoint): string => `${lat.toFixed(5)},${lng.toFixed(5)}`;

@@ -96,7 +96,7 @@ export async function fetchRoadTable(
 }
 
 /**
- * The metres by road from each point to the next, null for a leg without a road. Returns null if the server can't tell.
+ * The metres by road from each point to the next, null for a leg without a road. Returns null if they are unavailable.
  */
 export async function fetchLegDistances(points: readonly MapPoint[]): Promise<(number | null)[] | null> {
   if (points.length < 2 || points.length > MOST_POINTS || !(await isOnline())) return null;

@@ -5,7 +5,7 @@ import { EXACT_MAX_STOPS, pathCost, solvePath, type CostMatrix } from './solver'
 
 /** If a round trip and its reverse differ by no more than this share, `direction` chooses between them. */
 const ROUND_TRIP_TIE = 0.01;
-/** With more stops than this between its ends, `orderRoute` skips the polishing. */
+/** `orderRoute` leaves its first draft as it is if more stops than this lie between the first and the last. */
 const TWO_OPT_MAX_MIDDLE = 60;
 
 const EARTH_DIAMETER_KM = 12_742;
@@ -71,7 +71,7 @@ export function orderRoundTrip(
   };
 }
 
-/** Above 0 when the far end comes first, below when it comes last, 0 when neither end is farther. */
+/** Above 0 if the stops far from home come first, below 0 if they come last, 0 if neither. */
 function farEndLead(distances: number[]): number {
   const ends = distances[0]! - distances.at(-1)!;
   if (Math.abs(ends) >= MARGIN) return ends;
@@ -124,7 +124,7 @@ export function orderRoute(
   return { ids: idsOf(points, order), polished };
 }
 
-/** Reverses stretches between the ends for as long as that makes the whole way cheaper. */
+/** Reverses stretches between the ends where that makes the whole way cheaper. */
 function untangled(order: number[], leg: (from: number, to: number) => number): number[] {
   const price = (stops: number[]) =>
     stops.slice(1).reduce((sum, stop, index) => sum + leg(stops[index]!, stop), 0);

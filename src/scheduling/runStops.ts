@@ -33,7 +33,7 @@ export interface RunDay {
   tzid?: string | null;
 }
 
-/** What holds for a stop wherever it stands in the run. */
+/** The facts about a stop that don't depend on its place in the run. */
 export interface Stop<Entry extends RunEntry = RunEntry> {
   entry: Entry;
   pin: number | null;

@@ -14,7 +14,7 @@ export interface NewJob extends MaybePlaced {
 
 /** A place in a day's run where the new job could go. */
 export interface SlotOption {
-  /** "start", "end", or "after_" and the id of the stop before it */
+  /** Such as "start", or "after_" and the id of the stop before it */
   key: string;
   label: string;
   /** "~ 08:10 - 08:40", or that the time isn't known yet */

@@ -1,4 +1,4 @@
-// Finds the cheapest path from a start through all stops to an end. It runs on the UI thread, so its work is bounded.
+// Finds a cheap path from a start through all stops to an end. It runs on the UI thread, so its work is bounded.
 
 export const EXACT_MAX_STOPS = 12;
 const POLISH_MAX_STOPS = 200;
@@ -43,8 +43,8 @@ export function pathCost({ size, costs }: CostMatrix, order: readonly number[]):
 }
 
 /**
- * Finds the cheapest way through each set of stops, for each stop that can come last, from the results of smaller sets.
- * A set is a number with a bit for each stop.
+ * Finds the cheapest order with the Held-Karp algorithm: from the cheapest ways through small sets of stops, it works
+ * out those through larger sets. A set is a number with a bit for each stop.
  */
 function exactOrder({ size, costs }: CostMatrix): number[] {
   const stops = size - 2;
@@ -105,8 +105,8 @@ function nearestNeighbours({ size, costs }: CostMatrix): number[] {
 }
 
 /**
- * Reverses stretches of the route, or moves short ones elsewhere, for as long as that makes it cheaper.
- * Each pass makes the first change that does.
+ * Reverses stretches of the route, or moves short ones elsewhere, if that makes it cheaper. Each pass makes the first
+ * such change.
  */
 function polish({ size, costs }: CostMatrix, order: readonly number[]): Omit<Path, 'exact'> {
   const route = [0, ...order, size - 1];

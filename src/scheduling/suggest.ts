@@ -7,7 +7,7 @@ import type { RunEntry } from './runStops';
 import type { SlotOption } from './slotOption';
 import { isPlaced, SAME_ADDRESS_KM, type MaybePlaced } from './travel';
 
-/** If more jobs than this have a location, the cheapest detour decides. */
+/** If more jobs than this have a location, the new job goes where its detour is shortest. */
 const ROUTE_ENGINE_MAX_JOBS = 10;
 
 const NEW_JOB = '__NEW_JOB__';
@@ -45,8 +45,8 @@ export function suggestQuickAddSlot(
     return { slot: cheapestInsertion(free, run, newJob, home, direction), basis: 'insertion' };
 
   const { insertIndex } = pickInsertIndex(run, newJob, home, direction);
-  // `insertIndex` assumes an ideal route, which few runs follow. A place next to work at the same address wins: nobody
-  // has to come back.
+  // `insertIndex` is the job's place in an ideal route, which few runs follow. So a place next to unfinished work at
+  // the same address comes first: the crew then drives there only once.
   const isThere = (job?: RunEntry) =>
     isPlaced(job) && job.status !== 'completed' && haversineKm(job, newJob) < SAME_ADDRESS_KM;
   const beside = free.filter((slot) => isThere(run[slot.insertIndex - 1]) || isThere(run[slot.insertIndex]));
@@ -71,8 +71,8 @@ function cheapestInsertion(
   home: MaybePlaced | null | undefined,
   direction: RouteDirection,
 ): SlotOption {
-  // With "farthest" the run ends near home, with "nearest" it begins there. Only that drive counts, and not the long
-  // one at the other end.
+  // Of the two drives between home and the run, only the short one counts: with "farthest" the drive back home, with
+  // "nearest" the drive out.
   const start = direction === 'nearest' ? home : null;
   const end = direction === 'farthest' ? home : null;
   const km = (from?: MaybePlaced | null, to?: MaybePlaced | null) =>

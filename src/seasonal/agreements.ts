@@ -234,7 +234,7 @@ const compareAgreements = (a: Ranked, b: Ranked): number =>
 
 export interface SeasonalSummary {
   running: number;
-  /** What the running plans bill each month. */
+  /** What the booked plans bill each month. */
   monthlyCents: number;
   seasonCents: number;
 }
@@ -273,7 +273,7 @@ export type BillScheduleRow =
   | { kind: 'issued'; number: number; bill: SeasonalBill }
   | { kind: 'upcoming'; number: number; date: string; amountCents: number };
 
-/** The issued bills, then the coming ones while the season runs. */
+/** The issued bills, then the coming ones unless the season has ended. */
 export function billSchedule(agreement: SeasonalAgreement): BillScheduleRow[] {
   const { bills, stage, nextBillingDate, billingDay, totalPayments, paymentsMade } = agreement;
   let last = Math.max(0, ...bills.map((bill) => bill.installment_number ?? 0));

@@ -4,7 +4,7 @@ import type { ContractPlanSeed, SeasonalAgreement } from './types';
 export const agreementContractSeed = (agreement: SeasonalAgreement): ContractPlanSeed | null =>
   agreement.planId ? contractSeedOf(agreement) : null;
 
-/** Also for an offer. It has no plan yet, so `id` is the quote's. */
+/** Like `agreementContractSeed`, but also for an offer. An offer has no plan yet, so `id` is the quote's. */
 export function contractSeedOf(agreement: SeasonalAgreement): ContractPlanSeed | null {
   const id = agreement.planId ?? agreement.quoteId;
   if (!id) return null;
@@ -20,7 +20,7 @@ export function contractSeedOf(agreement: SeasonalAgreement): ContractPlanSeed |
     season_total_cents: agreement.seasonTotalCents,
     billing_day: agreement.billingDay,
     next_billing_date: agreement.nextBillingDate,
-    // Counts the issued bills, paid or not: `next_billing_date` moves on with each of them.
+    // Counts the issued bills, paid or not. The first billing date is this many months before `next_billing_date`.
     payments_made: agreement.paymentsMade,
   };
 }

@@ -91,7 +91,7 @@ export const defaultSeasonFinish = (firstVisit: Text): string | null =>
 export const latestSeasonFinish = (firstVisit: Text): string | null =>
   isIsoDay(firstVisit) ? getBusinessDateOffset(firstVisit, MAX_SEASON_DAYS) : null;
 
-/** A bill on each billing day from the first visit to the last, or else one on the next billing day. */
+/** A bill on each billing day from the first visit to the last. If there is none, one bill on the next billing day. */
 export function computeBillingSchedule(
   firstVisit: string,
   billingDay: BillingDay,

@@ -90,7 +90,7 @@ async function fetchSeasonals(businessId: string, clientId: string): Promise<Sea
 
 let running: { key: string; isFresh: () => boolean; found: Promise<SeasonalAgreement[]> } | undefined;
 
-/** Calls share a load that is running: a list loads when it opens, and again when its screen comes to the front. */
+/** Calls at the same time share one load. An opening list makes two: when it mounts, and when its screen gets focus. */
 export function loadSeasonals(businessId: string, clientId = ''): Promise<SeasonalAgreement[]> {
   const key = `${businessId}:${clientId}`;
   if (running?.key === key && running.isFresh()) return running.found;

@@ -132,7 +132,7 @@ export interface SeasonalAgreement {
   nextVisit: SeasonalVisit | null;
   lastVisit: SeasonalVisit | null;
   quote: SeasonalQuote | null;
-  /** Null for a client who has saved no way to pay. */
+  /** Null if no saved way to pay is known. */
   autoPay: AutoPayState | null;
 }
 

@@ -3,7 +3,7 @@ import { useHasOperators } from '@/app/useHasOperators';
 import { t } from '@/i18n/messages';
 import { SettingRow } from '@/app/ui/SettingRow';
 
-/** Opens the team, which the menu lists only once there is a crew. */
+/** Opens the team's screen. The app's menu has no entry for it until the business has a crew. */
 export function TeamRow() {
   const hasCrew = useHasOperators();
   return (

@@ -86,7 +86,7 @@ export interface SettingsState extends WeekForm {
   profile: ProfileForm;
   errors: FieldErrors;
 
-  /** The row as last loaded or saved. Null until a load has succeeded, as are the fields below that come from it. */
+  /** The row as last loaded or saved. Null until a load has succeeded. */
   row: Profile | null;
   services: Row<'user_services'>[];
   /** Clients that aren't archived. */

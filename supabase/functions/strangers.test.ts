@@ -213,7 +213,7 @@ async function newRows(business: string) {
 
 const receiptOf = (business: string) => `${business}/receipt.txt`;
 
-// The stranger's business can do whatever the other one can, so that nothing else refuses them.
+// Gives the stranger's business the same abilities, so that nothing else refuses its requests.
 beforeAll(async () => {
   for (const who of ['owner', 'stranger'] as const) {
     const { id } = people[who];
@@ -246,7 +246,7 @@ async function tracesOf(ids: string[]): Promise<Set<string>> {
 const UUID = /[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}/g;
 const DENIED = '{"success":false,"code":"access_denied","error":"Access denied"}';
 
-/** Returns the answer to the stranger, and where anything changes that names one of `watched`. */
+/** Returns the answer, and the tables in which rows with `watched` ids have changed. */
 async function askAsStranger(path: string, body: object, email: string, watched: string[]) {
   const { url, keys } = region();
   const { access_token } = await startSession(region(), people.stranger.id);
@@ -275,7 +275,7 @@ test.each(Object.entries(REQUESTS))('%s does nothing with rows of another busine
     );
     expect(named, 'a request with ids').not.toEqual([]);
     const refusals = [];
-    // Foreign ids all at once, and one at a time among own ones: a function may check only one of them.
+    // The other business's ids, all at once and one at a time among own ids: a function may check only one.
     for (const keys of named.length > 1 ? [named, ...named.map((key) => [key])] : [named]) {
       const nobodys = randomUUID();
       const idsBy = (idOf: (key: keyof Ids) => string): Ids => ({

@@ -21,10 +21,11 @@ end $$;
 
 /**
  * A member can store at most 50 MB a day, and a business 200 MB. Otherwise a free account could fill the
- * disk. For comparison: 300 visits take 1 MB, and a new frequency for 2,500 series takes 20 MB.
+ * disk. For comparison: 300 visits take 1 MB. Changing the frequency of 2,500 repeating bookings at once
+ * takes 20 MB.
  *
- * If each small row were counted, all writes of a member would wait for each other. So only a random few are
- * counted, each as 64 KB.
+ * If a write is counted, the member's other writes have to wait until it is finished. So only a random few of
+ * the small rows are counted, each as 64 KB.
  */
 create function private.limit_stored() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -70,9 +71,9 @@ begin
 end $$;
 
 /**
- * Runs when a member writes somebody else's id into the column named as argument. An update gets the caller's
- * id instead. A new row is refused: another member wrote it on the same phone, which keeps it until they sign
- * in again.
+ * Runs when a member writes somebody else's id into the column named as argument, such as `uploaded_by`. An
+ * update gets the caller's id instead. A new row is refused: while the phone was sending it, another member
+ * signed in there. The phone keeps the row until its author signs in again.
  */
 create function private.name_caller() returns trigger
   language plpgsql set search_path = '' as $$
@@ -99,8 +100,9 @@ end $$;
  * Applies the rules that all tables share. The migration of a new table calls it. Members can write only the
  * columns named here: `added` in new rows, and `changed` (by default the same) in existing ones.
  *
- * A later migration that adds columns calls it again, and names only the new ones. A second file then runs
- * `alter table … validate constraint value_ranges`: in the same file, the table would stay locked meanwhile.
+ * A later migration that adds columns calls it again, and names only the new ones. After it, a second
+ * migration has to run `alter table … validate constraint value_ranges`, which checks the existing rows. In
+ * the first migration, this check would keep the table locked.
  */
 create function private.protect(target regclass, added text[] default '{}', changed text[] default null) returns void
   language plpgsql set search_path = '' as $$
@@ -188,9 +190,10 @@ begin
     or to_jsonb(new) - weightless = to_jsonb(old) - weightless then
     return new;
   end if;
-  -- Not now(), when the transaction began: others may have changed the row while this change waited. The new
-  -- version must also be later than the old one, which may come from a phone whose clock is fast. If a row
-  -- has the last possible time, it gets the present time, or nobody could change it any more.
+  -- Don't use `now()`, which is the time when the transaction began: others may have changed the row since,
+  -- while this change waited for them. The new version must also be later than the old one, which may come
+  -- from a phone whose clock is fast. If a row has the last possible time, it gets the present time, or
+  -- nobody could change it any more.
   new.updated_at := greatest(clock_timestamp(),
     case when old.updated_at < '9999-12-31' then old.updated_at + interval '1 microsecond' end);
   return new;

@@ -218,7 +218,8 @@ create function private.put_push_token_away() returns trigger
 declare
   session uuid := auth.jwt() ->> 'session_id';
 begin
-  -- Ignore tokens from an ended session: after a change of password, a lost phone can send one for an hour.
+  -- Ignore push tokens from an ended session. A change of password signs a lost phone out, but the server
+  -- still accepts its requests for up to an hour.
   if new.push_token is not null and session is not null
     and not exists (select from auth.sessions where id = session) then
     new.push_token := old.push_token;
@@ -251,8 +252,9 @@ create policy "owner changes" on business_members for update
   using (business_id = any (array(select private.owner_of())));
 
 /**
- * A new hourly rate holds from today on, and the old one moves to `past_rates`. The first rate holds for all
- * earlier hours too. So does a rate that is sent with `past_rates` null.
+ * A new hourly rate holds from today on, and the old one moves to `past_rates`. A member's first rate also
+ * holds for all earlier hours. If `past_rates` is sent as null, the old rates are deleted, and the new one
+ * holds for all earlier hours too.
  */
 create function private.keep_past_rates() returns trigger
   language plpgsql set search_path = '' as $$

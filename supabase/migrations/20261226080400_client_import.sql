@@ -23,7 +23,10 @@ create function private.phone_key(phone text) returns text
   language sql immutable
   return right(regexp_replace(phone, '\D', '', 'g'), 9);
 
-/** Adds `numbers` that the client doesn't have yet. Stored entries stay as they are, even mere strings. */
+/**
+ * Adds those of `numbers` that the client doesn't have yet. The present entries of `phones` aren't changed.
+ * In older rows, some are plain strings instead of objects.
+ */
 create function private.with_phones(client clients, numbers jsonb) returns clients
   language plpgsql immutable set search_path = '' as $$
 declare
@@ -116,9 +119,10 @@ begin
 end $$;
 
 /**
- * Writes an import, all or nothing. `p_plan` is what the member's decisions lead to: `{added, updated,
- * skipped}`, with ids for the new clients. `p_checked` has the clients that were added after the list was
- * read, and have been compared with it. Returns the counts, or a `code` that says why nothing was written.
+ * Writes an import, all or nothing. Returns the counts, or a `code` that says why nothing was written.
+ * `p_plan` is what the member's decisions lead to: `{added, updated, skipped}`, with ids for the new clients.
+ * `p_checked` has the ids of the clients that were added since the import began. The caller has compared the
+ * import with them, so that none is added twice.
  */
 create function confirm_import(p_session uuid, p_revision text, p_decisions jsonb, p_plan jsonb, p_checked uuid[])
   returns json

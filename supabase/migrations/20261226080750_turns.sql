@@ -7,8 +7,8 @@ create table queues (
   name text primary key,
   -- Whether nothing got through in the last run
   is_held_up boolean not null,
-  -- 30 seconds before the first success after an outage. Tasks that failed before this time are tried again
-  -- at once. Later failures have another cause.
+  -- The end of the last outage, taken as 30 seconds before the first success. Tasks that failed before this
+  -- time are tried again at once. Later failures had another cause, as other tasks succeeded in the same run.
   back_at timestamptz
 );
 -- Without a policy, only the server reaches this table.
@@ -24,9 +24,12 @@ create function note_queue(p_name text, p_is_held_up boolean) returns void
 $$;
 
 /**
- * Whether a task that has waited since `since`, and last failed at `tried_at`, may be tried again. After a
- * failure, it pauses for as long as it had waited until then, but at most for `at_most`. The first success of
- * the queue after an outage ends the pause. As there may be no other task, `at_most` should be short.
+ * Whether a task may be tried again. It has been waiting since `since`, and last failed at `tried_at`. After
+ * a failure, it pauses for as long as it had been waiting until then, but at least for `at_least` and at most
+ * for `at_most`.
+ *
+ * After an outage, the first success of another task in the `queue` ends the pause. If there is no other
+ * task, only this one can find out that the outage is over. So `at_most` should be short.
  */
 create function private.is_turn(since timestamptz, tried_at timestamptz, at_least interval default '1 minute',
     at_most interval default '10 minutes', queue text default null)

@@ -133,8 +133,8 @@ create table invoices (
   paid_at timestamptz,
   refunded_at timestamptz,
   checkout_expires_at timestamptz,
-  -- Former values of the columns that `mark_invoice_paid` changed, and `received_cents` if that was too
-  -- little
+  -- The columns that `mark_invoice_paid` changed, with their former values. If the client paid too little,
+  -- `received_cents` says how much arrived.
   before_payment json,
 
   unique (user_id, invoice_number),
@@ -185,7 +185,8 @@ create table jobs (
   edit_reason text,
   started_at timestamptz,
   completed_at timestamptz,
-  -- `completed_at`, corrected if the phone's clock was fast. Compare this one with the server's times.
+  -- When the visit was marked done, by the server's clock if the phone's was fast. Corrected hours don't
+  -- change it.
   done_at timestamptz,
   edited_at timestamptz,
   assigned_to uuid,
@@ -203,7 +204,7 @@ create table jobs (
   end_after_visits integer,
   visit_number integer,
   recurring_items json,
-  -- The values of the series in the columns in which this visit differs
+  -- If this visit differs from its series, such as in the price: the values of the series in these columns
   agreed json,
 
   -- Money

@@ -82,8 +82,8 @@ begin
     if not found then
       raise exception 'quote_booking_invalid';
     end if;
-    -- If the quote's single job was skipped, the quote can be booked again. The skipped job loses its link to
-    -- the quote, as the skip may be undone.
+    -- A quote whose single job was skipped can be booked again. Unlink the skipped job from the quote: if
+    -- somebody undid the skip later, the quote would have two jobs.
     update public.jobs set origin_quote_id = null
       where origin_quote_id = new.origin_quote_id and id <> new.id and frequency is null and invoice_id is null
         and status in ('skipped', 'washed_out') and payment_status in ('unpaid', 'failed');
@@ -197,7 +197,8 @@ begin
     new.started_at := null;
     new.completed_at := null;
   end if;
-  -- If the visit was paid ahead, the client gets the prepaid visit back.
+  -- If a prepaid visit is skipped, make it "unpaid". `return_prepaid_visit` then gives it back to the client,
+  -- for another day.
   if is_skipped and new.payment_status = 'prepaid' and new.seasonal_plan_id is null then
     new.payment_status := 'unpaid';
   end if;
@@ -232,8 +233,8 @@ begin
       select to_json(taxes) from public.profiles, private.taxes_of(id, new.client_id, new.quoted_gst_free) taxes
       where id = new.user_id and invoice_setup_complete and new.payment_status = 'paid' and new.invoice_id is null);
   end if;
-  -- Moving a visit doesn't change the rhythm of its series. A deleted visit keeps its day in the rhythm, even
-  -- without a frequency.
+  -- The day on which the visit is due by the rhythm of its series. It stays the same when the visit is moved
+  -- to another day, and when it is deleted, even if that has cleared the frequency.
   new.recurrence_anchor_date := case
     when new.frequency is not null then coalesce(new.recurrence_anchor_date, new.scheduled_date)
     when new.archived then new.recurrence_anchor_date
@@ -276,7 +277,8 @@ create trigger jobs_work_day before insert or update on jobs
 
 /**
  * Voids the invoice of a visit that was deleted or skipped. `tidy_job` has already removed the visit's link
- * to it, so that the phone gets the final row.
+ * to the invoice. If that happened here, after the update, the phone would get the visit back with the old
+ * link.
  */
 create function private.void_invoice_left() returns trigger
   language plpgsql security definer set search_path = '' as $$

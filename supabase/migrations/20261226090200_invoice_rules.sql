@@ -42,7 +42,8 @@ create function private.note_chosen_gst_free() returns trigger
 declare
   is_client_free boolean := exists (select from public.clients where id = new.client_id and gst_free);
 begin
-  -- Quotes of tax-free clients have no tax, but their `gst_free` is false.
+  -- Quotes for tax-free clients are stored without tax, but with `gst_free` false. So false only counts as a
+  -- choice if there is tax.
   new.chosen_gst_free := case when new.gst_free <> is_client_free and (new.gst_free or new.gst_amount > 0)
     then new.gst_free end;
   return new;
@@ -262,7 +263,8 @@ begin
   end loop;
   update public.jobs visit
     set payment_status = case when visit.payment_status = 'paid' then 'paid' else 'unpaid' end, price = billed.price,
-      -- Keep these lines only if they add up to the price, as they count instead of the price.
+      -- If a visit has `unit_line_items`, these are billed instead of its price. So keep them only if they
+      -- add up to the price.
       unit_line_items = case when billed.price = (select sum(total::numeric)
           from jsonb_path_query(unit_line_items::jsonb, '$[*].total ? (@.type() == "number")') total)
         then unit_line_items end,
@@ -277,7 +279,8 @@ begin
       from jsonb_path_query(old.items::jsonb, '$[*] ? (exists(@.source_job_id))') item group by 1) billed
     where visit.bill_to_invoice_id = new.id and visit.id::text = billed.visit_id
       and visit.invoice_id is null
-      -- The status may have changed since. A price of 0 still shows that these lines billed the visit.
+      -- A visit that is billed by these lines has the status "no_invoice" and the price 0. If somebody has
+      -- changed the status since, the price still tells.
       and (visit.payment_status = 'no_invoice'
         or visit.payment_status = any (private.owed_states() || array['paid']) and visit.price = 0)
       and (is_void or not new.items::jsonb @> jsonb_build_array(jsonb_build_object('source_job_id', billed.visit_id)));
@@ -320,7 +323,8 @@ begin
       draft.stripe_fee, draft.fees_passed, draft.gst_free, draft.gst_amount, draft.secondary_tax_amount,
       draft.secondary_tax_label)
     returning created_at into draft.created_at;
-  -- If the visit was marked as owed without an invoice, it is unpaid again until the draft is sent.
+  -- A visit can be "invoiced" without an invoice, if a member marked it as owed. Now that it has a draft, it
+  -- is "unpaid" until the draft is sent.
   update public.jobs
     set invoice_id = draft.id,
       payment_status = case when draft.type = 'invoice' and payment_status = 'invoiced' then 'unpaid' else payment_status end

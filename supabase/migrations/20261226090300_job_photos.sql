@@ -20,8 +20,8 @@ create index on job_photos (business_id);
 create index on job_photos (job_id);
 create index on job_photos (invoice_id);
 
--- A photo of a job that isn't stored yet must fail the foreign key, not a policy. Then the phone tries again
--- later, instead of giving up.
+-- The policies below don't check whether the photo's job is stored yet. If it isn't, the foreign key refuses
+-- the photo, and the phone tries again later. If a policy refused it, the phone would give up.
 select private.protect('job_photos',
   added => '{id, business_id, job_id, invoice_id, uploaded_by, storage_path, shared_with_client}',
   changed => '{shared_with_client}');

@@ -158,9 +158,12 @@ create function private.follow_lines(lines jsonb, before jsonb, after jsonb) ret
 $$;
 
 /**
- * Merges a phone's change into the visit's lines, if these have changed with the series since the phone
- * loaded them. The visit's version stays the same then, so the phone can't notice. Returns null if the lines
- * haven't changed, or if the version has.
+ * Applies a phone's change of the price and the lines to those that the visit has now. These may have changed
+ * with the series since the phone loaded them (`p_seen`). The phone can't notice that, as the visit keeps its
+ * version then.
+ *
+ * Returns null if the visit still has the lines that the phone loaded, or if its version isn't `p_version`
+ * any more.
  */
 create function lines_with_change(p_job_id uuid, p_version timestamptz, p_seen json, p_change json) returns json
   language sql stable set search_path = '' as $$

@@ -124,7 +124,8 @@ begin
   end if;
   visit := private.with_columns(visit, now, array(select unnest(changed) except select unnest(work)));
   if lines is not null then
-    -- Let each extra start in its first cycle, as the visits may get lower numbers.
+    -- Start each extra as early as its rhythm allows: every 3rd visit from the 8th on becomes every 3rd from
+    -- the 2nd on. Otherwise, if the visits get lower numbers, none would have the extra before the 8th.
     select jsonb_agg(line || case when place = 1 then '{}' else
           jsonb_build_object('start_at_visit', 1 + mod(greatest(1, private.number_of(line ->> 'start_at_visit')) - 1, every))
         end order by place), max(every) > 1
@@ -138,9 +139,12 @@ begin
 end $$;
 
 /**
- * By how many days the later visits move when this one moves to `new_day`. If it moves past later visits that
- * stay where they are, the days are counted from the last of these. Otherwise the client would have no visit
- * for weeks.
+ * By how many days the later visits move when this one moves to `new_day`. Usually, that is the distance from
+ * its old due day. But some visits before `new_day` may stay where they are, such as finished ones. Then it
+ * is the distance from the last of these.
+ *
+ * For example, a weekly visit moves from the 1st to the 16th, and the visits of the 8th and the 15th are
+ * done. The later visits then move by 1 day. If they moved by 15, the client would have no visit for weeks.
  */
 create function private.days_to_follow(visit public.jobs, new_day date, after_day date) returns integer
   language sql stable set search_path = '' as $$
@@ -184,8 +188,8 @@ begin
 
   if (visit.end_on_date, visit.end_after_visits, visit.visit_number)
     is distinct from (series.end_on_date, series.end_after_visits, series.visit_number) then
-    -- If the series already has more visits than its new end allows, the app counts anew from this visit. The
-    -- database keeps the old numbers, so convert the end.
+    -- If the series already has more visits than its new end allows, the app counts this visit as number 1.
+    -- The database keeps its old number, such as 8. So "ends after 5 visits" becomes "after 12".
     visit.end_after_visits := visit.end_after_visits + coalesce(series.visit_number, 1) - coalesce(visit.visit_number, 1);
     visit.visit_number := coalesce(series.visit_number, visit.visit_number);
     perform private.copy_end_to_series(visit);
@@ -197,11 +201,12 @@ begin
   after := coalesce(after, private.lines_of_series(visit));
   before := coalesce(before, private.lines_of_series(private.with_columns(series, visit, array(
     select unnest('{duration_minutes, recurring_items}'::text[]) except select unnest(changed)))));
-  -- If a line changed that only this visit had, it is a new line for the later visits.
+  -- The member may have changed a line that only this visit had. Leave it out of `before`, so that the later
+  -- visits get it as a new line.
   before := (select jsonb_agg(line order by place)
     from jsonb_array_elements(before) with ordinality element (line, place)
     where place = 1 or private.has_line(private.lines_of_series(series), line) or after @> jsonb_build_array(line)
-      -- On a second call, the series already has the line's new name.
+      -- But keep a renamed line if this call is a repeated one: the series then already has the new name.
       or private.has_line(private.lines_of_series(series), after -> place::integer - 1)
         and not private.has_line(before, after -> place::integer - 1));
   for later in select * from public.jobs where id = any (later_ids) and cardinality(changed) > 0 loop
@@ -221,7 +226,9 @@ begin
       update public.jobs j
       set scheduled_date = case
           when scheduled_date <> recurrence_anchor_date and not private.is_beside_due_day(j) then scheduled_date + days
-          -- The owner chose the weekday of this visit, but not the other weekdays of a quarterly series.
+          -- The owner chose the weekday of this visit. So later visits stay on that weekday, even if it is a
+          -- day off. In a quarterly series, some fall on other weekdays, as 90 days aren't whole weeks. These
+          -- avoid days off.
           when (recurrence_anchor_date + days - visit.recurrence_anchor_date) % 7 = 0 then recurrence_anchor_date + days
           else private.day_to_book(visit, recurrence_anchor_date + days) end
       where (days <> 0 or private.is_beside_due_day(j))
@@ -333,9 +340,11 @@ end $$;
 
 /**
  * Takes a visit off the calendar and, with `p_sweep_future`, all later ones of its series. If somebody has
- * changed the visit since the caller saw it as `p_seen`, it stays. Called again, it returns the same, but
- * counts no void invoices of later visits. `invoice_kept` says that an open invoice still asks the client to
- * pay for the visit, as it bills other work too.
+ * changed the visit since the caller saw it as `p_seen`, it stays.
+ *
+ * `invoices_voided` is how many invoices became void. Called again, the function returns the same, except
+ * that this number leaves out the invoices of later visits. `invoice_kept` says that an open invoice still
+ * asks the client to pay for the visit, as it bills other work too.
  */
 create function archive_job_with_recurrence_scope(p_job_id uuid, p_sweep_future boolean, p_seen json default null)
   returns json

@@ -78,8 +78,9 @@ create function private.job_as_seen(job public.jobs, version timestamptz) return
 $$;
 
 /**
- * Whether the caller, a crew member, lost the job more than a day before its date, without having begun it.
- * They can't have done it by then, and their "Done" mustn't show them its new day and client.
+ * Whether the caller, a crew member, was taken off the job more than a day before its date, without having
+ * begun it. Then they can't have done the work, so their "Done" is refused. Otherwise the answer would show
+ * them the job's new day and client.
  */
 create function private.was_taken_early(job public.jobs, version timestamptz) returns boolean
   language sql stable set search_path = '' as $$
@@ -93,12 +94,13 @@ $$;
 
 /**
  * The job as completed by the caller, who saw it at `version`. If the job was moved or reassigned since, it
- * returns to its former day and worker. The later visits of its series stay as they are. If it is already
- * marked done, and the caller was its worker or helper, the earlier end counts, and the caller's start if the
- * job has none.
+ * returns to its former day and worker. The later visits of its series stay as they are.
  *
- * Null if the job was skipped or deleted since, if its new worker has begun or done it, and if it wasn't the
- * caller's job or was taken from them early.
+ * If the job is already marked done, and the caller was its worker or helper, only its times change. Of the
+ * two ends, the earlier one counts. If the job has no start yet, it gets the caller's.
+ *
+ * Returns null if the job was skipped or deleted since, or if its new worker has begun or done it. Also
+ * returns null if the job wasn't the caller's, or was taken from them early.
  */
 create function private.job_as_done(job public.jobs, version timestamptz, ended_at timestamptz, began_at timestamptz)
   returns public.jobs

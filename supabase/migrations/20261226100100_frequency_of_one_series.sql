@@ -138,7 +138,8 @@ begin
         where num_nonnulls(head.confirmation_sent_at, head.email_status) = 0)
       where id = head.id;
   end if;
-  -- Start with the visit before. Otherwise, if the head was the last visit booked, another would follow it.
+  -- `grow_series` makes sure that a visit follows the given one. So pass the visit before the head, which the
+  -- head follows. Otherwise another visit would be booked if the head was the last one.
   perform private.grow_series(coalesce(head.recurrence_source_id, head.id));
   return null;
 end $$;

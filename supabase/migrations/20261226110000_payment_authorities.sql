@@ -41,8 +41,9 @@ begin
   new.max_amount := least(new.max_amount, round(new.agreed_cents / 100.0, 2));
   return new;
 end $$;
--- Triggers run in the order of their names: these two after `payment_authorities_accept_update`, which
--- ignores forged columns.
+-- Triggers run in the order of their names. So `payment_authorities_staff_limit` and
+-- `payment_authorities_staff_pause` come after `payment_authorities_accept_update`, which ignores columns
+-- that members may not write.
 create trigger payment_authorities_staff_limit before update on payment_authorities
   for each row when (new.agreed_cents is not null) execute function private.keep_agreed_limit();
 

@@ -116,8 +116,9 @@ begin
 end $$;
 
 /**
- * When a job is no longer prepaid, the client gets the visit back, unless the invoice for it is no longer
- * paid either. For seasons, `private.count_season_visit` does this.
+ * When a job is no longer prepaid, the client gets the prepaid visit back. They don't if the invoice on which
+ * they paid ahead was fully refunded, or isn't paid any more. For seasons, `private.count_season_visit` does
+ * this.
  */
 create function private.return_prepaid_visit() returns trigger
   language plpgsql security definer set search_path = '' as $$

@@ -39,8 +39,9 @@ create trigger card_payments_version before update on card_payments
 select private.protect('card_payments');
 
 /**
- * Whether the last charge since the client's AutoPay setup failed. A charge that fails before the bank is
- * asked has no row in `card_payments`. The app selects this like a column.
+ * Whether the client's latest AutoPay charge failed. Charges from before the client last set up AutoPay don't
+ * count. A charge that fails before the bank is asked has no row in `card_payments`. The app selects this
+ * like a column.
  */
 create function was_declined(authority payment_authorities) returns boolean
   language plpgsql stable security definer set search_path = '' as $$
@@ -97,8 +98,9 @@ $$;
  * fee is taken off the total.
  * `p_received_cents` is what arrived, if that was less than the total but counts as payment in full. The
  * deposit is later recognised by this amount.
- * `p_is_by_hand` is true if a member marked the invoice. Then an unmatched online payment counts as sorted
- * out, if the owner has had the e-mail about it. It also does if the deposit was too small by that payment.
+ * `p_is_by_hand` is true if a member marked the invoice. Then an unmatched online payment of the invoice
+ * counts as sorted out, if the owner has had the e-mail about it. It always counts as sorted out if the
+ * client paid one part online and the rest by this deposit.
  */
 create function mark_invoice_paid(p_invoice_id uuid, p_paid_at timestamptz default null, p_changes json default null,
     p_received_cents bigint default null, p_is_by_hand boolean default false)
@@ -326,8 +328,8 @@ create function card_payments_to_check() returns setof card_payments
   where (
       p.status = 'open' and case p.via
         when 'charge' then p.created_at < now() - interval '1 minute'
-        -- Outside Australia, clients who are on the page may still pay once online payments are switched off.
-        -- The owner is told so.
+        -- When the owner switches off online payments, open pay pages are closed in Australia. Elsewhere,
+        -- clients who have the page open can still pay.
         else i.checkout_expires_at < now() or business.online_payments_disabled and business.country = 'AU'
           or private.why_not_payable(i) is not null or i.total_amount * 100 is distinct from p.amount_cents end
       or p.status = 'open' and p.via = 'sheet' and p.updated_at < now() - interval '30 minutes'

@@ -67,8 +67,8 @@ begin
     into returned, promised
     from json_to_recordset(p_refunds) as refund (cents integer, status text);
 
-  -- This payment didn't pay the invoice, so it was never income. Once the whole payment is refunded, the
-  -- invoice can be paid again.
+  -- If this isn't the payment that paid the invoice, it was never income, so its refund isn't recorded. Once
+  -- the whole payment is refunded, the client can pay the invoice again.
   if invoice.stripe_payment_intent_id is distinct from p_payment_intent_id then
     update public.card_payments set is_unmatched = returned < amount_cents where id = payment.id;
     return;

@@ -101,9 +101,9 @@ create function private.is_to_invoice(job public.jobs) returns boolean
   end;
 
 /**
- * An unsent draft follows the changes of its visit, except where a member has edited the draft. To find these
- * edits, the visit's first change stores the work from which the draft was written. The stored work is
- * cleared when the draft is written again, which sets `invoice_id`.
+ * When a visit changes, its unsent draft is written again, except where a member has edited the draft. To
+ * recognise these edits, `drafted_work` keeps the work from which the draft was written. It is cleared when
+ * the draft is written again, as that sets `invoice_id`.
  */
 create function private.note_drafted_work() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -290,8 +290,8 @@ $$;
  * `p_is_mail_out` is true while our mail service is down. Then only invoices are taken that go as a text, or
  * from the owner's own mailbox.
  *
- * A mailbox gets one invoice at a time. If it doesn't say whether it sent the mail, that mail can't be sent
- * again, and the next ones go from our address.
+ * An owner's mailbox gets one invoice at a time. If it doesn't say whether it sent the mail, that mail can't
+ * be sent again, and the next ones go from our address.
  */
 create function claim_invoices_to_collect(p_charges boolean, p_most integer, p_is_mail_out boolean default false)
   returns setof invoices_to_collect

@@ -41,7 +41,8 @@ begin
   perform private.lock_series(p_user_id);
   select * into visit from public.jobs where id = p_job_id and user_id = p_user_id;
   perform private.require(not found or (private.job_as_seen(visit, p_version)).id is not null);
-  -- A visit that another function has completed isn't counted yet.
+  -- Go on if the visit is already completed: the function that completed it may not have counted it for the
+  -- season.
   done := coalesce(private.job_as_done(visit, p_version, p_completed_at, p_started_at),
     case visit.status when 'completed' then visit end);
   select * into plan from public.seasonal_plans where id = visit.seasonal_plan_id;

@@ -90,7 +90,8 @@ create table sms_messages (
   -- for that day alone.
   eta text,
   visit_date date,
-  -- The credits that the text costs. If it isn't sent, the month and packs in `paid_with` get them back.
+  -- The credits that the text costs. `paid_with` says how many came from the month's allowance and from each
+  -- bought pack. They are given back there if the text isn't sent.
   credits integer not null default 1,
   paid_with json,
   -- The time that a member chose. Null if the text only waits for texting hours or for credits.

@@ -62,8 +62,10 @@ $$;
 
 /**
  * The day on which the client expects the visit: the last day that we told them, or else the day in the
- * rhythm of the series. Null if neither is known, such as after a move of the whole series. A notice that was
- * requested around `notice_asked_at` doesn't count: it is the same notice, sent as e-mail and as text.
+ * rhythm of the series. Null if neither is known, such as after a move of the whole series.
+ *
+ * The caller is writing a notice that was requested at `notice_asked_at`. The same notice may already have
+ * gone out in its other form, as an e-mail or as a text. That one doesn't count.
  */
 create function private.known_day(visit public.jobs, notice_asked_at timestamptz default now()) returns date
   language sql stable set search_path = '' as $$
@@ -155,7 +157,8 @@ begin
       order by private.told_at(notice) desc limit 1;
     if latest.fingerprint = mail.day::text and latest.recipient = mail.recipient
         and latest.status not in ('bounced', 'failed')
-        -- A notice that wasn't tried yet will name the latest agreed time.
+        -- A repeat names the same agreed time. A notice that still waits names the latest one in any case, as
+        -- it is written anew when it is sent.
         and (latest.tried_at is null or job.fixed_start_time is null
           or latest.details ->> 'eta' is not distinct from mail.details ->> 'eta')
         and (latest.status = 'pending' or private.is_recent_mail(coalesce(latest.sent_at, private.told_at(latest)))) then

@@ -68,8 +68,8 @@ declare
 begin
   perform private.lock_series(new.user_id);
   select * into season from public.seasonal_plans where id = private.season_of(new) and client_id = new.client_id;
-  -- The season's bills, and invoices for single visits. Finished visits became single ones if the business
-  -- ended the season before its first bill.
+  -- Void the season's bills. Also void the invoices for single visits: if the business ended the season
+  -- before its first bill, the finished visits became single visits, which are invoiced one by one.
   update public.invoices set status = 'void' where id in (
     select id from public.invoices
     where client_id = new.client_id and type = 'invoice' and status = any (private.open_invoice_statuses())
@@ -79,8 +79,8 @@ begin
   update public.payment_authorities set is_paused = true, paused_by = 'client'
     where merchant_id = new.user_id and client_id = new.client_id;
   perform private.end_season(season.id, is_work_owed => false) where season.billing_status <> 'cancelled';
-  -- These single visits aren't invoiced either. Paid ones stay on the invoices screen, where the owner
-  -- refunds them.
+  -- The client doesn't owe these single visits either. Put them back into the season, where they can't be
+  -- invoiced. Visits that were paid stay as they are: the owner refunds them on the invoices screen.
   update public.jobs visit
     set seasonal_plan_id = season.id,
       payment_status = case visit.payment_status when 'unpaid' then 'prepaid' else visit.payment_status end

@@ -415,11 +415,15 @@ create function texts_in_doubt() returns table (id uuid, "from" text, "to" text,
   order by text.sent_at limit 50
 $$;
 
-/** The credits of the texts that the number has yet to send, if it sends `a_minute` credits a minute. */
+/**
+ * The credits of the texts that the SMS service has taken, but not sent yet. Our phone number sends
+ * `a_minute` credits a minute.
+ */
 create function private.credits_under_way(a_minute numeric) returns numeric
   language sql stable set search_path = '' as $$
-  -- From each text on, add up the credits sent since, minus those that the number has had time for. The
-  -- highest sum counts, as the number may have been idle before.
+  -- For each text, take the credits of this and all later texts, minus those that the phone number could send
+  -- since. The highest result is right: the others leave out texts that still wait, or include time in which
+  -- there was nothing to send.
   select greatest(0, max(credits - a_minute * extract(epoch from now() - sent_at) / 60)) from (
     select sent_at, sum(credits) over (order by sent_at desc) as credits from public.sms_messages
     where sent_at > now() - interval '1 hour' and direction = 'out') since
@@ -428,7 +432,7 @@ $$;
 /**
  * The texts to send now: their time has come, or there are credits for them again. Each business's first text
  * comes first. "Coming tomorrow" texts come last, as those of a whole region are queued at once. Returns no
- * more than the number can send in a minute, as texts that wait here can still be changed.
+ * more than our phone number can send in a minute, as texts that wait here can still be changed.
  */
 create function texts_due(p_a_minute numeric default 1000) returns setof sms_messages
   language sql stable set search_path = '' as $$
@@ -455,7 +459,7 @@ create function texts_due(p_a_minute numeric default 1000) returns setof sms_mes
   ) waiting
   -- Texts that have failed come last: a run whose first text fails looks like an outage.
   order by was_tried, turn, is_reminder, (waiting.text).created_at
-  -- Rounded, as the number may still be sending the last texts of the run before.
+  -- Rounded, as a fraction of a credit may be left from the run before. That mustn't hold up a whole text.
   limit greatest(0, least(200, round(p_a_minute - private.credits_under_way(p_a_minute))::integer))
 $$;
 
@@ -527,8 +531,8 @@ declare
   zone constant text := private.zone_of(visit.user_id);
   in_an_hour constant timestamptz := now() + interval '1 hour';
   morning timestamp := (in_an_hour at time zone zone)::date + time '8:00';
-  -- In minutes after midnight. A visit without an agreed time may be the day's first, but that is no reason
-  -- to write at night.
+  -- When the visit begins, in minutes after midnight. Without an agreed time, it may be the day's first, so
+  -- this is 0. But if it is night now, the message must wait for the morning, so this is the end of the day.
   starts_at constant integer := coalesce(lower(private.locked_minutes(visit)),
     case when private.is_day_at(visit.user_id) then 0 else 24 * 60 end);
 begin
@@ -545,9 +549,9 @@ begin
 end $$;
 
 /**
- * When a visit moves, its messages that are due in the two days before it move too, as they remind the client
- * of it. Their words name the old day, so they are written anew when they go. Messages about an earlier move
- * keep their time.
+ * When a visit is moved, its reminders are moved by the same number of days. These are the messages that are
+ * due in the last two days before the visit. Their words name the old day, so they are written anew when they
+ * go. Messages about an earlier move keep their time.
  */
 create function private.move_reminders() returns trigger
   language plpgsql security definer set search_path = '' as $$

@@ -49,7 +49,7 @@ begin
   end if;
   if new.status = old.status and new.completed_at > new.started_at + interval '1 day'
     or old.completed_at > old.started_at
-      -- Times from before an open job was moved don't count for it.
+      -- If an open job was moved to a later day, crew can replace its times from before the move.
       and (old.status = 'completed'
         or old.scheduled_date <= (old.started_at at time zone private.zone_of(old.user_id))::date)
       and (old.started_at < lower(allowed) or (old.started_at, old.completed_at) in (

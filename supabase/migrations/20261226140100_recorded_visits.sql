@@ -77,8 +77,8 @@ create function private.keep_former_stays() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
   departed timestamptz := coalesce(old.completed_at, now());
-  -- Whether the job's new times include the old stay. Typed times do, but a "Done" can bring the times of a
-  -- second stay.
+  -- Whether the job's new times include the old stay. Times that a member typed do. Times that came with a
+  -- "Done" may be those of a second stay, which began after the old one.
   is_still_told boolean := coalesce(
     new.completed_at - new.started_at <= interval '12 hours' and (new.status = old.status or new.started_at < departed),
     new.started_at < departed and (new.scheduled_date = old.scheduled_date

@@ -7,8 +7,8 @@ create function private.metres_between(a point, b point) returns double precisio
 $$;
 
 /**
- * Whether somebody has typed the times of the job that day. Times that equal those of a visit were set by the
- * timer, and `edited_by` is from another edit.
+ * Whether somebody has typed the times of the job that day. `edited_by` alone doesn't prove that, as other
+ * edits set it too. If the times equal those of a recorded visit, the timer has set them.
  */
 create function private.has_typed_times(job public.jobs, day date, left_at timestamptz) returns boolean
   language sql stable set search_path = '' as $$
@@ -23,9 +23,9 @@ create function private.has_typed_times(job public.jobs, day date, left_at times
 $$;
 
 /**
- * Completes the caller's jobs whose visits leave no doubt that the work was done. The lists have the same
- * order. The phone has checked this already, but crew can't read their colleagues' open jobs: the visit may
- * have been for one of these nearby.
+ * Completes the caller's jobs whose recorded visits leave no doubt that the work was done. The lists have the
+ * same order. The phone has already compared each visit with the jobs that it knows. But crew can't read
+ * their colleagues' open jobs, and the visit may have been for one of these nearby.
  */
 create function auto_complete_jobs(
   p_job_ids uuid[], p_started_ats timestamptz[], p_completed_ats timestamptz[], p_days date[]
@@ -77,9 +77,12 @@ begin
 end $$;
 
 /**
- * Divides an owner's stay among the neighbouring jobs that were done in it. A share with the stay's own job
- * and arrival overwrites the stay's row. Without such a share, the stay is marked as removed. So the phone
- * can't add the stay again, and a second call finds nothing to do.
+ * Divides an owner's recorded stay among the neighbouring jobs that were done in that time. `p_shares` has
+ * the arrival and the departure at each job.
+ *
+ * If one of the shares has the job and the arrival of the stay itself, it overwrites the stay's row.
+ * Otherwise that row is kept, but marked as removed. In both cases, the phone can't add the stay again, and a
+ * second call finds nothing to do.
  */
 create function apply_neighbour_split(p_visit_id uuid, p_shares json) returns void
   language plpgsql security definer set search_path = '' as $$

@@ -50,7 +50,8 @@ grant select (id, user_id, invoice_id, amount, fee_reversal, refunded_at, status
 create policy "accountant" on invoice_refunds for select to anon using (user_id = (select private.open_books()));
 
 -- Paid visits, with the columns from which the income is computed. All visits of a paid invoice are included,
--- as reports count an invoice without visits by itself.
+-- whatever their own status. If they were missing, the accountant's report would count the invoice by itself,
+-- unlike the owner's.
 grant select (
   id, user_id, client_id, invoice_id, service_type, price, completed_at, archived, payment_status, paid_at, paid_taxes,
   stripe_payment_intent_id, pass_fees_to_client

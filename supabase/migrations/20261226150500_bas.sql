@@ -19,8 +19,8 @@ create unique index on bas_lodgements (user_id, start_on, end_on, basis) where u
 select private.protect('bas_lodgements');
 
 /**
- * How much of a fully refunded invoice the recorded refunds don't cover. 0 if a refund has failed and the
- * others are less than the total, as the rest isn't known then.
+ * How much of a fully refunded invoice is missing in the recorded refunds. 0 if one of these has failed and
+ * the others don't add up to the total: then nobody knows whether the rest was refunded.
  */
 create function private.unrecorded_refund(invoice public.invoices) returns numeric
   language sql stable set search_path = '' as $$

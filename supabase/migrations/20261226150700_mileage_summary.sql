@@ -127,7 +127,7 @@ begin
     'unbuilt_days', (select count(*) from unbuilt),
     'first_unbuilt_day', (select min(day) from unbuilt),
     'lookup_sources', coalesce(json_agg(distinct lookup_source) filter (where lookup_source <> 'manual'), '[]'),
-    -- No month's figures are sent to anybody yet.
+    -- The months whose figures were sent to the business. None are sent yet.
     'announced', json_build_array())
   into strict figures
   from log;

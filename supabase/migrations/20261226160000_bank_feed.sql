@@ -38,8 +38,8 @@ create table bank_feed_connections (
   next_import_at timestamptz not null default now(),
   disconnected_at timestamptz,
   created_at timestamptz not null default now(),
-  -- Lines from before this day are history. Null, if the account was never linked before, means the day of
-  -- `created_at`.
+  -- Lines from before this day are history. If the account is linked for the first time, this is null, and
+  -- the day of `created_at` counts.
   new_from date,
   unique (user_id, account_ref),
   unique (id, user_id)
@@ -70,7 +70,8 @@ create table bank_feed_transactions (
   match_reason text not null default 'none',
   invoice_ids uuid[] not null default '{}',
   rejected_invoice_ids uuid[] not null default '{}',
-  -- Null if the missing part of the invoice may still come
+  -- What explains a difference between the payment and the invoice. Null if there is none, or if the client
+  -- may still pay the rest
   difference_kind text check (difference_kind in ('bank_fee', 'discount', 'tip')),
   difference_cents bigint,
   matched_at timestamptz,

@@ -59,7 +59,10 @@ create function private.add_bank_fee(business uuid, received bigint, missing big
     returning id
 $$;
 
-/** Until the transaction ends, the line's business can't be deleted, and no statement can record deposits. */
+/**
+ * Until the transaction ends, the line's business can't be deleted, and no deposits can be recorded from an
+ * uploaded bank statement.
+ */
 create function private.hold_bank_lines(line uuid) returns void
   language sql set search_path = '' as $$
   select pg_advisory_xact_lock_shared(hashtextextended('bank lines of ' || user_id, 0))

@@ -196,8 +196,8 @@ create trigger jobs_reopened before update of payment_status on jobs
 
 /**
  * Payments that were booked by hand, and that no deposit explains yet. They are for invoices, or for visits
- * without an invoice. Payments from a remittance advice are included, as their deposit still comes. If a
- * visit was paid in part, the rest is included too, without `billed_on`.
+ * without an invoice. Payments from a remittance advice are included until the bank shows their deposit. If a
+ * deposit paid only a part of a visit, the missing part is included too, with `billed_on` null.
  */
 create function hand_payments(p_user_id uuid, p_since date)
   returns table (id uuid, client_id uuid, paid_at timestamptz, total_amount numeric, before_payment json,

@@ -9,8 +9,8 @@ create table notices (
     'briefing', 'unpaid', 'news', 'support', 'payment', 'visit', 'contract', 'unmatched_payment', 'disputed_payment',
     'missed_files', 'unlisted_sender', 'mail_limit', 'unsent_bill', 'lost_mail', 'season', 'push', 'team')),
   -- What the notice is about: the day, the sender's address, or the id of the invoice, visit, payment and so
-  -- on. Two kinds have a new id: "push", a notice that couldn't be sent while the push service was down, and
-  -- "team", a member's message to our team while its chat was down.
+  -- on. Two kinds have a random id, as there is no such record: "push", a notice that couldn't be sent while
+  -- the push service was down, and "team", a member's message to our team while its chat was down.
   about text not null,
   -- The facts for the notice's text: see `send-notices`.
   facts json not null,
@@ -260,9 +260,10 @@ select cron.schedule('send-notices', '* * * * *', $$
     or exists (select from public.pushes where due_at <= now())
 $$);
 select cron.schedule('queue-unpaid-notices', '19 * * * *', 'select private.queue_unpaid_notices()');
--- Notices are kept for as long as they could be sent twice. Unpaid invoices are looked at for 100 days. A
--- note can be published again at any time, and an unlisted sender can write again. The push service knows of
--- a notice for a day.
+-- A notice's row keeps the same notice from being sent twice. Most notices can't come up again after 120
+-- days: the unpaid invoices, for example, are looked at for 100 days. But a note can be published again at
+-- any time, and an unlisted sender can write again. Removed visits and unmatched payments stay in the bell
+-- until the owner dismisses them. The push service knows of a notice for a day.
 select cron.schedule('forget-notices', '49 17 * * *', $$
   delete from public.pushes where due_at < now() - interval '1 day';
   delete from public.notices

@@ -29,8 +29,9 @@ create function apple_stays_connected() returns boolean
     and not exists (select from public.apple_sign_ins where user_id = auth.uid())
 $$;
 
--- What a deleted business has left at other services. A deleted user without a business has only left their
--- sign-in with Apple. `clean-up-business` removes it, and then the row.
+-- What is left at other services after a business was deleted, such as linked bank accounts. After the
+-- deletion of a user without a business, that is only their sign-in with Apple. `clean-up-business` removes
+-- all this from the services, and then deletes the row.
 create table deleted_businesses (
   id uuid primary key,
   -- The linked bank accounts: [{country, account_ref, consent_ref}]
@@ -48,8 +49,8 @@ create table deleted_businesses (
 select private.protect('deleted_businesses');
 
 /**
- * Returns a code that the app knows if the business can't be deleted now, such as while a payment is under
- * way. Otherwise null.
+ * Returns a code that says why the business can't be deleted now, such as while a payment is under way. The
+ * app has a text for each code. Returns null if the business can be deleted.
  */
 create function private.why_not_deletable(business uuid) returns text
   language sql stable set search_path = '' as $$

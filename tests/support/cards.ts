@@ -10,8 +10,8 @@ import { aClient, aJob, anInvoice } from './records.ts';
 export const ALL_TRIES = { times: 3 };
 
 /**
- * Before each test, the standard business takes cards and bank debits, and the processor's events flow. Requests to the
- * processor are tried again without a pause.
+ * Before each test, the standard business takes cards and bank debits, and the processor's events are delivered.
+ * Requests to the processor are tried again without a pause.
  */
 export function withCardAccount(backend: TestBackend): void {
   beforeEach(async () => {

@@ -31,7 +31,7 @@ export async function openCopy(content: 'business' | 'empty' | Content): Promise
   };
 }
 
-/** Fills empty tables, to be copied until the run ends. */
+/** Fills empty tables. They can be copied until the run ends. */
 export async function prepare(fill: (backend: Backend) => Promise<unknown>): Promise<Content> {
   const { backend, databases, filesDir } = open('empty');
   await fill(backend);

@@ -29,7 +29,7 @@ export function crewPhone(backend: TestBackend) {
     await phone.signIn('crew');
   });
 
-  /** The run, before its first load is in. */
+  /** The crew's run, before it has loaded. */
   function mount() {
     const store = createCrewStore(MONDAY, people.crew.id);
     const clock = createShiftClock(store);

@@ -19,7 +19,7 @@ export interface HostedFunction {
   address: string;
   /** Ends it in the midst of its work. */
   kill(): void;
-  /** Milliseconds of the thread that runs the code. */
+  /** In milliseconds, for the thread that runs the code. */
   processorTime(): number;
 }
 

@@ -1,2 +1,2 @@
-// What the hosted service adds to Deno. Here the process lives on anyway.
+// What the hosted service adds to Deno. Here the process keeps running anyway.
 Object.assign(globalThis, { EdgeRuntime: { waitUntil() {} } });

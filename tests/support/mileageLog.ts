@@ -17,8 +17,8 @@ import { home } from './runs.ts';
 export const ute = '00000000-0000-4000-a000-000000000001';
 
 /**
- * The business has begun a mileage log, with a ute. It is noon of 7 January, the day after `aJob` and `aTrip`, and each
- * test finds no jobs and no trips, and the owner signed in. Call it at the top of the file.
+ * The business has begun a mileage log, with a ute. It is noon of 7 January, the day after `aJob` and `aTrip`. Each
+ * test finds the owner signed in, and no jobs or trips. Call it at the top of the file.
  */
 export function mileageLog(backend: TestBackend) {
   const { owner } = people;

@@ -9,7 +9,7 @@ export interface GoneVisit {
   clientId: string;
   client: string;
   day: string;
-  /** Its note. If it has none, its service and price. */
+  /** The visit's note, or its service and price if it has no note. */
   own: string;
 }
 

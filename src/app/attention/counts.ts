@@ -1,7 +1,7 @@
 export interface NeedsYouCounts {
   /** Jobs of the last days that are still to be finished. */
   notDone: number;
-  /** Finished jobs without an invoice. */
+  /** Finished jobs to invoice, and draft invoices without a job. */
   toInvoice: number;
   /** Unpaid invoices, including the declined ones. */
   owed: number;
@@ -16,7 +16,7 @@ export interface NeedsYouCounts {
   bankBroken: number;
   /** 1 while the bank payments can't be counted. */
   bankUnknown: number;
-  /** 1 while the ways to get paid aren't set up. */
+  /** 1 while something is missing to get paid. */
   setup: number;
   /** 1 while money waits to be paid out by hand. */
   payout: number;
@@ -34,7 +34,7 @@ export interface NeedsYouCounts {
   hoursRequests: number;
   /** Unread texts from clients. */
   smsReplies: number;
-  /** Texts to clients that did not arrive. */
+  /** Texts to clients that failed, or wait for credits. */
   smsFailed: number;
   /** Visits that a series dropped, although they had a note or price of their own. */
   visitsGone: number;

@@ -32,7 +32,7 @@ export function recordRestartAttempt(downloadedId: string, runningId: string | n
   return storage.set(OTA_RESTART_ATTEMPT_KEY, JSON.stringify(attempt));
 }
 
-/** If this fails, `restartOffer` tries again. */
+/** If this fails, the next update is still offered. */
 export const clearRestartAttempt = (): Promise<void> =>
   storage.remove(OTA_RESTART_ATTEMPT_KEY).catch(() => {});
 

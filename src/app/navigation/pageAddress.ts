@@ -23,7 +23,7 @@ let hasServed = false;
 /** From now on, a sign-in in this tab leads to the home screen, not to the page. */
 export const forgetOpenedPage = (): void => void (hasServed = true);
 
-/** The path of the page that the browser was opened at. */
+/** The path in the browser's address, if it is one of the pages. */
 export const openedPagePath = (): string | undefined =>
   hasServed ? undefined : pageAt(sitePage.address()?.pathname);
 

@@ -18,7 +18,7 @@ export type Routes = {
   Onboarding: undefined;
   Home:
     | {
-        /** Opens the crew view rather than the run. */
+        /** Shows how far each crew member is, instead of the list of jobs. */
         homeView?: 'crew';
         filterDate?: string;
         openAddClient?: boolean;
@@ -49,7 +49,7 @@ export type Routes = {
       } & FromAlert)
     | undefined;
   Tax: undefined;
-  /** Without a day, opens the day that was viewed last, or today. */
+  /** Without a day, opens today. A screen that is open already keeps its day. */
   Mileage: { day: string } | undefined;
   Calendar: undefined;
   Quotes: undefined;
@@ -90,7 +90,7 @@ declare global {
   }
 }
 
-/** Open to every role. If a member may not use a page, it says why. */
+/** Every role can open these pages. A page that isn't for the member says so. */
 const PAGE_ROUTES = ['ImportClients', 'BuyTexts', 'DeleteAccount'] as const satisfies RouteName[];
 
 const OFFICE_ROUTES = [

@@ -2,13 +2,13 @@ import { RetryRow } from '@/app/ui/RetryRow';
 import { t } from '@/i18n/messages';
 
 interface Props {
-  /** Only signing in again helps. */
+  /** The region doesn't know the session, so its data loads only after a new sign-in. */
   isUnjoined: boolean;
   onRetry: () => void;
   onSignIn: () => void;
 }
 
-/** Says that one region's data is missing, with a button to load it. */
+/** Says that a region's data is missing, with a button to load it. */
 export const RegionMissing = ({ isUnjoined, onRetry, onSignIn }: Props) =>
   isUnjoined ? (
     <RetryRow

@@ -113,7 +113,7 @@ function FollowLink({ linkKey, isSignedIn, onOpened, onLeave }: FollowProps) {
       try {
         const session = await redeemSignInLink(linkKey);
         if (session) onOpened(session);
-        // The link was used before, but the reader is still signed in.
+        // The link no longer works, but the reader is still signed in.
         else if (isSignedIn) onLeave();
         else setIsClosed(true);
       } catch {

@@ -9,7 +9,7 @@ import { sitePage } from '@/platform/sitePage';
 import { setSpokenLanguage } from '@/platform/spokenLanguage';
 import { SiteColumn } from './SiteColumn';
 
-/** The frame of each page of our site. Needs no session of the app. */
+/** The frame of the site's pages that open without an account. */
 export function SiteFrame({ isWide, children }: ComponentProps<typeof SiteColumn>) {
   const [isReady, setIsReady] = useState(false);
   useEffect(() => {

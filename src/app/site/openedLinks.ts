@@ -1,7 +1,7 @@
 import { storage } from '@/platform/storage';
 
-// Remembers which links to invoices, quotes and AutoPay were opened in this browser. They prove to the portal that a
-// business has written to the client, even if it did so from its own phone.
+// Remembers which links to invoices, quotes and AutoPay were opened in this browser. The portal shows a business only
+// if it has written to the client. An opened link proves that, even if the business sent it from its own phone.
 
 const KEY = 'tavrel_opened_links';
 export const MOST_OPENED = 20;

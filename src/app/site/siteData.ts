@@ -17,7 +17,7 @@ export async function callPublicFunction<Answer>(
   headers?: Record<string, string>,
 ): Promise<Answer> {
   const { signal, clear } = abortAfter(CALL_MS);
-  // Without a content type, the browser needn't ask for permission first (CORS).
+  // A JSON content type would make the browser ask for permission first (CORS).
   const request = { method: 'POST', body: JSON.stringify(body), headers, signal };
   try {
     const response = await fetch(functionUrl(backendUrl, name), request);

@@ -15,7 +15,7 @@ const signIn = <Answer = { success: boolean }>(url: string, request: SignInReque
   callPublicFunction<Answer>(url, 'site-sign-in', request, session ? sessionHeaders(session) : undefined);
 
 const PATIENCE_MS = 6000;
-/** Reads wait longer, as the slow region may have the reader's data. */
+/** For `askAllRegions`: a slow region gets more time there, as it may have the reader's data. */
 const READ_PATIENCE_MS = 12_000;
 
 /**

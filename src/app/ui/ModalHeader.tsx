@@ -19,11 +19,11 @@ export interface ModalHeaderProps {
   /** Shown in place of the label. */
   backIcon?: IconName;
   isBackDisabled?: boolean;
-  /** On the other side of the title. */
+  /** On the right of the title. */
   action?: ReactNode;
 }
 
-/** The top of every modal that fills the screen. */
+/** The top of a modal that fills the screen. */
 export function ModalHeader({ title, subtitle, action, ...back }: ModalHeaderProps) {
   const { onBack, backLabel, backIcon, isBackDisabled } = back;
   const styles = useThemedStyles(makeStyles);

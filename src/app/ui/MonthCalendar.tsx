@@ -156,7 +156,7 @@ function inWords(options: Intl.DateTimeFormatOptions) {
   return (day: string) => format.format(new Date(day));
 }
 
-// Light in every theme, like all month calendars.
+// Light in every theme.
 const styles = StyleSheet.create({
   calendar: { padding: Spacing.sm, borderRadius: Radius.md, backgroundColor: Colors.white },
   row: { flexDirection: 'row', alignItems: 'center' },

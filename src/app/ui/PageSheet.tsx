@@ -27,7 +27,7 @@ interface Props
   children: ReactNode;
 }
 
-/** Slides up over the whole screen. Its body ends above the keyboard. */
+/** Slides up over the screen. Its body ends above the keyboard. */
 export function PageSheet(props: Props) {
   const { visible, onShow, onDismiss, onClose, isLocked, isFullScreen, ownHeader, reachesEdge } = props;
   const { bgCard: backgroundColor } = useTheme();

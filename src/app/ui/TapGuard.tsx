@@ -9,8 +9,8 @@ const DOUBLE_TAP_MS = 450;
 export const TapGuard = () => <View collapsable={false} style={StyleSheet.absoluteFill} />;
 
 /**
- * Notifies when a list of choices or a note has closed. Listeners then ignore the second tap of a double tap, which
- * would hit what is behind.
+ * Notifies when a list of choices or the form for a note has closed. Listeners then ignore the second tap of a double
+ * tap, which would hit what is behind.
  */
 export const choicesClosed = listenersOf();
 

@@ -13,7 +13,7 @@ import { type Booking, bookingFrom } from './booking';
 import { BookingError, noUser } from './failures';
 import { stopWith, type Verdict } from './stage';
 
-/** Returns "stop" while the day is loading. Throws if something is missing. */
+/** Returns "stop" while the day is loading. Throws if an entry is missing or wrong. */
 export function checkInput(w: Wizard): Booking | 'stop' {
   const { client, serviceName, dayReady, duration } = w.store.get();
   if (!client?.id) throw new BookingError(t('quickAdd.clientSelectionMissing'), 'missing_client');
@@ -31,7 +31,7 @@ export function checkInput(w: Wizard): Booking | 'stop' {
   return bookingFrom(w, businessId, client);
 }
 
-/** Stops if an accepted season would be booked differently from its offer, or a plain quote as a season. */
+/** Stops if an accepted season can't be booked as it was offered, or a plain quote would become a season. */
 export function checkTerms(w: Wizard, booking: Booking): Verdict {
   const { seasonal, selectedQuoteId, selectedSlot, acknowledged } = w.store.get();
   const terms = seasonalTerms(w);

@@ -41,7 +41,8 @@ async function markFirstJobCreated(
 
 export function reportBooking(w: Wizard, jobId: string, day: string, how: 'saved' | 'queued'): void {
   if (!w.props.jobToReschedule) {
-    // If the wizard is open again, `onJobBooked` does nothing, and only this toast tells the owner.
+    // If the owner closed this wizard and opened a new one during the save, `onJobBooked` does nothing. This toast
+    // tells them instead.
     if (how === 'saved' && !w.isOpen()) toastBookedFor(day);
     void markFirstJobCreated(w, how === 'queued', jobId, day);
   }

@@ -15,7 +15,7 @@ import { RECORD_MS } from './savedBooking';
 
 /**
  * Gives the booking a new id if its service has changed since the last attempt: that attempt's job may be saved under
- * the old id. The draft is saved before anything is sent.
+ * the old id. The draft is saved before the job is sent.
  */
 export async function renewJobIdForOtherWork(w: Wizard, { job }: Booking): Promise<void> {
   const { sentService } = w.store.get();
@@ -24,7 +24,7 @@ export async function renewJobIdForOtherWork(w: Wizard, { job }: Booking): Promi
   await withTimeout(keepDraft(w), RECORD_MS).catch(() => {});
 }
 
-/** Inserts the job under the booking's id. If there is no answer, queues the job and returns "stop". */
+/** Inserts the job under the booking's id. If that may still succeed, queues the job and returns "stop". */
 export async function writeNewJob(
   w: Wizard,
   booking: Booking,

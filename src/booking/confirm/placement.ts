@@ -7,7 +7,7 @@ export interface Placement {
   /** How many of `dayIds` come before the job. */
   position: number;
   sortOrder: number;
-  /** The day could not be read: the job goes last, and the order stays as the server has it. */
+  /** The day can't be checked: the job goes last, and the order stays as the server has it. */
   isUnchecked: boolean;
 }
 

@@ -13,13 +13,13 @@ import { reportBooking, tellCrew } from './ending';
 import { BookingError } from './failures';
 import type { Placement } from './placement';
 
-/** Whether only this phone has the client so far. The backend would refuse their jobs. */
+/** Whether the client or a change of theirs waits to be sent. The backend would refuse a new client's jobs. */
 export async function isClientUnsynced({ client }: Booking): Promise<boolean> {
   const cached = await getCachedClients().catch(() => []);
   return cached.some(({ id, _dirty }) => id === client.id && _dirty);
 }
 
-/** Queues the job if there is no network, or if its client isn't on the server yet. */
+/** Queues the job if there is no network, or if its client has to be sent first. */
 export async function queueBooking(
   w: Wizard,
   booking: Booking,
@@ -41,8 +41,8 @@ export async function queueBooking(
 }
 
 /**
- * Queues a job whose insert got no answer. It keeps its id, so it can't be booked twice. If the member has signed out,
- * it is sent at their next sign-in.
+ * Queues a job whose insert may still succeed. It keeps its id, so it can't be booked twice. If the member has signed
+ * out, it is sent at their next sign-in.
  */
 export async function queueUnanswered(w: Wizard, booking: Booking): Promise<'stop'> {
   const { bookingId, bushNoteId } = w.store.get();
@@ -51,7 +51,7 @@ export async function queueUnanswered(w: Wizard, booking: Booking): Promise<'sto
     bushNoteId: bushNoteId ?? undefined,
   });
   if (!isSignedIn(booking)) return 'stop';
-  // The phone may never have lost its network, and then nothing else would start the replay.
+  // Otherwise the job would wait up to a minute for the next replay.
   void syncOfflineActions();
   return reportQueued(w, booking, 'quickAdd.jobSavedPositionUncertain');
 }

@@ -8,7 +8,7 @@ import { stopWith, type Verdict } from './stage';
 
 const STATUS_MS = 8000;
 
-/** Stops if the quote is booked already. */
+/** Stops if the quote is booked already, or can't be checked. */
 export async function checkQuote(w: Wizard, { businessId, quoteId }: Booking): Promise<Verdict> {
   if (!quoteId) return 'go on';
   try {

@@ -66,7 +66,7 @@ async function resubmit(w: Wizard, pending: PendingSeasonalBooking): Promise<voi
   }
 
   const receipt = seasonReceipt(pending, answer.job_id);
-  // If a later step fails, the time step shows this day.
+  // `rememberSavedBooking` takes the wizard to its time step, which shows this day.
   w.store.set({ date: receipt.date });
   await rememberSavedBooking(w, receipt);
   await growSeason(pending, receipt.jobId).catch(() =>
@@ -90,7 +90,7 @@ function seasonReceipt(pending: PendingSeasonalBooking, jobId: string): QuickAdd
   };
 }
 
-/** Books the later visits, unless they have no length: their days would look free. */
+/** Makes sure that the later visits are booked, unless they have no length: their days would look free. */
 async function growSeason({ booking }: PendingSeasonalBooking, id: string): Promise<void> {
   const { p_user_id: businessId, p_client_id: clientId, p_frequency: frequency } = booking;
   const hasLength =

@@ -25,7 +25,7 @@ export interface Rescheduled {
   jobId: string;
   /** The visit's day before the move. */
   sourceDate: string | null;
-  /** Set if the later visits still have to get the new time. */
+  /** Set if the later visits still have to follow. */
   reanchor?: ReanchorIntent;
 }
 
@@ -61,7 +61,7 @@ export async function rescheduleVisit(w: Wizard, place: Placement): Promise<Resc
     return 'stop';
   }
 
-  // An unchanged lock isn't written: another phone may have given the series another time since.
+  // The fixed start time is written only if the owner changed it: another phone may have changed it meanwhile.
   const placing = {
     scheduled_date: state.date,
     sort_order: place.sortOrder,
@@ -100,7 +100,7 @@ const staysOffTheRun = ({ status, invoice_id, payment_status }: Job): boolean =>
 async function askScope(job: Job, date: string, hasNewTime: boolean): Promise<RecurringDateScope> {
   const moves = job.scheduled_date !== date || hasNewTime;
   if (!job.frequency || !job.scheduled_date || !moves) return 'this_one';
-  // `true`, as a move to another day undoes a skip.
+  // `true`: the move also undoes a skip, so a skipped visit can still move with its series.
   if (job.scheduled_date !== date) return askMoveScope(job, true);
   return promptRecurringDateScope({ seasonal: !!job.seasonal_plan_id });
 }

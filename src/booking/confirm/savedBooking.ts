@@ -29,7 +29,7 @@ export async function rememberSavedBooking(w: Wizard, receipt: QuickAddOrderRece
   await withTimeout(saveQuickAddOrderReceipt(receipt), RECORD_MS);
 }
 
-/** Runs all steps that follow the saving of the job. Each can be repeated, and the receipt is removed last. */
+/** Runs the steps that must follow the saving of the job. Each can be repeated, and the receipt is removed last. */
 export async function finishSavedBooking(
   w: Wizard,
   receipt: QuickAddOrderReceipt,
@@ -62,7 +62,7 @@ async function letSeriesFollow(w: Wizard, { reanchor, ...rest }: QuickAddOrderRe
   await rememberSavedBooking(w, rest);
 }
 
-/** Never throws: the job counts, not its link to the quote. */
+/** Never throws: the job is booked, even if it can't be linked to its quote. */
 async function linkQuote({ businessId, jobId, quoteId, quoteLinked }: QuickAddOrderReceipt): Promise<void> {
   if (!quoteId || quoteLinked) return;
   try {
@@ -86,7 +86,7 @@ export async function tellNoteBooked(w: Wizard, noteId: string): Promise<void> {
   try {
     await w.props.onBushJobSaved?.(noteId);
   } catch {
-    // The note is already removed, so the caller's failure doesn't matter.
+    // The note is already deleted, so a failure of `onBushJobSaved` doesn't matter.
   }
 }
 

@@ -96,7 +96,7 @@ export async function writeSeason(
   throw new BookingError(seasonalRejectionCopy(answer.reason));
 }
 
-/** Throws if the season can't be billed. */
+/** Throws if the season can't be booked. */
 function seasonOf(w: Wizard, booking: Booking, place: Placement): SeasonalBooking {
   const { serviceName, billingDay } = w.store.get();
   const { businessId, client, date, job } = booking;

@@ -78,7 +78,8 @@ async function moveNextVisit(visit: VisitRow, move: SeriesDateMove): Promise<voi
   const intentId = await queueReanchor(move.reanchor);
   const hasMoved = await updateIfMovable(visit, move).catch(async (failure: unknown) => {
     const isRefusal = failure instanceof DataError && !!failure.code && !failure.status;
-    // The visit may have moved after a replay dropped the queued change: queue it again.
+    // Without a clear answer, the visit may have moved after all. Queue the later visits' change again: the first
+    // request was dropped if it was sent before the visit moved.
     await (isRefusal ? dropReanchor(intentId) : queueReanchor(move.reanchor));
     throw failure;
   });

@@ -1,7 +1,7 @@
 import { t, type TextKey } from '@/i18n/messages';
 import type { Wizard } from '../types';
 
-/** "stop" ends the confirm: the stage has told the owner why, or has finished the booking. */
+/** "stop" ends the confirm without another message. */
 export type Verdict = 'go on' | 'stop';
 
 /** Stops with a message inside the step. */

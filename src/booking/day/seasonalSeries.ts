@@ -2,7 +2,7 @@ import type { SeriesCheck } from '@/jobs/series/clientSeries';
 import type { Wizard } from '../types';
 import { checkExistingSeries, describeSeries } from './existingSeries';
 
-// A new season is checked for an existing series at its review. There, that series can't be moved.
+// The review step of a new season warns the owner if the client already has a series of this service.
 
 export function isAtSeasonReview(w: Wizard): boolean {
   const { step, frequency, client } = w.store.get();

@@ -2,7 +2,7 @@ import { t } from '@/i18n/messages';
 import { UNCHECKED_APPEND_SORT_ORDER } from '@/scheduling/runOrder';
 import type { SlotOption } from '@/scheduling/slotOption';
 
-/** The end of a day whose other jobs aren't known. */
+/** The end of a day that can't be checked. */
 export const uncheckedQuickAddSlot = (): SlotOption => ({
   key: 'unchecked-end',
   label: t('quickAdd.appendUnchecked'),

@@ -6,15 +6,16 @@ import { dropDayRead, fetchDayContext, rebuildSlots } from './dayContext';
 import { slotInputs } from './daySlots';
 
 /**
- * Keeps the chosen day and its slots up to date. Inputs are compared by value: a needless rebuild would deselect a slot
- * that the owner has chosen although it doesn't fit the day.
+ * Keeps the chosen day and its slots up to date. Inputs are compared by value, as each rebuild of the slots may
+ * deselect the owner's choice.
  */
 export function useDay(w: Wizard): void {
   const state = useWizardState(w);
   const { step, date, client, duration, assignedTo, dayStart } = state;
   const { dayReady, scheduleUnavailable, existingJobs, dayCapacityMinutes } = state;
 
-  // Leaves out `orderReceipt`: when it is cleared, the last screen still needs the slot.
+  // When one of these values changes, the day is read again and the chosen slot is deselected. `orderReceipt` isn't
+  // among them: it is cleared at the end of a booking, when the last page still shows the slot's time.
   const read = JSON.stringify([
     date,
     client?.id,

@@ -33,8 +33,8 @@ export async function openStepsWhenReady(
     await savesEnded();
     const stored = await readLeftovers(w.props);
     const { draftEligible, draftOfferPending } = w.store.get();
-    // Look for a draft whose job is saved, even if no draft will be offered: the new draft would replace it, and the
-    // job's id would be lost.
+    // The job of the stored draft may already be saved. Check this even if the owner won't be offered that draft: the
+    // new booking's draft will overwrite it, and the job's id with it.
     const isClear = !stored.orderReceipt && !stored.pendingSeasonal;
     const booked = isClear && draftEligible ? await findBookedDraft() : null;
     const found = booked ? { ...stored, orderReceipt: booked.draft.orderReceipt ?? null } : stored;

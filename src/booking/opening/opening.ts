@@ -18,7 +18,7 @@ interface Run {
 
 const runs = new WeakMap<Wizard, Run>();
 
-/** Brings a new wizard to its first step, and saves its draft from then on. Resolves when no question is open. */
+/** Brings a new wizard to its first step, and saves its draft from then on. */
 export async function startOpening(w: Wizard): Promise<void> {
   stopOpening(w);
   w.store.set({ recoveryLoad: 'loading', ...prefilled(w.props) });
@@ -83,7 +83,8 @@ const hasPreset = (props: QuickAddProps): boolean =>
     props.startAsQuote
   );
 
-// What was loaded for the business and the preset client. A restart keeps it, as nothing would load it again.
+// A restart keeps these. Apart from `saving`, they were loaded for the business and the preset client, and nothing
+// would load them again.
 const KEPT = [
   'saving',
   'presets',

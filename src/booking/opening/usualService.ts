@@ -38,7 +38,7 @@ export function proposeUsualServices(w: Wizard): () => void {
   return w.store.subscribe(follow);
 }
 
-/** Null if no usual work is proposed: for given work, a quote or a new season. */
+/** The client whose usual service to look up. Null if the wizard shouldn't propose any. */
 function clientToAskFor(w: Wizard): string | null {
   const { jobToReschedule, initialQuote, initialLines, extraForInvoice, seasonalMode, bushData } = w.props;
   const { client, isQuote } = w.store.get();

@@ -14,7 +14,7 @@ export function offersSeason(w: Wizard): boolean {
   return isSeasonalQuote && seasonal && seasonVisitCount(w) > 0;
 }
 
-/** The quote of a whole season, as one item. Throws a message for the owner if the season can't be billed. */
+/** The quote of a whole season, as one item. Throws a message for the owner if the season can't be offered. */
 export function seasonOffer(w: Wizard, parties: TaxParties) {
   const terms = offeredTerms(w);
   const price = fromCents(terms.season_total_cents);

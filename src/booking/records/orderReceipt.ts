@@ -4,8 +4,8 @@ import { DB_FREQUENCIES } from '@/jobs/frequencies';
 import type { ReanchorIntent } from '@/jobs/types';
 import { deviceRecord } from './deviceRecord';
 
-// A booking takes two writes: the job, then its day's order. Between them the phone stores a receipt, so that after an
-// interruption only the second write is repeated.
+// A booking first writes the job, then its day's order and the rest. In between, the phone stores a receipt, so that
+// after an interruption the job isn't written again.
 
 export interface QuickAddOrderReceipt {
   businessId: string;
@@ -14,8 +14,8 @@ export interface QuickAddOrderReceipt {
   /** The day's run with the job at its chosen place. */
   orderedIds: string[];
   /**
-   * The visits in `orderedIds` that belong to the moved job's series. The planned order holds even if they leave the
-   * day.
+   * The visits in `orderedIds` that belong to the moved job's series. They may leave this day, as the series follows
+   * the job. The rest of the order still applies.
    */
   seriesIds?: string[] | null;
   /** The day from which the job was moved. The gap in that day's order is closed. */
@@ -26,7 +26,7 @@ export interface QuickAddOrderReceipt {
   seasonalRequestId?: string | null;
   /** The offline note to delete once the booking is finished. */
   bushNoteId?: string | null;
-  /** The day's order wasn't checked, and stays as the backend has it. */
+  /** The day's order stays as the backend has it. */
   preserveCurrentOrder?: boolean | null;
   /** How the later visits change. That is done before the order is saved. */
   reanchor?: ReanchorIntent | null;

@@ -33,7 +33,7 @@ export function bookingPreviewChanged(
   return essence(shownJobs, shownSlot) !== essence(freshJobs, freshSlot);
 }
 
-// In a list, JSON writes a missing value as null.
+// Missing and null fields count as equal: in a list, JSON writes both as null.
 const essence = (jobs: readonly DayJob[], slot: SlotOption): string =>
   JSON.stringify([
     jobs.map((job) => JOB_FIELDS.map((field) => job[field])),

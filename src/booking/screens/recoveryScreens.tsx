@@ -25,7 +25,7 @@ export function RecoveryUnavailable({ w }: { w: Wizard }) {
   );
 }
 
-/** The request for a season was sent, but there was no answer. */
+/** The request for a season has no answer yet. */
 export function SeasonalRecovery({ w, pending }: { w: Wizard; pending: PendingSeasonalBooking }) {
   const { saving, stepMessage } = useWizardState(w);
   return (

@@ -12,7 +12,7 @@ const gainersOf = ({ from, to }: CrewChange): string[] =>
 const losersOf = ({ from, to }: CrewChange): string[] =>
   membersOf(from).filter((id) => !membersOf(to).includes(id));
 
-/** One notice for each member whose run changes. A member who gains jobs and loses others is told only of the gains. */
+/** One notice for each member to tell. A member who gains jobs and loses others is told only of the gains. */
 export function assignmentPushes(items: readonly CrewChange[], context: AssignPushContext): AssignPush[] {
   const { ownerId, actorId, date, movedToName, inactiveIds } = context;
   const [gains, losses] = [items.flatMap(gainersOf), items.flatMap(losersOf)];

@@ -28,7 +28,7 @@ export interface AssignPerson extends Worker {
 /** A job with the times that it has in the day's run. */
 export type ListedJob = Job & { calculated_window?: string | null };
 
-/** A job that stays as it is. `name` is its client's. */
+/** A job that wasn't changed, as far as we know. `name` is its client's. */
 interface AssignSkip {
   id: string;
   name: string;

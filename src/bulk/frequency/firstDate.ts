@@ -9,7 +9,9 @@ export interface FirstDate {
 
 const isWeeks = (days: number) => days % 7 === 0;
 
-/** When the next visit is due under the new frequency, before the days are evened out. */
+/**
+ * When the next visit is due under the new frequency. `planChange` may still choose another week, to spread the work.
+ */
 export function firstDate(
   series: FrequencyChangeCandidate,
   target: string,
@@ -61,7 +63,10 @@ function nearestWorkingDay(
   return days.find((date) => date >= earliest && !isOff(date)) ?? day;
 }
 
-/** The dates to choose from: `first`, then one a week towards the booked date, within one interval. */
+/**
+ * The dates that the next visit may take: `first`, and the same weekday in the weeks from there to the booked date. All
+ * are less than one interval away from `first`.
+ */
 export function dateOptions(series: FrequencyChangeCandidate, first: FirstDate, target: string): string[] {
   const options = [first.date];
   const step = intervalDays(target);

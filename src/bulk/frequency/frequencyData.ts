@@ -67,7 +67,7 @@ export const resumeChange = (id: string, items: FrequencyChangeSubmitItem[] | nu
 export const finishChange = (id: string) =>
   answerOf(getClient().rpc('finish_frequency_change', { p_change_id: id }), SHORT_MS);
 
-/** Puts a few of the changed series back. Call it again until none is `left_to_try`. */
+/** Puts some of the changed series back. Call it again until none is `left_to_try`. */
 export const putBack = (id: string) =>
   answerOf(getClient().rpc('put_back_frequency_change', { p_change_id: id, p_item_ids: null }), LONG_MS);
 

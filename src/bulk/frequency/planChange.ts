@@ -40,7 +40,7 @@ const byClient = (a: Pick<Choice, 'candidate'>, b: Pick<Choice, 'candidate'>) =>
 const leastChoiceFirst = (a: Choice, b: Choice) =>
   a.options.length - b.options.length || compareTexts(a.first.date, b.first.date) || byClient(a, b);
 
-/** Gives each selected series its next date under the new frequency. `picks` are the owner's dates, by head job id. */
+/** Plans the selected series' next dates under the new frequency. `picks` are the owner's dates, by head job id. */
 export function planChange(
   book: FrequencyChangeBook,
   selected: readonly FrequencyChangeCandidate[],
@@ -87,7 +87,8 @@ export function planChange(
     }
   }
 
-  // A series that stays as booked needs its locked times again. Series that were placed there then stay as booked too.
+  // A series without a free date keeps its booked visits, with their fixed times. If another series was planned at such
+  // a time, that one must keep its booked visits too.
   for (let pass = 0; pass < RECHECK_PASSES; pass++) {
     for (const late of [...placed].filter(({ visits }) => after.clashes(visits))) {
       placed.delete(late);
@@ -151,7 +152,10 @@ function plannedVisits(
   return visits;
 }
 
-/** Of the dates whose locked time is free, returns the owner's `pick` or the cheapest. */
+/**
+ * Skips the dates on which a visit would overlap another fixed appointment. Of the others, returns the owner's `pick`,
+ * or else the cheapest.
+ */
 function bestPlace(
   { candidate, first, options }: Choice,
   pick: string | undefined,

@@ -116,7 +116,7 @@ export const dayLine = (day: FrequencyChangeDayLoad, nameOf: NameOf): string =>
 export function memberName(book: FrequencyChangeBook | null, userId: string | null | undefined): string {
   const name = book?.members.find((member) => member.user_id === userId)?.name;
   if (!book || userId !== book.business_id) return name || t('changeFrequency.crewMember');
-  // "User" is the name of an owner who never gave one.
+  // "User" is a placeholder, not the owner's name.
   return name && name !== 'User' ? name : t('changeFrequency.owner');
 }
 

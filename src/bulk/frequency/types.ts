@@ -23,7 +23,7 @@ export interface FrequencyChangeCandidate {
   frequency: string;
   next_date: string;
   last_done_date: string | null;
-  /** A visit before the head that was skipped or deleted, if its day is still to come. */
+  /** A visit before the head that was skipped or deleted, unless its day is past. */
   last_off_date: string | null;
   anchor_date: string | null;
   end_on_date: string | null;
@@ -127,7 +127,7 @@ export interface FrequencyChangeItem {
 }
 
 export interface FrequencyChangeStart {
-  /** Null when nothing was started. */
+  /** Null if the request was invalid. */
   change_id: string | null;
   /** Another change is still open, and `change_id` is its id. */
   refused?: boolean;

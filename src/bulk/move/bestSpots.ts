@@ -8,7 +8,7 @@ import { calculateRainPlan } from './rainPlan';
 import type { BestSpotsPlan, MovePlan } from './types';
 import { loadCapacity } from './workdays';
 
-/** Finds each job a day in the coming week. */
+/** Looks for a day in the coming week for each job. */
 export async function planBestSpots(businessId: string, jobs: readonly Job[]): Promise<BestSpotsPlan> {
   breadcrumb('action', 'rain_auto_calc', { count: jobs.length });
   const clientIds = [...new Set(jobs.flatMap(({ clientId }) => clientId ?? []))];

@@ -24,7 +24,7 @@ export interface DayOffMovePlan {
   skipped: number;
   invoiced: number;
   daily: number;
-  /** Moving bookings whose client was told the old day. */
+  /** Bookings that will move, and whose client was told the old day. */
   confirmed: number;
   /** Moving bookings with a fixed start time. */
   fixed: number;

@@ -112,7 +112,6 @@ export async function loadPreferredWeekdays(clientIds: string[]): Promise<Map<st
   return new Map(rows.map((client) => [client.id, client.preferred_day_of_week]));
 }
 
-/** The jobs that take time from `firstDay` to `lastDay`. */
 export async function loadBookedBetween(businessId: string, firstDay: string, lastDay: string) {
   const { data, error } = await jobsOf(
     businessId,

@@ -72,7 +72,8 @@ export const planPickDay = (
 ): MovePlan => appendToDay([...ticked].sort(compareRunOrder), day, dayMax, pending, ownerId, every);
 
 /**
- * Jobs that come to a day on which their client already has a visit. If the whole series moves, that visit moves away.
+ * Jobs that move to a day on which their client already has a visit at that address. Jobs that move with their series
+ * are left out: the visit on that day usually belongs to the series, and moves too.
  */
 export const doubleBooked = (moves: readonly PlannedMove[], pending: readonly Job[]): Job[] =>
   moves

@@ -7,7 +7,7 @@ import type { BulkMove, BulkMoveSet } from './types';
 type Payable = Partial<Pick<Job, 'payment_status'>>;
 type Placed = Pick<Job, 'id' | 'scheduled_date'> & { sort_order?: number | null };
 
-/** Whether `runBulkMove` may move the job. */
+/** Whether the job's payment lets `runBulkMove` move it. */
 export const isMovable = (job: Payable): boolean => !isOneOf(SETTLED_OR_SETTLING_STATES, job.payment_status);
 
 export const splitEligibility = <Each extends Payable>(jobs: Each[]) => ({

@@ -9,8 +9,8 @@ import { loadCapacity, pushDayAfter } from './workdays';
 export const MAX_CASCADE_DAYS = 14;
 
 /**
- * Moves the ticked jobs to the next working day. If that makes somebody's day too full, the jobs that they already lead
- * there move on to the working day after it, except fixed appointments; and so on.
+ * Plans to move the ticked jobs to the next working day. If somebody then has too much work on that day, the jobs that
+ * this person already had there are pushed on in the same way, except those with a fixed time.
  */
 export async function planPushAlong(request: {
   businessId: string;

@@ -18,7 +18,7 @@ export interface PlannedMove {
   scope: MoveScope;
 }
 
-/** A job that stays where it is. */
+/** A job that wasn't moved, as far as we know. */
 export interface LeftJob {
   id: string;
   /** The client's name. */

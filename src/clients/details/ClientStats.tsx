@@ -8,7 +8,7 @@ import { panel } from '@/app/ui/panel';
 
 interface Props {
   outstanding: number;
-  /** Lifetime value: what the client has paid. */
+  /** Lifetime value: the prices of the finished jobs that are paid. */
   ltv: number;
   onPressOutstanding?: () => void;
 }

@@ -20,9 +20,10 @@ interface Props {
   email?: Text;
   address?: Text;
   preferWhatsApp?: boolean;
-  /** The visit that a text message announces. Without a `window`, a visit of today gets its time from the run. */
+  /** The visit that a text message announces. */
   visitId?: Text;
   date?: Text;
+  /** The visit's start time. If it is missing for a visit of today, the time is looked up in the day's run. */
   window?: Text;
   service_type?: Text;
   /** The visit's address, if it differs from `address`. */

@@ -1,7 +1,6 @@
 import type { MapRegion, Place } from '@/platform/map/types';
 import { filterClientsByQuery, normaliseClientQuery, type SearchableClient } from '../clientSearch';
 
-/** Degrees are stored as numbers or as texts. */
 interface StoredPlace {
   lat?: number | string | null;
   lng?: number | string | null;
@@ -22,7 +21,10 @@ export interface PinGroup extends Place {
 export type MatchSet = ReadonlySet<string> | null;
 
 const KM_PER_DEGREE = { lat: 110.57, lng: 111.32 };
-/** Outliers are over `leastKm` from the centre, and over `factor` times as far as `share` of all pins. */
+/**
+ * `share` of all pins lie within the usual distance from the centre. Outliers are over `factor` times as far away, and
+ * over `leastKm`. With fewer than `fromPins` pins, there are none.
+ */
 const OUTLIERS = { fromPins: 3, share: 0.75, factor: 4, leastKm: 300 };
 const REGION = { widening: 1.3, leastSpan: 0.02 };
 
@@ -66,7 +68,7 @@ export const isPinDimmed = (clientId: string, matches: MatchSet): boolean =>
 export const pinsToFrame = (pins: readonly ClientPin[], matches: MatchSet): readonly ClientPin[] =>
   matches?.size ? pins.filter(({ id }) => matches.has(id)) : pins;
 
-/** Places within about a metre get the same key. */
+/** Rounds to about a metre. */
 const locationKey = (lat: number, lng: number): string => `${lat.toFixed(5)},${lng.toFixed(5)}`;
 
 export function groupPinsByLocation(pins: readonly ClientPin[]): PinGroup[] {

@@ -18,7 +18,7 @@ const SLOW_SAVE_MS = 15_000;
 
 export interface FormInput {
   isVisible: boolean;
-  /** A whole row: the form offers a field only if the row has its column. */
+  /** A whole row: the form offers some fields only if the row has their columns. */
   clientToEdit?: SavedClient | null;
   /** Opens the contact picker by itself, for a new client. */
   autoOpenImport?: boolean;

@@ -1,7 +1,7 @@
 import type { ClientPhone, SavedClient } from '../types';
 import { cleanPhone, makeEmptyPhone, withDefault } from './contactText';
 
-/** The form's values. Texts are as they were typed. */
+/** The form's values. Texts aren't trimmed yet. */
 export type ClientValues = ReturnType<typeof valuesOfClient>;
 
 /** What a note taken offline says about a new client. */

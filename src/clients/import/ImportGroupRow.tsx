@@ -73,7 +73,7 @@ export function ImportGroupRow(props: Props) {
 interface ActionChip {
   labelKey: TextKey;
   sets: ImportAction;
-  /** If missing, the chip of the present action is chosen. */
+  /** By default, the chip is selected while the group's action is `sets`. */
   isChosen?: boolean;
 }
 

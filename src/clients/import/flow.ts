@@ -133,7 +133,7 @@ export async function handleConfirm(store: ImportStore, onImported: () => void):
     });
     if (refusal) return;
   }
-  // Called after a failure too, as some clients may have been added.
+  // Called after a failure too, as the clients may have been added.
   onImported();
 }
 

@@ -36,7 +36,7 @@ export interface ClientMapProps {
 const HEIGHTS = { map: 220, cardList: 132 };
 const HEIGHTS_OVER_KEYBOARD = { map: 110, cardList: 44 };
 
-/** A map with a pin for each address. During a search it shows the matches, and dims the other pins. */
+/** A map with a pin for each main address. During a search it shows the matches, and dims the other pins. */
 export function ClientMap({ clients, searchQuery, missingCount, capped, onOpenClient }: ClientMapProps) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);
@@ -73,7 +73,7 @@ export function ClientMap({ clients, searchQuery, missingCount, capped, onOpenCl
         >
           {isReady && (
             <MapPins
-              // A map that was ready late may have missed its pins.
+              // If the map was ready late, it may lack its first pins. The new key has them all drawn again.
               key={String(cameLate)}
               spots={groups}
               zIndexOf={(group) => lookOf(group).zIndex}

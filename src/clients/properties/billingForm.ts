@@ -44,7 +44,8 @@ export function billingFormOf(
     phones: stored?.phones ?? contacts.phones,
     emails: stored?.emails ?? contacts.emails,
   };
-  // The user must fill a copied list that is empty: empty lists aren't saved, so the client's contacts would apply.
+  // An empty copied list counts as changed, so that `billingProblem` asks for a contact. Without one, the client's
+  // contacts would apply.
   const lentEmpty = LISTS.filter(([list]) => isNew && stored?.[list]?.length === 0);
   return { isNew, filled, changes: Object.fromEntries(lentEmpty.map(([list]) => [list, []])) };
 }

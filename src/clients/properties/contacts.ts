@@ -15,7 +15,7 @@ export type ContactKind = 'phone' | 'email';
 
 export type ClientContact = Partial<Pick<Client, 'phone' | 'phones' | 'email'>>;
 
-/** A new property's first contacts: the client's own. */
+/** The client's contacts, for a property that has none of its own. */
 export function prefillPropertyContacts(client?: ClientContact | null) {
   const entries = Array.isArray(client?.phones) ? client.phones.filter(isRecord) : [];
   const listed = readClientPhones(entries).map(contactOf);

@@ -20,7 +20,10 @@ const ADDRESS: ColumnGroup<'client_properties'> = {
   show: ({ address_text }) => address_text,
 };
 
-/** Returns the row as it is now. Null if somebody else has changed the address, and the user goes back to the form. */
+/**
+ * Returns the row as it is now. If somebody else has changed the address too, asks the user which one to keep, and
+ * returns null if the user cancels.
+ */
 export async function updateProperty(
   { id, businessId, clientId }: PropertyKey,
   columns: PropertyColumns,

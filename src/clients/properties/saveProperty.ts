@@ -10,8 +10,8 @@ import { updateProperty, type PropertyColumns } from './propertyRows';
 export type PropertyAddress = Pick<ClientProperty, 'address_text' | 'lat' | 'lng'>;
 
 /**
- * Saves the user's changes, and copies a new address onto the property's open visits. If the copying fails, the next
- * save repeats it, or the crew would drive to the old address.
+ * Saves the user's changes, and copies a new address onto the property's unfinished visits. If the copying fails, the
+ * next save repeats it, or the crew would drive to the old address.
  */
 export async function savePropertyEdit(
   property: ClientProperty,
@@ -30,7 +30,7 @@ export async function savePropertyEdit(
   if (!row) return 'notSaved';
   if (!isDue) return 'saved';
 
-  // The user may have kept the address that somebody else has entered.
+  // If somebody else has changed the address too, the user may have chosen theirs. `row` has the chosen one.
   const stored = { ...address, ...row };
   const restamp = restampOpenJobsQuery(getClient(), businessId, stored).eq('property_id', id);
   // The property itself is saved, however this ends.

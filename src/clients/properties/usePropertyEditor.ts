@@ -125,7 +125,7 @@ function useWrite({ onSaved, onClose }: PropertyEditorProps) {
     if (isOpen.current) onClose();
   });
 
-  /** `send` returns false if the user goes back to the form. */
+  /** `send` returns false if the user has cancelled the save. */
   async function write(failureKey: TextKey, send: (businessId: string) => Promise<unknown>) {
     const businessId = getCachedBusinessId();
     if (!businessId) return setBanner(t('clientForm.notSignedIn'));

@@ -14,7 +14,10 @@ interface Authority {
 }
 
 export interface LimitChange {
-  /** A lower limit goes to the cards first, a higher one last: a save that breaks off never allows more. */
+  /**
+   * A lower limit is saved with the card first, and then with the client. A higher one is saved the other way round. So
+   * if the save breaks off, the card has the lower of the two limits.
+   */
   isLowering: boolean;
   write: () => Promise<void>;
 }

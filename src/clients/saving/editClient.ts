@@ -36,7 +36,7 @@ interface Edit {
   /** As it was when the form was filled. */
   client: SavedClient;
   changes: Partial<ClientRecord>;
-  /** The new address for the open visits. */
+  /** The new address for the unfinished visits. */
   newAddress: NewAddress | null;
 }
 
@@ -61,8 +61,8 @@ const stopWith = (key: TextKey) => (): never => {
 };
 
 /**
- * Null if the user goes back to the form. `onWritten` is called once the changes are stored, even if the save fails
- * after that.
+ * If somebody else has changed the same details, asks the user which version to keep, and returns null if the user
+ * cancels. `onWritten` is called once the backend has the changes, even if the save fails after that.
  */
 export async function editClient(edit: Edit, onWritten: () => void): Promise<SavedClient | null> {
   const { businessId, client, changes, newAddress } = edit;
@@ -76,7 +76,8 @@ export async function editClient(edit: Edit, onWritten: () => void): Promise<Sav
   if (newAddress) await markRestampDue(client.id);
   let row: SavedClient | null;
   try {
-    // While older changes wait on the phone, the stored client would seem to be changed by somebody else.
+    // If the user's older changes still wait on the phone, the stored client lacks them. `saveEdit` would take this for
+    // somebody else's edit, and ask which version to keep. Without column groups, it doesn't ask.
     row = await withAuthRetry(() => updateClient(edit, hasWaiting ? [] : CLIENT_COLUMN_GROUPS));
   } catch (failure) {
     if (limit) throw new LimitNotSaved(t('phase6.limitPartialRetry'));
@@ -89,7 +90,7 @@ export async function editClient(edit: Edit, onWritten: () => void): Promise<Sav
   await changeCachedClient(client.id, row);
   if (hasWaiting && Object.keys(changes).length) await queueEdit(edit);
   await noteEmailChange(client.id, client, { ...client, ...changes });
-  // The user may have kept the address that somebody else has entered.
+  // If somebody else has changed the address too, the user may have chosen theirs. `row` has the chosen one.
   const { address_text, lat = null, lng = null } = row;
   if (newAddress && address_text) await restampJobs(businessId, client.id, { address_text, lat, lng });
   if (limit && !limit.isLowering) await limit.write().catch(stopWith('phase6.limitPartialRetry'));

@@ -10,7 +10,7 @@ import { signedInAuthor } from '@/jobs/writes/member';
 import { NOTES } from './record';
 import { sendWaitingChanges } from './waiting';
 
-/** The client's notes. Null if neither the backend nor the phone knows the client. */
+/** The client's notes, or the phone's copy of them. Null if neither can be read. */
 export async function loadClientNotes(clientId: string): Promise<string | null> {
   try {
     const client = await dataOf(
@@ -43,7 +43,8 @@ export async function saveClientNotes(
   const businessId = requireBusinessId();
   const author = signedInAuthor();
   const hasWaiting = await sendWaitingChanges(clientId);
-  // While older notes wait on the phone, the stored ones would seem to be changed by somebody else.
+  // If the user's older notes still wait on the phone, the stored ones differ from `known`. `saveEdit` would take this
+  // for somebody else's edit, and ask which version to keep. With an empty `together`, it doesn't ask.
   const edit = {
     loaded: { notes: known },
     changes: { notes },

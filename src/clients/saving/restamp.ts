@@ -5,7 +5,7 @@ import type { ClientAddress } from '../types';
 
 export { RESTAMP_JOBS_FLAG } from '@/core/offline/shapes';
 
-/** Visits that are over keep the address where the work was done. */
+/** All statuses except "completed": finished visits keep the address where the work was done. */
 const RESTAMP_JOB_STATUSES = ['pending', 'washed_out', 'skipped'] as const;
 
 /** False if the address was cleared: visits keep theirs. */
@@ -13,7 +13,7 @@ export const shouldRestampClientJobs = (previous: Partial<ClientAddress>, next: 
   !!next.address_text &&
   (['address_text', 'lat', 'lng'] as const).some((column) => (previous[column] ?? null) !== next[column]);
 
-/** Copies an address onto the business's open visits. The caller filters them further. */
+/** Copies an address onto the business's unfinished visits. The caller filters them further. */
 export const restampOpenJobsQuery = (
   client: BackendClient,
   businessId: string,
@@ -24,7 +24,7 @@ export const restampOpenJobsQuery = (
     .in('status', RESTAMP_JOB_STATUSES)
     .eq('archived', false);
 
-/** Copies a client's new address onto the open visits. Those at a property keep its address. */
+/** Copies a client's new address onto the unfinished visits. Those at a property keep its address. */
 export const restampClientJobsQuery = (
   client: BackendClient,
   businessId: string,

@@ -70,7 +70,7 @@ export function useAddClientSave(input: SaveInput) {
   };
 }
 
-/** Null if the user goes back to the form. */
+/** Null if somebody else has changed the client too, and the user cancels the question which version to keep. */
 async function saveClient({ opening, values, ...support }: SaveInput): Promise<SavedClient | null> {
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error('No user logged in');

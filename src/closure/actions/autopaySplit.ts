@@ -17,12 +17,12 @@ const clientIdOf = (job: ClosureJob): string => embeddedRow(job.clients)?.id ?? 
 
 type AutopayTerms = Awaited<ReturnType<typeof fetchAutopayTerms>>[number];
 
-/** Who and what can be charged to a saved card. */
+/** Who and what AutoPay can charge. */
 export interface Chargeable {
   clientIds: ReadonlySet<string>;
   /** Properties that are billed without AutoPay */
   barredPropertyIds: ReadonlySet<string>;
-  /** Whether the job costs no more than the client has agreed to be charged */
+  /** Whether AutoPay's limit for the client covers the job */
   isWithinLimit: (job: ClosureJob) => boolean;
 }
 
@@ -72,7 +72,7 @@ async function fetchSavedPayments(businessId: string) {
   };
 }
 
-/** What the job's invoice will ask for, with tax and card fee. */
+/** What the job's invoice will ask for, with tax and payment fee. */
 function chargeCents(job: ClosureJob, { client, brand }: AutopayTerms, business: Row<'profiles'>): number {
   const { country, default_pass_fees } = business;
   const { isTaxInclusive, gstFree, passFees } = choicesOf(job.draft, client, country, job);

@@ -9,7 +9,7 @@ const CALL_MS = 30_000;
 export type BatchReply =
   | { outcome: 'taken'; billed: number; unsent: UnsentJob[] }
   | { outcome: 'refused'; code: string; text: string }
-  /** No answer came: these jobs may have been billed. */
+  /** No clear answer came: these jobs may have been billed. */
   | { outcome: 'lost' }
   /** Nothing has left the phone. */
   | { outcome: 'unsent' };

@@ -52,7 +52,8 @@ async function completeSeasonal(id: string, completedAt: string, member: ChangeA
     if (!isSignedIn(member)) throw new NotSentError();
     await completeSeasonalVisit(id, member.businessId, completedAt);
   } catch (failure) {
-    // After a sign-out, the refusal is about the sign-in. The completion is kept, and sent later.
+    // If the member has signed out meanwhile, the call fails for that reason, not because of the visit. So the
+    // completion is kept, and sent later.
     const isRefused = isSignedIn(member) && !canWait(failure);
     if (isRefused) throw new Error(seasonalCompletionFailureCopy(failure));
     await queueSeasonalCompletion(id, completedAt, authoredBy(member));
@@ -100,7 +101,7 @@ const dayText = (day: string | null | undefined, locale: string): string =>
 const firstDayOf = (visits: ClosureJob[]): string | undefined =>
   visits.flatMap(({ scheduled_date }) => (isIsoDay(scheduled_date) ? scheduled_date : [])).sort()[0];
 
-/** Returns the ids of the visits that could neither be sent nor stored. */
+/** Returns the ids of the visits whose completion failed. */
 async function complete(visits: ClosureJob[]): Promise<Set<string>> {
   const seasonal = visits.filter(({ seasonal_plan_id }) => seasonal_plan_id);
   const others = visits.filter(({ seasonal_plan_id }) => !seasonal_plan_id);

@@ -36,8 +36,8 @@ export interface OverdueInvoice extends Pick<
 export type RowsChange<Item> = (rows: Item[]) => Item[];
 
 /**
- * Takes a function, as the list may have changed while an action ran. Declared as a method, to accept lists whose rows
- * have more fields.
+ * Takes a function, as the list may have changed while an action ran. Declared as a method, because TypeScript checks
+ * the parameters of methods less strictly: so the rows of a list may have more fields than `Item`.
  */
 type ChangeRows<Item> = { set(change: RowsChange<Item>): void }['set'];
 
@@ -70,7 +70,7 @@ export interface Closure extends DayClosureInputs {
 }
 
 export interface InvoiceAllOptions {
-  /** Charges the clients' saved cards, after the screen has asked. Otherwise invoices are sent. */
+  /** Charges the clients by AutoPay, after the screen has asked. Otherwise invoices are sent. */
   isCharge?: boolean;
   /** This batch is the last of the review. */
   otherDone?: boolean;
@@ -113,7 +113,7 @@ export interface DayClosureActions<
   setReviewJobs: Dispatch<SetStateAction<Job[]>>;
   autopayClientIds: ReadonlySet<string>;
   setAutopayClientIds: Dispatch<SetStateAction<ReadonlySet<string>>>;
-  /** The jobs under review whose clients can be charged, and the others */
+  /** The jobs under review that can be charged, and the others */
   autopayJobs: Job[];
   invoiceJobs: Job[];
   calcTotal: (jobs: readonly Pick<ClosureJob, 'price'>[]) => number;

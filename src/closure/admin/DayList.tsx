@@ -82,7 +82,7 @@ export function DayList({ closure, date, onNotify }: Props) {
   }
 
   function rows(): ReactElement[] {
-    // The loaded jobs are those of another date.
+    // No jobs of this date are loaded.
     if (day.loadedDate !== date) {
       return [
         refreshing ? (

@@ -11,7 +11,7 @@ export interface DayClosureShiftRow {
   userId: string;
   displayName: string;
   clockIn: string | null;
-  /** Null while the shift runs. */
+  /** Null until the shift is ended. */
   clockOut: string | null;
   /** Null without an end. */
   durationMin: number | null;
@@ -26,7 +26,9 @@ export interface DayClosureShiftRow {
   derived: boolean;
 }
 
-/** A job, or a stay at a job that somebody else got later. A stay has no status and no price. */
+/**
+ * A job, or the time that a member spent at a job before its timer was restarted. Only jobs have a status and a price.
+ */
 type ShiftJob = Pick<Row<'jobs'>, 'assigned_to' | 'started_at' | 'completed_at'> &
   Partial<Pick<Row<'jobs'>, 'status' | 'price'>>;
 type ShiftMember = Pick<MemberWithRate, 'user_id' | 'display_name' | 'hourly_rate' | 'past_rates'>;

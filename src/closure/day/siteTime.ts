@@ -9,7 +9,7 @@ interface TimedJob {
 }
 
 export interface SiteTime {
-  /** The booked length of the jobs that have both times */
+  /** The booked length of the jobs whose times were measured */
   estimatedMin: number;
   /** The measured length of the same jobs */
   actualMin: number;

@@ -48,7 +48,7 @@ interface Findings {
 }
 
 export interface DayClosureData extends Billing, Findings {
-  /** From the first render of each showing until its load has ended */
+  /** Also true in the first render of each showing */
   loading: boolean;
   /** The load was started by `reload`, so the earlier data is still there. */
   isRepeated: boolean;

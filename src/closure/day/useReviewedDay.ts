@@ -26,7 +26,7 @@ import {
 import { closureShiftRows, type DayClosureShiftRow, missingClockIns } from './shiftRows';
 
 interface Loaded {
-  /** The date of the loaded data. After a failed load it isn't the date on screen. Null before the first load. */
+  /** The date of the loaded data, not always the date on screen. Null before the first load. */
   loadedDate: string | null;
   jobRows: DayClosureJobRow[];
   shiftRows: DayClosureShiftRow[];
@@ -140,7 +140,7 @@ async function fetchDay(businessId: string, date: string) {
       failure ??= reason;
       return null;
     });
-  // The latest day for the next run. Work on a weekend comes before it.
+  // The next run is looked for up to this day. On a Friday, that is Monday, so that work on the weekend is found too.
   const lastDay = nextWeekday(date);
   await whenWritesAnswered();
   const [jobs, team, profile, overdueInvoices, times, booked] = await Promise.all([

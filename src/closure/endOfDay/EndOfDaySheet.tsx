@@ -96,7 +96,7 @@ function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
     navigation: props.navigation,
   });
 
-  /** The next modal waits until this one has gone. */
+  /** If need be, the next modal waits until this one has gone. */
   function leave(next?: () => void): void {
     onClose();
     next?.();
@@ -187,7 +187,7 @@ function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
   );
 }
 
-/** What lasts for one showing of the sheet: its own list of pending visits, and which panels are open. */
+/** The sheet's own list of pending visits, and which panels are open. Each showing starts afresh. */
 function useShowing(visible: boolean, pastPendingJobs: readonly HomeJob[]) {
   const [pendingJobs, setPendingJobs] = useState<HomeJob[]>([]);
   const [isPendingOpen, setPendingOpen] = useState(false);

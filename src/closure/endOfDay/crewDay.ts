@@ -16,7 +16,7 @@ export interface CrewDayTimes {
 
 export type CrewDayRow = ReturnType<typeof crewDayRows>[number];
 
-/** A row for each member who has one of the day's jobs, helps on one, or had begun it before somebody else got it. */
+/** A row for each member who has one of the day's jobs, helps on one, or worked at one that was moved or given away. */
 export const crewDayRows = (
   dayJobs: readonly HomeJob[],
   names: ReadonlyMap<string, string>,

@@ -172,7 +172,8 @@ function useOpening(data: DayClosureData, openReview: () => Promise<void>, onClo
   const open = useStableCallback(async () => {
     if (isOpened) return;
     if (!data.uninvoicedJobs.length) {
-      // The lists that lead here also count jobs on an unsent invoice for several visits.
+      // The button that opened this review also counts visits that share an unsent invoice. That invoice has to be sent
+      // by itself.
       toast(t('dayClosure.nothingToReview'));
       return onClose();
     }

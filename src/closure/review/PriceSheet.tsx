@@ -133,7 +133,7 @@ function Form({ job, symbol, isBusy, onSave, onClose }: FormProps) {
   );
 }
 
-/** Fits the lines to a rounded total by changing the rate of the first line. Null if nothing is left for that line. */
+/** Fits the lines to a typed total by changing the rate of the first line. Null if nothing is left for that line. */
 function withTotal([first, ...others]: readonly LineItem[], total: number): LineItem[] | null {
   const amount = round2Money(total - sumLines(others));
   if (!first || !total || amount <= 0) return null;

@@ -14,7 +14,7 @@ export interface LeaveButton {
 
 interface Props {
   title: string;
-  /** Without it the page can't be left. */
+  /** Without it, the header has no button. */
   leave?: LeaveButton;
   /** Across the top, below the title */
   banners?: (string | null | undefined)[];

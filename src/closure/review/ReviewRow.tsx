@@ -17,14 +17,14 @@ export interface ReviewNotes {
   delivery?: string;
   /** The card fee that the client pays on top */
   fee?: number;
-  /** The owner has to send the invoice. */
+  /** Nothing is sent to the client automatically. */
   isUnreached?: boolean;
 }
 
 interface Props {
   job: ReviewedJob;
   notes: ReviewNotes;
-  /** The client's card is charged. */
+  /** Shows the row in green: the client is charged, or the invoice was sent. */
   isCharge: boolean;
   symbol?: string;
   buttons: ReactNode;

@@ -32,7 +32,7 @@ export function bulkBatchWords(batch: Batch): Words {
   }
   return {
     title: t('common.done'),
-    // The server charges the cards later, so the lines still speak of charging.
+    // The server charges the clients later, so the lines still speak of charging.
     ...resultOf(
       batch,
       charged ? dayBatchWords(batch).lines : [tPlural('dayClosure.invoicesOnWay', invoiced)],

@@ -47,7 +47,10 @@ export function useReview<Job extends ReviewedJob>({ actions, setUninvoicedJobs,
     forget(invoiceJobs);
   }
 
-  /** Otherwise a review that opens before the next load would offer the billed jobs again. */
+  /**
+   * Takes the billed jobs off the list at once. Otherwise, a review that opens before the next load would offer them
+   * again.
+   */
   function forget(sent: Job[]): void {
     const ids = new Set(sent.map(({ id }) => id));
     setUninvoicedJobs((rows) => rows.filter(({ id }) => !ids.has(id)));

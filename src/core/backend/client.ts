@@ -45,8 +45,8 @@ async function fetchForSession(input: RequestInfo | URL, init?: RequestInit): Pr
 }
 
 /**
- * Whether a refusal is temporary: there were too many requests, two tabs asked at once, or a proxy answered, which
- * names no code.
+ * Whether a refusal is temporary: there were too many requests, two tabs asked at once, or the answer has no error
+ * code. Such an answer comes from a proxy, not from the sign-in service.
  */
 async function isPassing(response: Response): Promise<boolean> {
   const body: unknown = await response
@@ -57,7 +57,10 @@ async function isPassing(response: Response): Promise<boolean> {
   return typeof code !== 'string' || ['over_request_rate_limit', 'conflict'].includes(code);
 }
 
-/** The storage of one client's session. `take` closes it for that client. */
+/**
+ * Lets a backend client read and write the stored session. A sign-out calls `take` to end that, as the old client could
+ * otherwise change the next user's session.
+ */
 function sessionSlot() {
   let isTaken = false;
   /**

@@ -6,9 +6,10 @@ import { pause } from '../net';
 const FRESH_MS = 30_000;
 
 /**
- * POST and PATCH requests that change nothing on the home screen or in the bell. List only requests that are sent soon
- * after the app's start, or can take minutes. `profiles` is listed, as each start writes the phone's language there.
- * Screens that change more of a profile reload by themselves.
+ * POST and PATCH requests that change nothing on the home screen or in the bell. If they weren't listed, those at the
+ * app's start would cause a second load, and those that take minutes would hold up `whenWritesAnswered`. `profiles` is
+ * listed, as each start writes the phone's language there. After other changes of a profile, the screens reload by
+ * themselves.
  */
 const HARMLESS = new RegExp(
   '^(rpc/get_\\w+|rpc/\\w+_count|rpc/hours_accepted_breaks|rpc/jobs_to_invoice|rpc/overdue_invoices' +
@@ -33,20 +34,19 @@ let writesUnderWay = 0;
 const LOOK_EVERY_MS = 200;
 const LONGEST_WAIT_MS = 10_000;
 
-/** Waits at most ten seconds. */
 async function waitWhile(isBusy: () => boolean): Promise<void> {
   for (let waited = 0; isBusy() && waited < LONGEST_WAIT_MS; waited += LOOK_EVERY_MS) {
     await pause(LOOK_EVERY_MS);
   }
 }
 
-/** Resolves when no request is running: on a slow line, each one delays the next. */
+/** Resolves when no request is running, or after ten seconds. On a slow line, each request delays the next. */
 export async function whenNoRequestRuns(): Promise<void> {
   await pause(LOOK_EVERY_MS); // components that mount with the caller send their requests first
   await waitWhile(() => underWay > 0);
 }
 
-/** Resolves when all writes of this phone are answered: a load before that can miss the user's last change. */
+/** Resolves when all this phone's writes are answered, or after ten seconds. An earlier load can miss the last one. */
 export const whenWritesAnswered = (): Promise<void> => waitWhile(() => writesUnderWay > 0);
 
 /** For `requests.ts`. Call the returned function when the request has ended. */

@@ -96,7 +96,10 @@ function limitFor(url: string, body: unknown): number {
 
 const urlOf = (input: RequestInfo | URL) => (input instanceof Request ? input.url : String(input));
 
-/** If an answer breaks off, the error is in the phone's language. `isOfflineFailure` only recognises English. */
+/**
+ * Gives an English text to the error of an answer that breaks off. The original text is in the phone's language, which
+ * `isOfflineFailure` doesn't recognise.
+ */
 function namingBreaks(response: Response): Response {
   const read = response.text.bind(response);
   response.text = () =>

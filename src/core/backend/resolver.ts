@@ -35,7 +35,7 @@ export const lookupRegion = (email: string): Promise<Lookup> =>
 /** Null if the address is unknown, or if the resolver can't tell now. */
 export const resolveRegion = async (email: string) => configOf(await lookupRegion(email));
 
-/** Records the region of a new account, unless the address already has one. Null if that failed. */
+/** Records the region of a new account, unless the address already has an account. Null if that failed. */
 export async function registerRegion(email: string, country: string): Promise<RegionConfig | null> {
   const answer = await ask('/register', {
     method: 'POST',
@@ -77,7 +77,8 @@ export async function getAuthRegionCandidates(
     return { configs: home ? [config, home] : [config], resolved: true };
   }
 
-  // The sign-in stops at a region that is down. So Australia comes last: the resolver runs there, and may be down.
+  // The sign-in tries these regions in order, and stops at one that is down. The resolver runs in Australia. If it
+  // didn't answer because Australia is down, the other regions must come first.
   const everywhere = await Promise.all(['US', 'UK', 'AU'].map((code) => resolveRegionByCode(code)));
   const configs = everywhere.filter((found) => found !== null);
   if (configs[0]?.region !== 'US') throw new RegionUnavailableError();

@@ -10,7 +10,10 @@ import { listenersOf } from '../store';
 export { REGIONS, type Region };
 
 type Tables = Database['public']['Tables'];
-/** Updates of jobs compile only through `updateJobsWith`. Others would overtake the job's waiting offline changes. */
+/**
+ * Makes direct updates of `jobs` a type error, as they would arrive before the job's waiting offline changes. Use
+ * `jobs/writes/` instead, which sends those first.
+ */
 type AppDatabase = {
   public: Omit<Database['public'], 'Tables'> & {
     Tables: Omit<Tables, 'jobs'> & { jobs: Omit<Tables['jobs'], 'Update'> & { Update: never } };

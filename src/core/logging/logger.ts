@@ -53,7 +53,7 @@ interface ErrorRecord {
   /** What went wrong: a name, or the failure's message. */
   error: string;
   stack?: string;
-  /** Where it went wrong, or the failure's message. */
+  /** What `error` leaves out: the failure's message, or where it went wrong. */
   context?: string;
 }
 

@@ -34,7 +34,7 @@ export interface NewRemoteEvent {
 interface RemoteEvent extends NewRemoteEvent {
   id: string;
   client_ts: string;
-  /** The event's region and user. It is sent to that region's backend, as that user. */
+  /** The event's region and user. It is sent to that region's backend. */
   region: string;
   actor_id: string | null;
 }
@@ -228,7 +228,10 @@ export async function flushRemoteEvents(): Promise<void> {
   }
 }
 
-/** Call before an account is deleted. The backend would keep events that are sent later, without a user. */
+/**
+ * Drops the signed-in user's unsent events. Call this before the account is deleted: events that arrive later are
+ * stored without a user, so they aren't deleted with the account.
+ */
 export async function forgetOwnEvents(): Promise<void> {
   await restored;
   events = events.filter(({ actor_id }) => actor_id !== getCachedUserId());

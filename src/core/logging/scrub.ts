@@ -1,4 +1,4 @@
-// What may be sent to the backend about a failure: a few fields, and texts without names, numbers and secrets.
+// What the backend may get about a failure: a few fields, and texts without addresses, phone numbers and secrets.
 
 const FIELDS = (
   'status ms error code message context method target region request_id trace_id install_id session_id ' +

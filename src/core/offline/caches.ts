@@ -275,7 +275,10 @@ export const HOME_KEYS = {
   schedules: 'tavrel_cached_schedules',
   cardFacts: 'tavrel_cached_card_facts',
 };
-/** Followed by a business's id: its skipped visits, as the home screen last read them. */
+/**
+ * The start of a storage key, which is followed by a business's id. The home screen keeps the business's skipped visits
+ * there.
+ */
 export const SKIPPED_KEY_START = 'tavrel.rollingSkipped.v1.';
 /** Followed by a day: the time from which the rest of the member's run is worked out. */
 export const ANCHOR_KEY_START = 'anchorTime_';
@@ -309,7 +312,7 @@ export const claimDataCachesFor = (userId: string, previousId?: string | null): 
     }
   });
 
-/** Removes all that screens keep of the business. What waits to be sent stays. */
+/** Removes the business's cached data. What waits to be sent stays. */
 async function dropCopies(): Promise<void> {
   cacheEpoch += 1;
   const others = (await storage.keys()).filter((key) => KEY_STARTS.some((start) => key.startsWith(start)));
@@ -327,7 +330,6 @@ export type TimeEntry = Partial<Tables['time_entries']['Row']> & { id: string };
 
 const entryKey = (userId: string, day: string) => `@clock_entry_${userId}_${day}`;
 
-/** Null for a day without a shift. */
 export async function cacheLocalTimeEntry(
   userId: string,
   day: string,

@@ -2,7 +2,10 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import type { BackendClient } from '@/core/backend/state';
 import type { Database, Update } from '@/core/database';
 
-/** The only update of jobs that compiles. Only the replay and `jobs/writes/` may use it. */
+/**
+ * Updates jobs, which the types of `BackendClient` forbid. Only the replay and `jobs/writes/` may call this, as they
+ * send a job's changes in the right order.
+ */
 export const updateJobsWith = (client: BackendClient, patch: Update<'jobs'>) =>
   (client as unknown as SupabaseClient<Database>).from('jobs').update(patch);
 

@@ -50,7 +50,10 @@ export interface QueuedAction {
    * still have.
    */
   seen?: Record<string, unknown>;
-  /** For a Done: when the work began, if the change with the start was dropped. */
+  /**
+   * When the work began, if the earlier change with this time wasn't saved. The time is then recorded with the end of
+   * the work.
+   */
   startedAt?: string;
   reanchor?: ReanchorIntent;
   moveGuard?: MoveGuard;
@@ -64,13 +67,13 @@ export interface QueuedAction {
   sentAt?: string;
 }
 
-/** Whether the change marks the job as done. That counts even if others have changed the job meanwhile. */
+/** Whether the change marks the job as done. That usually counts even if others have changed the job. */
 export const marksDone = ({ entityType, op, payload }: QueuedAction): boolean =>
   entityType === 'JOB' && (op === 'SEASONAL_COMPLETE' || (op === 'UPDATE' && payload.status === 'completed'));
 
 const WORK_COLUMNS = ['status', 'skip_reason', 'started_at', 'completed_at'];
 
-/** A change's columns that record work. They are saved even if the backend refuses the member's edits of the job. */
+/** A change's columns that record work. In a "Done", they are saved even if the backend refuses the member's edits. */
 export const workColumnsIn = ({ payload }: QueuedAction): QueuedAction['payload'] =>
   Object.fromEntries(Object.entries(payload).filter(([column]) => WORK_COLUMNS.includes(column)));
 
@@ -129,7 +132,7 @@ export async function saveQueue(queue: QueuedAction[]): Promise<boolean> {
   }
 }
 
-/** Returns whether the change is now in the queue, on its own or merged into an earlier one. */
+/** Returns false if the change can't be stored. */
 export const queueAction = (action: QueuedAction): Promise<boolean> =>
   withOfflineDataLock(() => addAction(action));
 
@@ -178,7 +181,8 @@ function joinQueue(queue: QueuedAction[], action: QueuedAction): QueuedAction[] 
   if (refusedCreate && action.op === 'DELETE') return queue.filter((other) => !earlier.includes(other));
   // The new change may correct what the backend has refused.
   if (refusedCreate) Object.assign(refusedCreate, { status: 'queued', attempts: 0 });
-  // A client's last change wins. Requeue its failed changes first: sent later, they would undo this one.
+  // Of a client's changes, the last to arrive wins. So the failed ones are sent again before the new one, which they
+  // would otherwise undo.
   for (const failed of earlier.filter(
     ({ entityType, status }) => entityType === 'CLIENT' && status === 'error',
   )) {
@@ -197,7 +201,7 @@ function joinQueue(queue: QueuedAction[], action: QueuedAction): QueuedAction[] 
   return [...queue, action];
 }
 
-/** The backend has refused this new row for good, so changes that build on it can't be sent either. */
+/** The backend has refused this new row, so changes that build on it can't be sent either. */
 export const isRefusedCreate = ({ op, status, sentAt }: QueuedAction): boolean =>
   op === 'CREATE' && status === 'error' && !sentAt;
 
@@ -215,12 +219,13 @@ function canMerge(last: QueuedAction, update: QueuedAction): boolean {
 }
 
 /**
- * Whether the last change must reach the series before this update is made: the update closes the visit, or is only for
- * this visit.
+ * A change of a series is saved for one visit, and then copied to the later ones. Returns whether `last` is such a
+ * change and must be copied before the update, which closes the visit or is only for this visit.
  */
 function leavesSeriesBehind(last: QueuedAction, { payload, reanchor: own }: QueuedAction): boolean {
   if (!last.reanchor) return false;
-  // Between the two changes, the visit got lines that its series must not get.
+  // Between the two changes, the visit's line items were changed for this visit only. Merged, the two would copy these
+  // items to the series too.
   if (last.reanchor.lines && own?.lines && !isSameJson(last.reanchor.lines.after, own.lines.before))
     return true;
   if ((payload.status ?? 'pending') !== 'pending') return true;
@@ -237,8 +242,8 @@ function leavesSeriesBehind(last: QueuedAction, { payload, reanchor: own }: Queu
 }
 
 /**
- * A stop, the next start and its stop must be sent one by one. Merged, they would look like typed times, which replace
- * all hours.
+ * If the timer is started again after a stop, each start and stop must be sent on its own. Merged, they would replace
+ * the hours before the last start.
  */
 const startsAfterStop = ({ payload: last }: QueuedAction, { payload }: QueuedAction): boolean =>
   (!!last.completed_at && !!payload.started_at && !payload.completed_at) ||
@@ -252,7 +257,7 @@ function merge(earlier: QueuedAction, update: QueuedAction): QueuedAction {
     payload: { ...earlier.payload, ...update.payload },
     seen: { ...update.seen, ...earlier.seen },
     moveGuard: earlier.op === 'CREATE' ? undefined : (earlier.moveGuard ?? update.moveGuard),
-    // The series hasn't followed the first move yet, so keep its `originalDate`.
+    // The later visits haven't followed the earlier move yet, so keep the day from before it.
     reanchor: update.reanchor
       ? {
           ...update.reanchor,

@@ -30,8 +30,8 @@ const MOST_ATTEMPTS = 3;
 /** How long a stuck change holds up the later ones although the network works. */
 const LONGEST_HOLD_MS = 10 * 60 * 1000;
 /**
- * How long outcomes may stay unstored. If the app is killed before, the changes are sent again, and can undo what
- * others did meanwhile.
+ * For how long the outcomes of sent changes are collected before they are stored. If the app is killed before that,
+ * these changes are sent again, and can undo what others did meanwhile.
  */
 const SETTLE_AFTER_MS = 1000;
 /** Until this date, changes were queued without their member. */
@@ -126,7 +126,10 @@ async function run(): Promise<number> {
     return isStored;
   }
 
-  /** If the app is killed, changes without a stored outcome are sent again. They would undo this one. */
+  /**
+   * Whether the outcomes so far must be stored before this change is sent. Otherwise, if the app is killed, earlier
+   * changes of the same row are sent again, and undo this one.
+   */
   const mustSettleBefore = ({ entityId }: QueuedAction) =>
     unsettled.some(({ action, row }) => action.entityId === entityId || row?.id === entityId) ||
     (unsettled.length > 0 && Date.now() - settledAt >= SETTLE_AFTER_MS);
@@ -200,7 +203,7 @@ async function findUser(client: BackendClient): Promise<string | undefined> {
 
 /**
  * Whether the member is deactivated. Their changes wait then, as the backend would refuse them. The role on the phone
- * may be an hour old.
+ * may be outdated.
  */
 async function checkSwitchedOff({ client, userId, businessId, checkSignIn, ask }: Sender): Promise<boolean> {
   if (userId === businessId || !(await checkSignIn())) return false;

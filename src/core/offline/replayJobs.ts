@@ -44,7 +44,10 @@ export type Sent =
       row: Partial<JobRow>;
       /** Nobody else had changed the row since the member saw it. */
       wasAsKnown?: boolean;
-      /** Others had changed the row. A later change without `seen` can't build on it. */
+      /**
+       * Others had changed the row before. A later change is then sent on the new version only if the row still has the
+       * values in its `seen`.
+       */
       wasChanged?: boolean;
       movedFrom?: string | null;
     }
@@ -162,8 +165,8 @@ async function createJob(action: QueuedAction, sender: Sender): Promise<Sent> {
         throw new FollowUpFailed(failure, row);
       });
   }
-  // An archived row means that the series has ended meanwhile. A Done of the visit must then become a conflict, so that
-  // the member is told.
+  // The row is archived if the visit was deleted or its series has ended meanwhile. With "over", a later "Done" of the
+  // visit becomes a conflict, and the member is told.
   return row.archived ? { result: 'over', row } : { result: 'saved', row, wasAsKnown };
 }
 
@@ -180,8 +183,8 @@ const BOOKED = [
 ] as const;
 
 /**
- * If the booking has these values, the other visit must have them too. Otherwise, a running timer or the assigned
- * member would be lost.
+ * If the booking has one of these values, a visit from another phone only counts as the same if it has the value too.
+ * Otherwise, a running timer or the assigned member would be lost.
  */
 const BEGUN = ['started_at', 'assigned_to', 'helper_id'] as const;
 
@@ -275,8 +278,8 @@ async function insertJob(
 const REOPENING: PaymentStatus[] = [...NO_MONEY_STATES, 'processing'];
 
 /**
- * Applies the visit's earlier changes to its series, before these columns change again. Afterwards, the series couldn't
- * follow a closed, deleted or moved visit, and would copy a price that is only for this visit.
+ * Copies the visit's earlier changes to its series, before the next change of the visit is sent. After that, it may be
+ * too late: the visit may be closed, or have a price that isn't meant for the series.
  */
 async function letSeriesFollow(jobId: string, columns: string[]): Promise<void> {
   const unreached = await replaySteps().finishPendingReanchors([jobId], columns);
@@ -305,8 +308,8 @@ export async function sendUpdate(change: SentChange, sender: Sender): Promise<Se
 }
 
 /**
- * Work is recorded even if others have changed the job. A queued edit is saved if only the member's own change of the
- * series came in between.
+ * Records work even if others have changed the job. Sends a refused edit again if the job has changed only because the
+ * member had changed its series.
  */
 async function sendWithFallbacks(action: SentChange, sender: Sender): Promise<Sent> {
   const { payload, baseUpdatedAt = null, timerGuard, onlyIf } = action;
@@ -315,7 +318,8 @@ async function sendWithFallbacks(action: SentChange, sender: Sender): Promise<Se
   if (sent.result === 'saved' || (!baseUpdatedAt && !marksDone(action))) return sent;
   // Of the refused taps, only a Done still counts.
   if (onlyIf && !(baseUpdatedAt && marksDone(action))) return sent;
-  // Somebody has marked the job done, perhaps without having been there. So this start or stop counts like a Done.
+  // Somebody else has marked the job as done, perhaps without having been there. This start or stop shows when the work
+  // was really done, so its time is recorded like that of a "Done".
   const isWorkOfDone = !payload.status && hasOnlyWork(action) && sent.row?.status === 'completed';
   if (marksDone(action) || isWorkOfDone) return recordWork(action, baseUpdatedAt, sent, sender);
   return timerGuard || !baseUpdatedAt ? sent : followSeries(action, baseUpdatedAt, sent, sender);
@@ -340,8 +344,8 @@ async function recordWork(
 
 /**
  * Completes a job that others have changed since the member saw this version. The work was done, even if the job was
- * moved, invoiced, marked done or given to somebody else meanwhile. Returns undefined if the Done no longer counts: the
- * job was skipped or deleted, or its new member has begun it.
+ * moved, invoiced, marked done or given to somebody else meanwhile. Returns undefined if the Done no longer counts, for
+ * example after a skip.
  */
 async function completeChangedJob(
   { client, ask }: Sender,
@@ -380,7 +384,8 @@ async function saveHours(action: QueuedAction, sent: Sent, sender: Sender): Prom
   const { entityId, payload, baseUpdatedAt = null, startedAt } = action;
   const patch = toServerJobUpdate(payload);
   const isTimed = !!(patch.started_at || patch.completed_at);
-  // Typed times, and times that return when a Done is undone, don't record new work.
+  // Only new work counts. Typed times have `edited_by`, and a change that undoes a "Done" only restores the job's
+  // earlier times.
   if (!isTimed || patch.edited_by || (patch.status && !marksDone(action))) return sent;
   const { started_at = startedAt, completed_at } = patch;
   const [row] = await sender.ask(
@@ -411,8 +416,9 @@ const columnsOfTimer = ({ startedAt, running, scheduledDate, lead }: TimerGuard)
 });
 
 /**
- * Checks the columns that the step builds on, instead of the version. If they have changed, `writeJob` queues a new
- * step, but a queued step is dropped without a message.
+ * Saves a start or stop by the job timer if the job still has the values in `guard`, whatever its version is. If it has
+ * other values, `writeJob` queues a start or stop that was sent at once. One from the queue is usually dropped, and
+ * nobody is told.
  */
 async function sendTimerStep(action: SentChange, guard: TimerGuard, sender: Sender): Promise<Sent> {
   const { actionId, entityId, onlyIf = always } = action;
@@ -432,7 +438,7 @@ async function sendTap(change: SentChange, sender: Sender): Promise<Sent> {
   const patch = columnsToSet(change);
   let version = baseUpdatedAt;
   for (;;) {
-    // The version keeps an update that arrives late from undoing the member's next change.
+    // The update only applies to this version. So if it arrives late, it can't undo the member's next change.
     const changed = version && (await writeOn(version, change, patch, sender));
     if (changed) return { result: 'saved', row: changed };
     if (!wins) return { result: 'conflict' };

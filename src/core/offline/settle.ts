@@ -66,7 +66,7 @@ export function rebaseWaiting(actions: QueuedAction[], outcome: Outcome): void {
   if (result !== 'saved') return;
 
   const { before, after } = changesBeside(actions, action, row.id);
-  // Skip an overtaken change if `action` has set its columns.
+  // Skip an overtaken change if `action` has set one of its columns.
   const isReplaced = (overtaken: QueuedAction) =>
     Object.keys(overtaken.payload).some((column) => column in payload);
   for (const other of [...before.filter((overtaken) => !isReplaced(overtaken)), ...after]) {
@@ -75,7 +75,7 @@ export function rebaseWaiting(actions: QueuedAction[], outcome: Outcome): void {
       return { column, stored, value: op !== 'CREATE' && column in payload ? stored : value };
     });
     if (outcome.wasAsKnown) {
-      // Skip a change that was made on another version: its screen didn't show what others had changed.
+      // Skip a change that the member made on another version of the job, without seeing what others had changed.
       if (other.baseUpdatedAt !== (op === 'CREATE' ? payload.updated_at : action.baseUpdatedAt)) continue;
     } else {
       // A Done keeps its version, which stands for the day and the workers that the member saw. Others may have changed
@@ -88,8 +88,8 @@ export function rebaseWaiting(actions: QueuedAction[], outcome: Outcome): void {
         continue;
     }
     other.baseUpdatedAt = row.updated_at;
-    // For lines, note what the phone has sent. The saved row may also have lines from the series that the phone doesn't
-    // know.
+    // For line items, `seen` gets only what the phone has sent. The saved row may also have items from the series. The
+    // waiting change was made without these, and must not remove them.
     const isLine = (column: string) => column in payload && LINES.some((line) => line === column);
     other.seen = Object.fromEntries(
       seen.map(({ column, stored }) => [column, isLine(column) ? payload[column] : stored]),

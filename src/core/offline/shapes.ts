@@ -7,7 +7,7 @@ import { isOneOf, PAID_STATES, type JobStatus, type PaymentStatus } from '@/core
 type Tables = Database['public']['Tables'];
 type Fields = Record<string, unknown>;
 
-/** Marks a client's change whose new address is also for the client's open jobs. Not a column. */
+/** Is true in a change of a client if the client's open jobs get the new address too. Not a column. */
 export const RESTAMP_JOBS_FLAG = '_restampJobs';
 
 /**
@@ -112,7 +112,7 @@ interface Payment {
   paid_at?: string | null;
 }
 
-/** Only the server may mark a job as paid. The phone may undo that. */
+/** Only the server may mark a job as paid. */
 export function stripServerOwnedPayment<Patch extends Payment>(patch: Patch): Patch {
   const stripped = { ...patch };
   if (isOneOf(PAID_STATES, stripped.payment_status)) delete stripped.payment_status;

@@ -2,7 +2,7 @@ import type { PostgrestSingleResponse } from '@supabase/supabase-js';
 import type { BackendClient } from '@/core/backend/state';
 import type { CachedJob } from './caches';
 
-/** A request to rebuild a series from a visit whose day, rhythm, service or price changed. */
+/** A request to copy a visit's change to the later visits of its series. */
 export interface ReanchorIntent {
   businessId: string;
   jobId: string;
@@ -17,9 +17,15 @@ export interface ReanchorIntent {
   /** The later visits keep their days, even if this visit has moved. */
   keepsRhythm?: boolean;
   inheritTemplate: boolean;
-  /** The columns that have changed for the whole series. Without them, the later visits become like this one. */
+  /**
+   * The columns to copy to the later visits. Without this list, all columns are copied in which this visit differs from
+   * its series.
+   */
   changed?: string[];
-  /** The visit's lines before and after the change, as templates. Unchanged lines may be for this visit only. */
+  /**
+   * The visit's line items before and after the change, in the form of `recurring_items`. Only the difference is copied
+   * to the later visits, as the other items may be for this visit only.
+   */
   lines?: { before: object; after: object };
   silent?: boolean;
   /** The locked start time that the visit must still have. */

@@ -80,8 +80,8 @@ async function findJob(jobs: CachedJob[], id: string, columns: string[]): Promis
 }
 
 /**
- * The backend's values of the patch's columns and, for a Done, of `DONE_REFERS_TO`. Undefined if the cached job has
- * unsent values in their place.
+ * The backend's values of the columns that `patch` changes. If it marks the job as done, also of those in
+ * `DONE_REFERS_TO`. Undefined if the phone doesn't know them.
  */
 export const valuesBeforePatch = (job: CachedJob | undefined, patch: Fields): Fields | undefined =>
   job && !job._dirty
@@ -105,9 +105,9 @@ export const updateJobOffline = (
 ): Promise<void> => keepJobUpdate(id, patch, known, { reanchor, moveGuard, timerGuard });
 
 /**
- * A change with `sentAt` got no answer. Later changes aren't merged into it: if it has arrived, the replay would take
- * its values for somebody else's. `asTapped` is the cached job from when the member made the change. It is used if the
- * cache no longer has the job.
+ * Queues a change of a job. If `rest.sentAt` is set, the change was sent but got no answer. The backend may have it, so
+ * later changes aren't merged into it. `asTapped` is the job as it was when the member made the change, in case the
+ * cache no longer has it.
  */
 export const keepJobUpdate = (
   id: string,
@@ -167,7 +167,10 @@ export async function queueSeasonalCompletion(
   });
 }
 
-/** A client with an id was sent and got no answer. The backend may have it, so later changes aren't merged into it. */
+/**
+ * Queues a new client of the business. If `client` has an id, it was sent before but got no answer. The backend may
+ * have it, so later changes aren't merged into it.
+ */
 export async function createClientOffline(
   client: Partial<CachedClient>,
   author: Author = {},

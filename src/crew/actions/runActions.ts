@@ -49,7 +49,7 @@ export async function skipRemaining(run: CrewRun, typed: string): Promise<void> 
   tellOwner({ titleKey: 'crew.skippedBulkNotifTitle', bodyKey: 'crew.skippedBulkNotifBody', params });
 }
 
-/** A skip also stops a running timer: jobs that end at different times need different updates. */
+/** Skipping a job also stops its running timer. Jobs whose timers stop at the same time are skipped in one update. */
 async function sendSkips(changes: JobChange[], { client, ask, userId, businessId }: Sender) {
   const stops = [...new Set(changes.map(({ patch }) => patch.completed_at))];
   const skipped = stops.map((stop) => {
@@ -60,7 +60,7 @@ async function sendSkips(changes: JobChange[], { client, ask, userId, businessId
           'id',
           alike.map(({ id }) => id),
         )
-        // All these jobs have the same `seen`: the shown day.
+        // `seen` has the day that the member saw, the same for all jobs here. A job that was moved since isn't skipped.
         .match({ ...alike[0]!.seen, user_id: businessId, assigned_to: userId, status: 'pending' })
         .select(),
     );

@@ -57,7 +57,7 @@ export function useCrewActions(day: CrewDay) {
   };
 }
 
-/** These functions stay the same at each render, and show their failures to the user. */
+/** These functions stay the same at each render. */
 function createTaps(day: CrewDay, openSheet: (sheet: RunSheet) => void, showTip: () => void) {
   const { store } = day;
   const run = crewRunOf(day);

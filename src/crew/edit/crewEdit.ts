@@ -21,7 +21,7 @@ export const crewEditOf = ({ service_type, duration_minutes, notes }: JobRow): C
   note: notes ?? '',
 });
 
-/** Reads at most four digits: a huge number would be refused, together with a "Done" that is queued with it. */
+/** Reads at most four digits. The database would refuse a huge number, and with it all edits in the same update. */
 export const minutesOf = (typed: string): number => jobMinutes(/^\d{1,4}/.exec(typed.trim())?.[0]);
 
 /** Only what the member has changed: the office may have changed the rest since. */
@@ -34,7 +34,10 @@ function changedColumns(job: JobRow, { service, minutes, note }: CrewEdit) {
   };
 }
 
-/** "left": somebody else has changed the note too, and the member went back to the form. */
+/**
+ * If somebody else has changed the note too, the member chooses a version. Returns "left" if they go back to the form
+ * instead.
+ */
 export async function saveCrewEdit(job: JobRow, edit: CrewEdit): Promise<WriteOutcome | 'left'> {
   const userId = getCachedUserId();
   if (!userId || !getCachedBusinessId()) throw new Error('No user found');

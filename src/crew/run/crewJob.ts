@@ -25,7 +25,7 @@ export function toCrewJob(row: JobRow, memberId: string | null): CrewJobRow {
     status: row.status ?? job.status,
     sort_order: Number(row.sort_order ?? 0),
     isHelperOnly: row.helper_id === memberId && row.assigned_to !== memberId,
-    // A finished job's lines may bill other visits too.
+    // Left out for a finished job: its lines may include the work of other visits that are billed with it.
     furtherWork: isToDo(row) ? furtherWorkOf(row) : undefined,
   };
 }

@@ -28,7 +28,10 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
   let isFresh = () => false;
   /** The day whose jobs the backend has sent. */
   let loadedDay: string | null = null;
-  /** Resolves once the phone's copy has the changes that a killed app had begun. */
+  /**
+   * Resolves when the phone's copy can be shown. If the app was killed while it sent changes, these are added to the
+   * copy first.
+   */
   let prepared: Promise<unknown> = Promise.resolve();
 
   const isShown = (day: string) => isOpen && store.get().day === day;
@@ -122,7 +125,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     fetchIfStale: (): void => {
       if (isRunning || !isFresh() || store.get().isOffline) void fetchData();
     },
-    /** Returns the function that closes the run: loads that end later change nothing. */
+    /** Returns the function that closes the run: loads that end later aren't shown. */
     open(): () => void {
       isOpen = true;
       const memberId = getCachedUserId();
@@ -144,6 +147,6 @@ function whichRun(day: string): CrewRunKey | null {
   return businessId && memberId ? { businessId, memberId, day } : null;
 }
 
-/** A waiting change may have moved some of the merged jobs to another day or member. */
+/** The read jobs include other days. A waiting change may also have given some to another member. */
 const isOfRun = (memberId: string, day: string) => (row: JobRow) =>
   row.scheduled_date === day && !row.archived && isWorkedBy(row, memberId);

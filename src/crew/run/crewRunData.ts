@@ -41,7 +41,10 @@ export async function fetchMemberDay(which: CrewRunKey) {
 const fetchPlace = async (businessId: string) =>
   (await getClient().from('businesses').select('tzid, country').eq('id', businessId).maybeSingle()).data;
 
-/** Removes the prices from the clients' notes for the crew, as the phone stores these jobs. */
+/**
+ * Removes the prices from the clients' notes if a crew member is signed in. The phone stores the jobs as they are
+ * returned here.
+ */
 async function fetchJobs({ businessId, memberId, day }: CrewRunKey) {
   const rows = await dataOf(
     getClient()
@@ -92,7 +95,7 @@ const pinKey = (memberId: string) => `@clock_pin_hash_${memberId}`;
 export const keepPinHash = (memberId: string, pinHash: string | null): Promise<void> =>
   storage.set(pinKey(memberId), pinHash ?? '').catch(() => {});
 
-/** Undefined if the phone has stored nothing. */
+/** Undefined if the phone doesn't know the hash. */
 export async function readKeptPinHash(memberId: string): Promise<string | null | undefined> {
   const kept = await storage.get(pinKey(memberId)).catch(() => null);
   return kept === null ? undefined : kept || null;

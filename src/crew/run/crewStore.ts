@@ -15,7 +15,7 @@ export interface CrewState {
   /** The member's jobs of that day, in run order. */
   jobs: CrewJobRow[];
   isLoading: boolean;
-  /** What is shown comes from the phone's copy. */
+  /** The last load failed, so the phone's copy is shown. */
   isOffline: boolean;
   /** The business's time zone, as last read. */
   zone: string | null;

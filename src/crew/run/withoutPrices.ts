@@ -10,7 +10,7 @@ const REST = `gst hst vat iva tax usd aud nzd gbp eur incl inc including excl ex
 const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}+/gu) ?? [];
 const PRICE_WORDS = new Set(wordsOf(PRICE));
 const COST_WORDS = new Set(wordsOf(COST));
-/** Words that are removed with a price. Any other word may be a warning: then the whole piece stays. */
+/** A part of the notes counts as a price only if all its words are in this list. Any other word may be a warning. */
 const USUAL_WORDS = new Set(wordsOf(`${PRICE} ${COST} ${REST}`));
 
 /** One number, shorter than a phone number, and no signs such as "⚠️" */

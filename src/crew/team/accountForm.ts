@@ -60,7 +60,6 @@ const REFUSALS = new Map<unknown, FormIssue>([
   [CREW_REFUSALS.passwordTooLong, PASSWORD_PROBLEMS.too_long],
   [CREW_REFUSALS.passwordWeak, { field: 'password', key: 'auth.passwordWeak' }],
   [CREW_REFUSALS.labelLength, LABEL_TOO_LONG],
-  // The gateway answers this, before the function runs.
   ['Missing authorization', SESSION_EXPIRED],
   [CREW_REFUSALS.notSignedIn, SESSION_EXPIRED],
   [CREW_REFUSALS.notOwner, OWNER_ONLY],
@@ -75,7 +74,7 @@ const BY_STATUS = new Map<number | undefined, FormIssue>([
   [409, NAME_TAKEN],
 ]);
 
-/** Why no member was added. `failure` is the backend's answer, or the error that came instead. */
+/** What to tell the owner if a member wasn't added, or perhaps wasn't. `failure` is an answer or an error. */
 export function mapCreateOperatorError(failure: unknown, status?: number): FormIssue {
   return (
     REFUSALS.get(reasonIn(failure)) ??

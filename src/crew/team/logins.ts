@@ -18,7 +18,7 @@ export interface Reply {
   body: unknown;
 }
 
-/** Creates the member's sign-in and membership. Throws if no answer came, though both may exist by then. */
+/** Creates the member's sign-in and membership. Throws if no answer comes: the backend may still have created them. */
 export async function createLogin(member: NewMember): Promise<Reply> {
   const session = await readSession(getClient());
   if (!session) throw new Error('Not authenticated');

@@ -44,7 +44,7 @@ export const setFirstRate = (businessId: string, userId: string, hourly_rate: nu
     .eq('user_id', userId)
     .eq('business_id', businessId);
 
-/** How many visits from today on are assigned to nobody. Returns 0 if the read is refused. */
+/** How many open visits from today on are assigned to nobody. Returns 0 if the read fails. */
 export async function countUnassigned(businessId: string, today: string): Promise<number> {
   const visits = getClient()
     .from('jobs')
@@ -58,7 +58,8 @@ export async function countUnassigned(businessId: string, today: string): Promis
 const isPending = ({ status }: CachedJob) => status === 'pending';
 
 /**
- * Assigns all unassigned visits to the member, and returns how many. `expected` is the number that the owner was shown.
+ * Assigns the visits that `countUnassigned` counts to the member, and returns how many. `expected` is the number that
+ * the owner was shown.
  */
 export async function assignUnassigned(
   businessId: string,
@@ -77,12 +78,12 @@ export async function assignUnassigned(
     return await assign();
   } catch (failure) {
     if (!isOfflineFailure(failure) || failure instanceof NotSentError) throw failure;
-    // If only the first try's answer was lost, the second finds no unassigned visits.
+    // The first try may have assigned the visits, with only its answer lost. Then the second finds none to assign.
     return (await assign()) || expected;
   }
 }
 
-/** The backend then removes the member from all visits from today on. */
+/** The backend then removes the member from their open visits from today on. */
 export const deactivateMember = ({ id, user_id }: BusinessMember) =>
   writeJobsOnline(
     (job) => isPending(job) && [job.assigned_to, job.helper_id].includes(user_id),

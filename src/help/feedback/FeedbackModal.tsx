@@ -41,7 +41,7 @@ const LOOKS: Record<FeedbackType, Look> = {
   },
 };
 
-/** The form fades out in this time. Until then, it would hide the toast. */
+/** The form fades out in this time. On Android, it would hide the toast until then. */
 const FADE_MS = 300;
 
 interface Props {

@@ -11,7 +11,7 @@ const markOf = (kind: 'has' | 'checked', userId: string) =>
 
 async function write(kind: 'has' | 'checked', value: string): Promise<void> {
   const userId = getCachedUserId();
-  // A failed write only changes when the phone next asks the server.
+  // A failed write does no harm: the phone just asks the server earlier or later than planned.
   if (userId) await storage.set(markOf(kind, userId), value).catch(() => {});
 }
 

@@ -8,7 +8,7 @@ import { fetchSupportUnread } from './supportData';
 
 const NOBODY = { owner: '', count: 0 };
 
-/** The replies of our support people that the member hasn't read. Counted again at each return to the app. */
+/** The replies of our support people that the member hasn't read. Counted again when the app is opened. */
 export function useSupportUnread(isAtWork: boolean) {
   const [unread, setUnread] = useState(NOBODY);
   const isChecking = useRef(false);

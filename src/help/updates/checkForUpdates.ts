@@ -8,7 +8,7 @@ let running: Promise<void> | null = null;
 /** When the last check began, in milliseconds. 0 before the first check. */
 let startedAt = 0;
 
-/** Looks for newer code of the app and downloads it. Returns null when no check is due; a check never fails. */
+/** Looks for newer code of the app and downloads it. Returns null if no check begins; a check never fails. */
 export function maybeCheckForUpdates(
   trigger: 'launch' | 'foreground',
   now = Date.now(),

@@ -14,8 +14,8 @@ const FAILURE_TITLES = {
 } as const;
 
 /**
- * Opens the processor's pages, and tells the owner what goes wrong, unless the browser itself fails. Returns whether
- * the account may have changed. That is also true if the owner has closed the pages, as they may have finished by then.
+ * Opens the processor's pages, and tells the owner what goes wrong, unless the browser itself fails. Returns false
+ * after a failure, but true if the owner has closed the pages, as they may have finished by then.
  */
 export async function setUpInBrowser(flow: BrowserFlow): Promise<boolean> {
   logger.logEvent('stripe_connect_start', { flow });

@@ -12,7 +12,7 @@ export type CloseReason = 'exit' | 'dismissed';
 
 /**
  * Creates or links the business's card account. The screen draws `StripeEmbeddedOnboarding` with these handlers.
- * `onDone` runs when the owner is back without a failure: read the profile again to learn how far they got.
+ * `onDone` runs when the account may have changed: read the profile again to learn how far the owner got.
  */
 export function useStripeOnboarding(onDone: () => void) {
   const [embeddedVisible, setEmbeddedVisible] = useState(false);
@@ -38,7 +38,8 @@ export function useStripeOnboarding(onDone: () => void) {
     startEmbeddedFlow: () => {
       if (loading) return;
       logger.logEvent('stripe_connect_start', { flow: 'embedded' });
-      // The form doesn't exist on the web. Some browsers open windows only during the tap, so await nothing here.
+      // Without the form, as on the web, `embeddedUnavailable` opens a browser window. Some browsers allow that only
+      // during the tap, so await nothing before it.
       if (findCardKit()) setEmbeddedVisible(true);
       else embeddedUnavailable('sdk_missing');
     },

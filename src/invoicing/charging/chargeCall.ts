@@ -3,7 +3,7 @@ import { getClient } from '@/core/backend/state';
 import { dataOf, refusalOf, replyOf } from '@/core/net';
 import { NotSentError, writeJobsOnline } from '@/jobs/writes/writeOnline';
 
-// The one call that charges a saved card or bank account. Each screen puts its result into its own words.
+// Charges an invoice to a saved card or bank account. Each screen puts the result into its own words.
 
 const CHARGE_MS = 15_000;
 const CHECK_MS = 8000;

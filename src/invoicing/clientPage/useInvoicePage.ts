@@ -10,7 +10,7 @@ import { acceptQuote, findInvoicePage, type FoundPage, openPayPage } from './inv
 export const downloadPdf = ({ token, backendUrl }: FoundPage): void =>
   sitePage.goTo(`${functionUrl(backendUrl, 'pdf-invoice')}?t=${encodeURIComponent(token)}&dl=1`);
 
-/** `page` is undefined while it loads, and null for a link that leads nowhere. */
+/** `page` is undefined until it is loaded, and null for a link that leads nowhere. */
 export function useInvoicePage(token: string, wantsDownload: boolean) {
   const { data: page, failure, reload } = useLoad(() => findInvoicePage(token), [token]);
   const [problem, setProblem] = useState('');

@@ -19,13 +19,13 @@ import { HighValueWarning } from './HighValueWarning';
 import { KeepButtons } from './KeepButtons';
 import { QuoteValidityChips, type ValidityField } from './QuoteValidityChips';
 
-/** A charge above the client's AutoPay limit. */
+/** A charge above the owner's AutoPay limit. */
 interface HighValue {
   limit: number;
   total: number;
 }
 
-/** `whaleCheck`: nothing was charged yet, as the owner must confirm the amount. */
+/** `whaleCheck`: nothing was charged yet, as the user must confirm the amount. */
 type DeliveryResult = ({ whaleCheck?: boolean } & Partial<HighValue>) | null | void;
 
 export interface StepDeliveryProps extends Contacts {
@@ -51,10 +51,10 @@ export interface StepDeliveryProps extends Contacts {
   onBack: () => void;
   onNavigateToClient?: (clientId: string) => void;
 
-  /** If given, the step opens with the warning. */
+  /** A high charge about which the step warns first. */
   initialWhale?: HighValue | null;
   confirmWhaleCharge?: () => Promise<unknown>;
-  /** The warning was cancelled. */
+  /** Called if the user cancels that warning, to go back to the review. */
   switchToSend?: () => void;
 }
 

@@ -15,8 +15,8 @@ async function updateBusiness(businessId: string, change: Update<'profiles'>): P
 }
 
 /**
- * `before` has the fields as last loaded or saved. Only fields that differ are written: bank details that are kept off
- * invoices show as empty, and must not be erased.
+ * Writes only the fields that differ from `before`, which has them as last loaded or saved. If bank details are kept
+ * off invoices, the form shows them as empty, and an unedited field must not erase them.
  */
 export async function saveBankDetails(
   businessId: string,

@@ -22,7 +22,7 @@ const MAX_LENGTH = 200;
 
 export const isOn = (method?: { on?: unknown }): boolean => method?.on === true;
 
-/** The column takes any JSON, so a stored field may not be a string. */
+/** The column takes any JSON, so a stored field isn't always a string. */
 export const textOf = (field: unknown): string => (typeof field === 'string' ? field : '');
 
 const trimmed = (field: unknown) => textOf(field).trim();

@@ -98,13 +98,13 @@ export function resolveTemplateAt(
   };
 }
 
-/** The price of the most expensive visit that the series can have. */
+/** The price of a visit at which all extras are due. */
 export const peakVisitPrice = ({ base, items }: RecurringTemplate): number =>
   round2Money(items.reduce((sum, { price }) => sum + price, base.price));
 
 /**
- * Returns null if every extra is due at every visit. `subtractActive` is for a `totalMinutes` that includes the extras
- * already stored for this visit. A new series has none.
+ * Returns null if every extra is due at every visit. `subtractActive` takes the minutes of this visit's stored extras
+ * off `totalMinutes`. A new series has no stored extras.
  */
 export function buildTemplateFromLines(
   lines: readonly LineItem[],
@@ -143,7 +143,7 @@ const storedExtrasDueAt = (lines: readonly LineItem[], visitNumber: number): Lin
 const activeExtraMinutes = (lines: readonly LineItem[], visitNumber: number): number =>
   minutesOf(storedExtrasDueAt(lines, visitNumber).map((line) => extraOf(line, visitNumber)));
 
-/** The minutes of this visit's stored extras, including extras that are now due at every visit. */
+/** The minutes of all stored extras of this visit, also of those that are due at every visit. */
 export const extraMinutesInLength = (lines: readonly LineItem[], visitNumber: number): number =>
   storedExtrasDueAt(lines, visitNumber).reduce((sum, line) => sum + minutesOfLine(line), 0);
 

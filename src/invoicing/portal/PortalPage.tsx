@@ -31,7 +31,7 @@ function Portal({ session, onEnded }: { session: string; onEnded: () => void }) 
   useEffect(() => sitePage.onReturn(() => void reload()), [reload]);
   useEffect(() => {
     if (isEnded) onEnded();
-    // eslint-disable-next-line react/exhaustive-deps -- once
+    // eslint-disable-next-line react/exhaustive-deps -- a new `onEnded` needs no call
   }, [isEnded]);
 
   if (!portal)

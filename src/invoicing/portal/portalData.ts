@@ -22,7 +22,7 @@ const call = <Answer>(session: string, backendUrl: string, request: PortalReques
 /** Some mail and chat programs mangle links, and the backend may refuse a request with such a token. */
 const isToken = (text: string) => /^[\w-]{1,100}$/.test(text);
 
-/** Null when the session has ended. */
+/** Null when the client has to sign in again. */
 export async function fetchPortal(session: string) {
   const opened = (await openedLinks()).filter(isToken).slice(0, MOST_OPENED);
   const request = { action: 'read', language: getLanguage(), opened } as const;

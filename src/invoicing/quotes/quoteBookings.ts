@@ -59,7 +59,7 @@ function stateOf(job: BookedJob): QuoteBooking['state'] | null {
   const isBilled = !!invoice_id || !isOneOf(['unpaid', 'failed'], payment_status);
   if (status === 'completed' || isBilled) return 'done';
   if (!wasSkipped(job)) return 'booked';
-  // A skipped visit's series goes on.
+  // After a skipped visit, its series goes on, so the quote can't be booked again.
   return frequency ? 'done' : null;
 }
 

@@ -10,7 +10,7 @@ export const fetchQuote = <Columns extends string>(quoteId: string, businessId: 
     .match({ id: quoteId, user_id: businessId, type: 'quote' })
     .maybeSingle();
 
-/** Callers must filter by the state that they expect, and select the changed row. */
+/** Add a filter for the state that you expect, and select the row to learn whether the quote still had it. */
 export const updateQuote = (
   quoteId: string,
   businessId: string,

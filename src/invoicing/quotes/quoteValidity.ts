@@ -98,7 +98,7 @@ export function draftSendValidityColumns(
 
 const RESEND_FALLBACK_VALID_DAYS = 14;
 
-/** For how many days an expired quote is valid when it is sent again. */
+/** For how many days an expired quote is valid once it is sent. */
 export const resendValidDays = (quote: Quote, businessDefault: unknown): number =>
   normalizeValidDays(quote.valid_days) ?? normalizeValidDays(businessDefault) ?? RESEND_FALLBACK_VALID_DAYS;
 

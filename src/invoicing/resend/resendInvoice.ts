@@ -45,7 +45,7 @@ const notResendable = () => new Error(t('invoices.statusReadOnly'));
 
 /**
  * Sends an invoice or a quote again, unchanged, by the channel that the user picks. `ready` runs right before the user
- * is asked. Returns whether it was sent. Throws messages for the user.
+ * is asked. Returns whether the user picked one. Show its errors with `humanizeDbError`.
  *
  * If nobody has received the invoice yet, the user can answer that they have told the client the total. A draft can
  * only be sent with its `visitId`.
@@ -66,7 +66,7 @@ export async function resendExistingInvoice(
       visitId ? OPEN_INVOICE_STATUSES : RESENDABLE_INVOICE_STATUSES,
     );
     ready();
-    // If "told" was saved on the invoice but not on its visit, it is offered again.
+    // With a `visitId`, the user can answer "told" again, in case it was saved on the invoice but not on its visit.
     const isFirst = visitId ? !resend.invoice.last_sent_at : hasReachedNobody(resend.invoice);
     const way = await chooseResendChannel(resend.reach, isFirst);
     if (way === 'told') await markTold(invoiceId, visitId);

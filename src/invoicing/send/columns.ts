@@ -44,8 +44,9 @@ export function visitColumns(job: BilledJob, items: readonly StoredInvoiceItem[]
   const bundle = items.find(({ prepaid_visits }) => (prepaid_visits ?? 0) >= 2);
   const lines = invoiceItemsToLineItems(items);
   const price = bundle?.price_per_visit ?? sumLines(lines);
-  // Keep the visit's own lines while their amounts match the invoice's: a new invoice or booking needs their details. A
-  // service that was taken off the invoice stays on the visit at 0, or the first extra would count as the service.
+  // If the amounts match the invoice's, the visit keeps its own lines: a new invoice or booking needs their details.
+  // Free lines don't count here. So a service that was taken off the invoice stays on the visit, at 0. Otherwise, the
+  // first extra would take its place.
   const amountsOf = (ofLines: readonly LineItem[]) =>
     ofLines.flatMap((line) => (line.amount ? `${line.amount} for ${effQty(line)}` : [])).sort();
   const keepsOwn = bundle || isSameJson(amountsOf(jobToLineItems({ ...job, price })), amountsOf(lines));

@@ -8,7 +8,7 @@ import { closeVisit } from './visitWrites';
 const failed = rethrowWithText('invoiceWizard.failedToFinaliseInvoice');
 
 /**
- * Finishes a saved document. Unless the user only wants to save it, marks it as sent and its visit as done. Its errors
+ * Finishes a saved document. Unless the user only wants to save it, marks it as sent and updates its visit. Its errors
  * are in words for the user.
  */
 export async function finalizeInvoice(
@@ -26,7 +26,7 @@ export async function finalizeInvoice(
     ...(isDelivery && { status: 'sent' as const }),
     ...(isSettling && { processing_at: new Date().toISOString() }),
   };
-  // If the bank has declined meanwhile, marking the invoice as being paid would lock it for good.
+  // If the bank has declined meanwhile, setting `processing_at` would lock the invoice for good.
   const barred: Invoice['status'][] = isSettling ? ['paid', 'void', 'failed'] : ['paid', 'void'];
   const written = await updateUnless(invoiceId, barred, columns).catch(failed);
 

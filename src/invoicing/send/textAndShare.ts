@@ -37,7 +37,7 @@ async function textFor(
 }
 
 /**
- * Texts a document from the business's shared number, or else opens the phone's own composer. Returns what the
+ * Texts a document from our shared number, or else opens the phone's own composer. Returns what the
  * owner should be told, if anything. Its errors are in words for the user too.
  */
 export async function openSmsComposer(

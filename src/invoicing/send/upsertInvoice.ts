@@ -68,7 +68,8 @@ async function saveNew(request: InvoiceSendRequest): Promise<SavedInvoice> {
   }
 
   const landed = await read(id);
-  // An earlier attempt stored this row. If there is no visit, only a draft is sure to be for the same work.
+  // An earlier attempt stored this row. Its id was kept for the visit, or else for the client. So without a visit, a
+  // row that was sent may be for other work.
   const isSameWork = isStandaloneJob(request.job) ? landed.status === 'draft' : landed.status !== 'void';
   if (isSameWork) return saveOver(landed, request);
   return insertDraft(await newDraftIdFor(request), request).catch(failed);
@@ -79,8 +80,8 @@ async function saveOverOther(request: InvoiceSendRequest): Promise<SavedInvoice>
   const failed = rethrowWithText('invoiceWizard.failedToFetchInvoice');
   const other = await fetchInvoiceOfVisit(request.job.id).catch(failed);
   if (!other || other.status === 'void') throw new Error(t('phase3.bookingChanged'));
-  // The user hasn't seen that invoice. Without `items`, `saveEdit` asks before it replaces them. The note is only saved
-  // if this user changed it.
+  // The user hasn't seen that invoice. With `items: null`, `saveEdit` takes its items for somebody else's change, and
+  // asks before it replaces them. With the `storedNote`, it saves the note only if this user has edited it.
   const invoice_note = request.storedNote || null;
   return saveOver({ ...other, invoice_note, items: null, updated_at: '' }, request);
 }

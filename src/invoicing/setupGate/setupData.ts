@@ -28,13 +28,13 @@ export async function fetchInvoiceSetup(): Promise<{ profile: Row<'profiles'>; o
   return { profile, owner: profile.id === userId };
 }
 
-/** Returns the business's row as saved. `home` is its address, if the owner has chosen another. */
+/** Returns the business's row as saved. `home` is its new address, if the owner has chosen one. */
 export async function confirmInvoiceSetup(
   businessId: string,
   form: TaxForm,
   home?: ChosenAddress,
 ): Promise<Row<'profiles'>> {
-  // The function writes to the caller's business, which is another if somebody else has signed in meanwhile.
+  // `confirm_invoice_setup` writes to the business of whoever is signed in, which may be somebody else by now.
   if ((await fetchSignedInUser()).id !== businessId) throw new Error('The owner is no longer signed in');
   // Saved first: once the tax details are saved, the owner isn't asked again.
   if (home) {

@@ -32,7 +32,6 @@ export function startingTaxForm(business: TaxSettings): TaxForm {
   };
 }
 
-/** NaN for a text that is no number. */
 export const readPercent = (typed: string): number => Number(typed.trim().replace(',', '.'));
 
 const ABN_WEIGHTS = [10, 1, 3, 5, 7, 9, 11, 13, 15, 17, 19];

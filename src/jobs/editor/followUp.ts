@@ -6,7 +6,10 @@ import { clientIdOf, clientNameOf, canEditAll } from './edit';
 import { isWorkChanged } from './visitUpdate';
 import { needsRebuild, EditRefused, type Save, seriesIntent } from './writeVisit';
 
-/** Updates the later visits after one was saved, unless its move has already done so. */
+/**
+ * Updates the later visits of a series after one visit was saved. Does nothing if the visit's move has already updated
+ * them.
+ */
 export async function renewSeries(save: Save): Promise<void> {
   const { editing, changes, isForAll } = save;
   const { job, edit } = editing;

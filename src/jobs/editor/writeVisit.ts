@@ -20,7 +20,7 @@ import { queueJobChange } from '../writes/writeJob';
 import { clientIdOf, type Editing, toJob } from './edit';
 import { changedLines, type Changes, changesIn, needsOpenJob, visitUpdate } from './visitUpdate';
 
-// `withAuthRetry` wraps single requests here, so that only a failed one is repeated.
+// `withAuthRetry` wraps single steps here, so that only a failed one is repeated.
 
 /** Why an edit can't be saved, by the place in the form that shows the message. */
 export interface Problems {
@@ -45,7 +45,7 @@ export interface Save {
   editing: Editing;
   changes: Changes;
   update: JobUpdate;
-  /** Whether the later visits change too. */
+  /** Whether the user applies the changes to all following visits. */
   isForAll: boolean;
   businessId: string;
 }
@@ -127,7 +127,7 @@ async function move(save: Save): Promise<Written> {
   const { scheduled_date: _day, sort_order: _place, ...others } = update;
   const isIncomplete = isBilled(toJob(job)) && Object.keys(others).length > 0;
   if (moved.queuedOffline) {
-    // A move of this visit alone doesn't give its series the new end.
+    // `moveJob` has only moved this visit. If the end of the series has changed too, another change is queued for that.
     const changesSeries = needsRebuild(save);
     if (isIncomplete || (changesSeries && !isForAll)) await queueJobChange(changeOf(save, others));
     tellKept(changesSeries);
@@ -183,8 +183,9 @@ export const needsRebuild = ({ changes, isForAll }: Save): boolean =>
 export function seriesIntent({ editing, changes, update, isForAll, businessId }: Save): ReanchorIntent {
   const { job, opened, edit } = editing;
   const newDate = edit.date || job.scheduled_date || '';
-  // Lead and helper are written together, even if only one was changed. The other may only stand in on this visit, so
-  // later visits don't get them. Without a lead there is no helper.
+  // Lead and helper are always written together, even if the user has changed only one of them. The unchanged one isn't
+  // copied to the later visits, as that member may be a stand-in for this visit. But if the lead is removed, the later
+  // visits lose their helper too.
   const helperStays = !!edit.assignedTo && update.helper_id === opened.helperId;
   const staying = changes.assignee ? helperStays && 'helper_id' : 'assigned_to';
   return {

@@ -21,7 +21,7 @@ interface FormProps {
   name: string;
   /** The error for an empty name. */
   nameMissing: string;
-  /** Adds the service, and closes the sheet. If that fails, returns the error for the sheet to show. */
+  /** Adds the service, and closes the sheet. Can return an error for the sheet to show. */
   onSave: (service: NewService) => Promise<string | void>;
   onClose: () => void;
 }

@@ -11,7 +11,7 @@ import { t } from '@/i18n/messages';
 interface Props {
   visitNote: string;
   onVisitNoteChange: (note: string) => void;
-  /** The note for all of the client's visits; null until it is loaded. */
+  /** The note for all of the client's visits. Null hides it. */
   clientNote: string | null;
   /** Missing if the note is read-only. */
   onClientNoteChange?: (note: string) => void;

@@ -127,7 +127,7 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
 
   useEffect(() => {
     if (!lines.length && !serviceName) setLines([newBlankLine(props.byQuantity)]);
-    // eslint-disable-next-line react/exhaustive-deps -- only at first: later the user may have removed it
+    // eslint-disable-next-line react/exhaustive-deps -- only when the step opens: later, the user may remove all lines
   }, []);
 
   function chooseService(service: UserService): void {

@@ -75,7 +75,7 @@ function Viewer({
   const pager = useRef<FlatList<JobPhoto>>(null);
   useEffect(() => {
     pager.current?.scrollToOffset({ offset: index * width, animated: false });
-    // eslint-disable-next-line react/exhaustive-deps -- when the pages change; else the user moves them
+    // eslint-disable-next-line react/exhaustive-deps -- only when the pages change: otherwise the user moves them
   }, [photos.length, width]);
 
   function notePage({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>): void {

@@ -30,7 +30,7 @@ interface Props {
   target: PhotoTarget | null;
   /** The invoice whose photo limit applies. */
   capInvoiceId?: string | null;
-  /** "invoice": the client has the invoice, so new photos show on it at once. "job": they start hidden. */
+  /** "invoice": new photos show on the invoice at once. "job": they start hidden. */
   context?: 'invoice' | 'job';
   variant?: 'wizard' | 'sheet';
   cameraMode?: 'system' | 'inApp';
@@ -49,7 +49,7 @@ export function PhotosPanel({ target, ...props }: Props) {
   const isEmpty = !target;
   useEffect(() => {
     if (isEmpty) onSummary?.({ shared: 0, total: 0, failed: false, loading: false });
-    // eslint-disable-next-line react/exhaustive-deps -- only losing the target counts, whoever listens by then
+    // eslint-disable-next-line react/exhaustive-deps -- a new `onSummary` needs no call
   }, [isEmpty]);
 
   // Each target gets its own panel, so that a late answer for another one is ignored.
@@ -94,7 +94,7 @@ function Panel({
 
   useEffect(() => {
     onSummary?.({ shared: showing, total: photos.length, failed, loading: isLoading });
-    // eslint-disable-next-line react/exhaustive-deps -- for a change of these alone
+    // eslint-disable-next-line react/exhaustive-deps -- a new `onSummary` needs no call
   }, [showing, photos.length, failed, isLoading]);
 
   const closeCamera = () => setCameraOpen(false);

@@ -1,4 +1,4 @@
-// Tells a job's card that its photos have changed elsewhere: in the job's editor, or when waiting photos were sent.
+// Tells a job's card that its photos have changed elsewhere, such as in the job's editor.
 
 type Listener = (jobId: string) => void;
 

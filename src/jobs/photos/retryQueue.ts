@@ -24,7 +24,7 @@ import {
 } from './sending';
 import type { PhotoTarget, QueuedPhoto } from './types';
 
-// The photos of all members on this phone that couldn't be sent: a list, and a copy of each photo.
+// The unsent photos of all members who use this phone: a list, and a copy of each photo.
 
 const KEY = 'PHOTO_RETRY_QUEUE';
 const FOLDER = 'documents/photo-queue';
@@ -128,7 +128,7 @@ export async function remapQueuedPhotoJobId(localId: string, serverId: string): 
   });
 }
 
-/** Removes a deleted photo from the queue. It can still be there if the answer to its upload got lost. */
+/** For an uploaded or deleted photo. A deleted one is still queued if the answer to its upload got lost. */
 export async function forgetQueuedPhoto(storagePath: string): Promise<void> {
   let forgotten: QueuedPhoto[] = [];
   await changeQueue((queue) => {
@@ -141,8 +141,8 @@ export async function forgetQueuedPhoto(storagePath: string): Promise<void> {
 let isDraining = false;
 
 /**
- * Sends the signed-in member's waiting photos; with `force` also those that have failed too often. Returns how many
- * arrived. Does nothing while another call is running.
+ * Sends the signed-in member's waiting photos; with `force` also the stalled ones. Returns how many arrived. Does
+ * nothing while another call is running.
  */
 export async function retryPendingPhotos(force = false): Promise<number> {
   if (isDraining) return 0;

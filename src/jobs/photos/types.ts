@@ -28,7 +28,7 @@ export interface QueuedPhoto {
   queuedAt: string;
   userId?: string;
   businessId?: string;
-  /** Where an earlier try stored the image. */
+  /** The path in the bucket that the first upload used. */
   storagePath?: string;
   /** Tries that failed although the backend could be reached. */
   attempts: number;

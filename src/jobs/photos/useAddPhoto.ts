@@ -6,7 +6,7 @@ import { INVOICE_PHOTO_LIMIT, type PhotoTarget } from './types';
 
 interface Options {
   target: PhotoTarget;
-  /** The client has the invoice already, so the photo shows on it at once. */
+  /** Whether the photo shows on the invoice at once. */
   isShared: boolean;
   onAdded?: () => void;
   onTried: () => void;

@@ -39,7 +39,7 @@ export function usePhotos(target: PhotoTarget, capInvoiceId: string | null) {
   }, [load]);
 
   const reload = () => setRound((last) => last + 1);
-  /** Sends the waiting photos, also those that had failed too often. */
+  /** Sends the waiting photos, also the stalled ones. */
   const retry = async () => {
     setRetrying(true);
     await retryPendingPhotos(true);

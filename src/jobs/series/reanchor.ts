@@ -147,7 +147,8 @@ async function keep(intent: ReanchorIntent): Promise<PendingReanchor> {
     const isEarlier = (other: PendingReanchor) =>
       other.businessId === intent.businessId && other.jobId === intent.jobId && isTimely(other);
     for (const earlier of pending.filter(isEarlier)) {
-      // The later visits may still be on the days from before the first change.
+      // The later visits may not have followed the earlier request yet. So count them from its `originalDate`, if that
+      // is earlier.
       if (earlier.originalDate < request.originalDate) request.originalDate = earlier.originalDate;
       request.keepsRhythm &&= earlier.keepsRhythm;
       Object.assign(request, mergeSeriesChanges(earlier, request));
@@ -237,7 +238,8 @@ export async function renewFutureVisits(intent: ReanchorIntent): Promise<'done' 
       const isRefusal =
         failure instanceof SweepRefusedError || (failure instanceof DataError && !!failure.code);
       if (kept && !isRefusal) return 'queued';
-      // Without `keepsRhythm`, the request includes an earlier move, which the series still has to follow.
+      // If `keepsRhythm` is false, an earlier move was merged into the request. Keep the request then, as the series
+      // still has to follow that move.
       if (request.keepsRhythm) await forget(kept);
       throw failure;
     }
@@ -335,8 +337,8 @@ async function giveUp(
 }
 
 /**
- * Returns the other visits whose changes of these columns still have to be copied to the series. Copied later, they
- * would overwrite this visit's newer change.
+ * Returns the other visits of the series with changes that must be copied to it before this visit's `columns` change.
+ * If they were copied afterwards, they would overwrite the new values.
  */
 async function visitsToFollowFirst(
   pending: PendingReanchor[],
@@ -348,7 +350,7 @@ async function visitsToFollowFirst(
       jobId !== id &&
       columns.some(
         (column) =>
-          // Changes of the series no longer reach a visit that is done or skipped.
+          // A visit that is done gets no more changes of its series. So if the status changes, all of them come first.
           column === 'status' || changed.includes(column) || (column === 'scheduled_date' && !keepsRhythm),
       ),
   );
@@ -356,7 +358,7 @@ async function visitsToFollowFirst(
   return others.map(({ jobId }) => jobId).filter((jobId) => series.includes(jobId));
 }
 
-/** Whether other visits' changes must be copied to the series before these columns of this visit change. */
+/** Whether changes of other visits must be copied to the series before this visit gets new values in `columns`. */
 export async function isSeriesBehind(id: string, columns: string[]): Promise<boolean> {
   const pending = await exclusively(KEY, readPending).catch(() => []);
   return (await visitsToFollowFirst(pending, id, columns)).length > 0;

@@ -17,7 +17,8 @@ interface BillingSeasonMove {
 }
 
 /**
- * The server sets the day and the version itself. The other columns are only sent together, to reopen a skipped visit.
+ * Columns that aren't simply copied from `updates`. The server sets the day and the version itself. The other four are
+ * only sent to reopen a skipped visit, and then all together.
  */
 const SET_BY_MOVE = ['scheduled_date', 'updated_at', 'status', 'skip_reason', 'started_at', 'completed_at'];
 

@@ -71,13 +71,13 @@ export const visitKey = (visit: Pick<JobTimeVisit, 'job_id' | 'worker_id' | 'raw
 export const businessDayOf = (stamp: Maybe, zone: string): string | null =>
   stamp && !Number.isNaN(instantOf(stamp)) ? getIsoDateInTz(zone, stamp) : null;
 
-/** Whether the time was recorded before the job moved to its present day. */
+/** Whether the time is from before the job's day. The job was probably moved since. */
 export function isHistoryTime(stamp: Maybe, scheduledDate: Maybe, zone: string): boolean {
   const day = businessDayOf(stamp, zone);
   return !!day && !!scheduledDate && day < scheduledDate;
 }
 
-/** Visits from before the job moved to its present day don't count for it. */
+/** Visits from before the job's day don't count for it. */
 export function splitVisitsByDay(
   visits: readonly JobTimeVisit[],
   scheduledDate: Maybe,

@@ -48,7 +48,7 @@ export async function withItsSeries(...ids: string[]): Promise<string[]> {
   return [...new Set([...ids, ...others])];
 }
 
-/** Sets fields of cached jobs. Only for changes that give a job no new version, such as its place in the run. */
+/** Sets fields of cached jobs, but not their version. If the backend gives them a new one, also call `cacheRows`. */
 export function patchCachedJobs(patches: CachedJob[]): Promise<void> {
   const byId = new Map(patches.map((patch) => [patch.id, patch]));
   return changeCachedJobs((jobs) => jobs.map((job) => ({ ...job, ...byId.get(job.id) })));

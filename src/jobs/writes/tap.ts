@@ -51,8 +51,8 @@ const isSavedOrQueued = async ({ id, _dirty }: CachedJob): Promise<boolean> =>
   !_dirty || (await waitingChangesOf([id])).some(({ payload }) => 'status' in payload);
 
 /**
- * Queues the change, or refuses it if the phone's copy shows the job as closed, or changed since the member saw it.
- * This is checked here, as the replay compares only versions.
+ * Queues the change, or refuses it if it no longer fits the phone's copy of the job. This is checked here, as the
+ * replay compares only versions.
  */
 export async function keepForLater(tap: Tap): Promise<WriteOutcome> {
   const { change, member, wasSent, writtenAt } = tap;

@@ -12,7 +12,7 @@ const READ_MS = 8000;
 /** How many ids fit into the address of a request. */
 const IDS_PER_READ = 100;
 
-/** Call it within `writeJobsOnline` if the update gives the jobs a new version. */
+/** Call it within `writeJobsOnline` or `writeJobsAtOnce` if the update gives the jobs a new version. */
 export const jobsUpdate = (patch: JobUpdate, client = getClient()) => updateJobsWith(client, patch);
 
 export const conditionsOf =

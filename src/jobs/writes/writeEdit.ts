@@ -54,7 +54,10 @@ export async function writeEdit(
   return { written: saved === null ? 'left' : 'refused', patch: {} };
 }
 
-/** A newer version with the same shown values counts as seen. The member's own "Start", for example, makes one. */
+/**
+ * Returns the shown notes and prices with the job's version. If the phone's copy has the same values, its version
+ * counts, which may be newer: the member's own "Start", for example, gives the job a new version.
+ */
 async function withOwnVersion(id: string, job: Shown): Promise<Shown> {
   const columns = [...NOTES.columns, ...WORK.columns].filter((column) => job[column] !== undefined);
   const shown: Shown = Object.fromEntries(columns.map((column) => [column, job[column]]));

@@ -8,12 +8,12 @@
 // and in writeOnline.ts, for what must reach the backend now or fail:
 //   updateJobsOnline  a guarded or filtered update of one or many jobs (link an invoice, reopen)
 //   changeJobsOnline  an RPC function that returns the changed jobs
-//   writeJobsOnline   any other call that changes jobs: an RPC function, a charge, an invoice that its visits follow
+//   writeJobsOnline   any other call that changes jobs: an RPC function, a charge, an invoice whose jobs change with it
 //   sendWaitingTaps   no write: sends what waits, before a flow that reads the job or asks the user
 //   insertJobOnline   a new job
 //
-// Never call one of them inside another for the same job: it would wait for itself. A day's order gives no job a
-// new version, so `saveDayOrder` needs none of this.
+// Never call one of them inside another for the same job: it would wait for itself. `saveDayOrder` needs none
+// of this, as the order of a day's jobs doesn't change their versions.
 
 import { withTimeout } from '@/core/net';
 import { versionFor } from '@/core/offline/caches';
@@ -38,7 +38,7 @@ export interface WriteOptions {
   /** Further conditions that the row must meet, or the change is "refused". */
   onlyIf?: AddConditions;
   /**
-   * Runs right before the write, with the job's version that the change builds on. If it throws, nothing is written.
+   * Runs right before the write, with the job's version that the change builds on. If it throws, nothing is sent.
    */
   check?: (version: string | null) => Promise<unknown>;
   /** The write waits for this, even if it fails. */
@@ -61,7 +61,8 @@ async function sendOrKeep(tap: Tap, options: WriteOptions): Promise<WriteOutcome
   const { change, member } = tap;
   const { id, patch, known, seen, moveGuard, timerGuard } = change;
   const columns = Object.keys(patch);
-  // A waiting change of the series will change this visit first. Only the replay can tell that from a change by others.
+  // An earlier change of the series still has to reach this visit, and will change what the member saw. Only the replay
+  // can tell that from a change by others, so this change is queued.
   if ((seen || moveGuard) && (await isSeriesBehind(id, columns))) return keepForLater(tap);
   const isSendable = isSignedIn(member) && (await jobsToSendNow([id], columns)).length > 0;
   // Sending the queue takes time, in which the member may have signed out.
@@ -79,7 +80,8 @@ async function sendOrKeep(tap: Tap, options: WriteOptions): Promise<WriteOutcome
     await cacheRows([row], { member, isOwn: true, orElse: known ? { id, updated_at: known } : undefined });
     return 'sent';
   }
-  // The step that this timer step builds on may still be on its way.
+  // The job wasn't as the timer expects it, perhaps because an earlier start or stop hasn't arrived yet. So queue this
+  // one, to be sent again after that.
   if (timerGuard) return keepForLater({ ...tap, wasSent: false });
   if (row) await cacheRows([row], { member, isOwn: false });
   // If somebody else has closed the job in the same way, the tap counts as sent.
@@ -109,7 +111,8 @@ async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteO
       baseUpdatedAt: version,
       timerGuard,
       onlyIf: (update) => onlyIf(conditionsOf(change)(update)),
-      // A `seen` with a version comes from `writeEdit`, which lets the member choose.
+      // If others have changed the job, `writeEdit` lets the member choose, so its changes must not win by themselves.
+      // They have a `seen` with a version.
       wins: !moveGuard && !seen?.updated_at,
     },
     { ...sender, ask },

@@ -11,7 +11,7 @@ import type { ComposerClient, ComposerJob, ComposerOptions } from './types';
 const ONE_ROW_MS = 8000;
 const IDS_PER_READ = 100;
 
-/** Without a `clientId`, fetches all clients. */
+/** Without a `clientId`, fetches all active clients. */
 export const fetchClients = (businessId: string, clientId?: string | null): Promise<ComposerClient[]> =>
   readAllPages(() =>
     getClient()

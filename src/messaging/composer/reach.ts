@@ -92,7 +92,7 @@ export function reachOf(state: ComposerState, today: string) {
     mailAppAddress: (needsMailApp && !isPropertyUnverified ? addressed : toAnswer)[0]?.address ?? null,
     reachable,
     missing,
-    /** Clients with an address who have unsubscribed. */
+    /** Clients with an address who don't get this e-mail, as they have unsubscribed. */
     unsubscribed,
     /** The visits that the user can select for booking e-mails. */
     candidates,

@@ -33,7 +33,7 @@ export function offeredServerTemplate(draft: Draft, status: ServerSmsStatus | nu
   return isOnTheWay && (!serverOnMyWayAllowed(status) || tellsOfLater(draft)) ? null : template;
 }
 
-/** For an arrival this far ahead, the backend's "heading to you now" says "soon" instead of a time. */
+/** If the arrival is this far ahead, the backend's "on my way" text says "soon" instead of the time. */
 const SOON_MINUTES = 60;
 
 /** Whether `onWayText` names a time today that the backend's text would leave out. */

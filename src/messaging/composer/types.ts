@@ -61,10 +61,10 @@ export interface ComposerOptions {
 export interface ComposerResult {
   /** Clients without a phone or an e-mail. */
   unreachable: number;
-  /** Null for booking e-mails and texts. */
+  /** Null for text messages, and for e-mails about bookings. */
   ownWords: OwnWordsSent | null;
 
-  /** Booking e-mails count visits, all other messages count clients. */
+  /** If true, the numbers below count visits. Otherwise, they count clients. */
   isBookingEmail: boolean;
   queued: number;
   unconfirmed: number;

@@ -50,7 +50,7 @@ export function emailPreview(draft: Draft): string {
   return draft.postalLine ? `${shown}\n\n${draft.postalLine}` : shown;
 }
 
-/** The booking e-mails to be sent, one line for each visit. */
+/** The booking e-mails to be sent. Lists only the first visits, one in each line. */
 export function bookingSummary(draft: Draft): string {
   const { bookingsToSend } = draft;
   const note = draft.body.trim();

@@ -13,7 +13,7 @@ export function usePackPurchase() {
   const followPurchase = useOneAtATime(async () => {
     const purchase = begunPurchase();
     if (!purchase) {
-      // The browser's Back can restore this page as it was before the payment.
+      // The browser's Back can restore this page with "Nothing was bought", although the pack was paid since.
       setNews((shown) => (shown === 'unpaid' ? null : shown));
       return;
     }

@@ -36,7 +36,7 @@ const TWIN_MS = 120_000;
 const areTwins = (a: string | null, b: string | null): boolean =>
   Math.abs(Date.parse(a ?? '') - Date.parse(b ?? '')) < TWIN_MS;
 
-/** Merges all records of a client's messages into one list, newest first. Each message is listed once. */
+/** The client's newest messages, merged from all records. Each message is listed once. */
 export function historyEntries(sources: MessageSources, now = Date.now()): MessageHistoryEntry[] {
   const { texts, emails, invoices, confirmations, quotes, textHandoffs, queuedEmails } = sources;
   const textIds = new Set(texts.flatMap(({ twilio_sid }) => twilio_sid ?? []));
@@ -119,8 +119,8 @@ const logEntry = (row: Logged): MessageHistoryEntry => ({
 });
 
 /**
- * `sent_via` is "sms" whether the server or the phone has texted the invoice. The phone does so if the server refuses
- * at once. Only later failures have `surfaced_at`.
+ * Whether the server has texted the invoice, and not the user from their phone: `sent_via` is "sms" for both. If the
+ * server refuses a text at once, the user sends it. The refused text is then "failed", without a `surfaced_at`.
  */
 const wasTextedByServer = ({ id, last_sent_at, sent_via }: SentInvoice, texts: SmsText[]): boolean =>
   sent_via === 'sms' &&

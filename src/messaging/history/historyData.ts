@@ -16,7 +16,7 @@ interface Own {
 
 type RowsOf<Fetch extends (own: Own) => Promise<unknown>> = Awaited<ReturnType<Fetch>>;
 
-/** All records of messages to and from one client. `texts` come newest first. */
+/** The latest records of messages to and from one client. `texts` come newest first. */
 export interface MessageSources {
   texts: RowsOf<typeof fetchTexts>;
   emails: RowsOf<typeof fetchEmails>;

@@ -17,8 +17,8 @@ import { isInRunOf } from './visitTimes';
 const READ_MS = 3000;
 
 /**
- * The soonest time ("HH:MM") at which the crew can be at a visit of today, even before its appointment. Null if the
- * run can't be read.
+ * The soonest time ("HH:MM") at which the crew can be at a visit of today, even before its appointment. Null if it is
+ * unknown.
  */
 export async function fetchArrivalToTell(visitId: string): Promise<string | null> {
   const businessId = getCachedBusinessId();
@@ -34,7 +34,8 @@ export async function fetchArrivalToTell(visitId: string): Promise<string | null
 
   const { default_start_time, home_lat: lat, home_lng: lng, tzid } = profile;
   const { todayKey: date, nowMinutes } = businessClock(tzid);
-  // Helpers can't read their colleague's run. So the visit is timed as part of their own.
+  // A visit can be assigned to one member, with another as helper. The helper can't read the other's run, so the visit
+  // is timed as a part of the helper's own run.
   const worked = isOperator() ? { ...visit, assigned_to: getCachedUserId() } : visit;
   const run = visits.filter((stop) => isInRunOf(worked, stop)).sort(compareRunOrder);
   const startTime = default_start_time || DEFAULT_DAY_START;

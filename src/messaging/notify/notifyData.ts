@@ -134,7 +134,7 @@ export async function queueBookingEmails(body: BatchNotifyRequest) {
 
 const PreviewAnswer = z.object({ preview: z.object({ subject: z.string(), text: z.string() }) });
 
-/** A visit's booking e-mail as the client would get it. Null if the backend can't be asked. */
+/** A visit's booking e-mail as the client would get it. Null if the backend returns none. */
 export async function previewBookingEmail(
   body: BatchNotifyRequest,
 ): Promise<BatchNotifyPreview['preview'] | null> {

@@ -2,7 +2,7 @@ import { Temporal } from 'temporal-polyfill';
 import { isIsoDay, normalizeClockInput } from '@/core/businessDay';
 import { isNight, nextMorning } from '../../../supabase/functions/_shared/sendTime';
 
-// When the backend sends a booking text. `zone` is the business's.
+// When the backend sends a booking notice. `zone` is the business's.
 
 type Moment = Temporal.ZonedDateTime;
 
@@ -37,7 +37,7 @@ export const canSendLater = (template?: string | null): boolean =>
 
 export const next8am = (zone: string, now: Moment): Moment => nextMorning(now.withTimeZone(zone));
 
-/** Whether the time is at night. The app only warns: the text can still be sent then. */
+/** Whether the time is at night. */
 export const outsideSoftHours = (at: Moment, zone: string): boolean => isNight(at.withTimeZone(zone));
 
 /** Null when the day or the typed time can't be read. */

@@ -16,7 +16,8 @@ export type ServerTextOutcome =
 /** Sends a text through the backend, and returns the outcome. */
 export async function sendServerText(text: Parameters<typeof sendServerSms>[0]): Promise<ServerTextOutcome> {
   const answer = await sendServerSms(text);
-  // The message for "network" says to try again, and the client could get the text twice.
+  // If no answer came, the client may have the text. For "network", the user would read "try again", and could text the
+  // client twice.
   if (!answer.ok) return { reason: mayHaveGone(answer.error) ? 'unconfirmed' : answer.error };
   if (answer.awaitingCredits) return 'waiting';
   if (answer.awaitingDay) return 'nextDay';

@@ -135,7 +135,7 @@ export const planVisits = (
     ...planSend(canSchedule(kind) ? choice : 'now', visit, picked, zone, now),
   }));
 
-// The zones where most people live, so that messages come at a good hour. For dates, `mileageTz` has other zones.
+// The zone in which most people of a country live, for businesses that have set none.
 const COUNTRY_ZONES: Record<Country, string> = {
   AU: 'Australia/Sydney',
   US: 'America/New_York',

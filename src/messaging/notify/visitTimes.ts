@@ -28,7 +28,7 @@ const MINUTES_A_DAY = 24 * 60;
 
 /**
  * The arrival times for notices, by visit id. `visits` must contain whole runs, or the times are too early. With
- * `clock`, a crew doesn't leave its current visit before now.
+ * `clock`, a visit that is under way lasts at least until now.
  */
 export const buildNotifyClientTimes = (
   visits: readonly TimedVisit[],
@@ -48,7 +48,7 @@ interface RunStart {
   clock?: BusinessClock;
 }
 
-/** A client is told no time if the visit would end later than this after the next fixed start. */
+/** How far a visit may run into the next appointment. If it would take longer, its client is told no time. */
 const MOST_LATE_MINUTES = 30;
 
 function timesOfRun({ workerId, visits }: Run, { startTime, home, tzid, clock }: RunStart) {
@@ -57,7 +57,8 @@ function timesOfRun({ workerId, visits }: Run, { startTime, home, tzid, clock }:
   const timed = (packBeforePins: boolean) =>
     calculateRunTimes(visits, startTime, null, home, { date, tzid, freeFrom, packBeforePins });
   const stops = timed(true);
-  // In `stops`, visits end right before the next fixed start. On a full day, the first would begin at night.
+  // `stops` times visits backwards from the next fixed start. On a full day, the first visit would then begin at night.
+  // `earliest` times them forwards from the start of the run.
   const earliest = timed(false);
   const isGuessed = stops.some(({ diagnostics }) =>
     diagnostics.some(({ code }) => code === 'travel_unknown'),

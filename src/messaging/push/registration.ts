@@ -20,7 +20,7 @@ export async function registerForPushNotifications(userId: string): Promise<void
   if (!push) return;
   if (!push.isRealPhone()) return console.log('[push] Skipping — not a physical device');
   try {
-    // First: Android asks for the permission only once the app has a channel.
+    // Must come first: Android doesn't ask the user for the permission before the app has a channel.
     await ensureDefaultChannel();
     if (!(await obtainPermission(push))) return;
     const token = await push.token(settings.pushProjectId());

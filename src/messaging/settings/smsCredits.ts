@@ -31,7 +31,7 @@ const SETUP_REASONS = [
   'provider_error',
 ];
 
-/** Why texts could not be turned on, or their settings not be saved. */
+/** Why texts couldn't be turned on, their settings saved, or credits bought. */
 export function setupFailure(code: string): string {
   if (code === 'setup_in_progress') return t('sms.setupInProgress');
   if (code === 'daily_cap') return t('sms.setupDailyCap');

@@ -31,7 +31,7 @@ export async function hasSmsInterest(): Promise<boolean> {
   return true;
 }
 
-/** Records that the owner wants to be told when texting opens. Returns whether that worked. */
+/** Records that the owner wants to be told when texting opens. Returns false if they should try again. */
 export async function recordSmsInterest(): Promise<boolean> {
   const [businessId, country] = [getCachedBusinessId(), getCachedCountry()];
   if (!businessId || !isOwner()) return false;

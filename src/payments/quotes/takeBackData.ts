@@ -11,7 +11,7 @@ export async function unapproveQuote(quoteId: string, businessId: string): Promi
       .eq('status', 'sent')
       .not('accepted_at', 'is', null)
       .or(PLAIN_QUOTE_META_FILTER)
-      .select('quote_meta'), // gateways before version 14.4 refuse an `or` by columns that aren't selected
+      .select('quote_meta'), // before version 14.4, PostgREST refuses an `or` by columns that aren't selected
   );
   return changed.length > 0;
 }

@@ -9,8 +9,8 @@ export const invoiceIdOf = (row: InvoiceHistoryRow): string | null =>
   row._invoiceId ?? row.invoice_id ?? null;
 
 /**
- * The wizard overwrites the invoice in `invoice_id`, or creates one if that is empty. So a row without a job gets its
- * invoice's id there, and `_isStandaloneInvoice`, as there is no job to read.
+ * The wizard edits the invoice that `invoice_id` names, so a row without a job gets its invoice's id there.
+ * `_isStandaloneInvoice` tells the wizard that there is no job to read.
  */
 export function wizardJobOf(row: InvoiceHistoryRow): WizardJob {
   const job = { ...row, clients: row.client };

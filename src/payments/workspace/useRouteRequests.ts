@@ -88,7 +88,7 @@ function useFilterRequest(params: Params, clear: Clear, { history, showTab }: Wo
   }, [clientSearch, statusFilter, target, follow]);
 }
 
-/** Opens the invoice wizard for a job, which need not be in the list. After a failure, returns how to retry. */
+/** Opens the invoice wizard for a job, which need not be loaded yet. After a failure, returns how to retry. */
 function useWizardRequest(params: Params, clear: Clear, { history, openInvoiceModal }: Workspace) {
   const { allJobs, loadJobForInvoice } = history;
   const jobId = params.openInvoiceFor ?? params.autoInvoiceJobId;

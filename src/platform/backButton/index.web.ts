@@ -2,20 +2,20 @@ import { openModals } from '../layers/openModals';
 import type { BackButton, OpenScreen } from './types';
 
 /**
- * How long steps in the history wait after a link has left the page. A step would stop the new page from loading, or a
- * phone call from being dialled.
+ * How long `history.go` isn't called after a tap on a link that leads away. It would stop the new page from loading, or
+ * the phone from dialling.
  */
 const LEAVING_MS = 5000;
 
 /** The entries of the browser's history are numbered from 1: one for each open screen, and then for each open modal. */
 const entry = (): number => (window.history.state as { entry?: number } | null)?.entry ?? 1;
 
-// These outlive a call of `backButton`: a sign-out mounts the screens anew while the history step of a closing modal
-// still runs, and a second step would leave the app.
+// These variables are shared by all calls of `backButton`, as a sign-out calls it again. If a modal closes at that
+// moment, its `history.go` is still under way, and a second one would leave the app.
 let here = entry();
 /**
- * The last entry's number. Entries ahead of `here` are reused: Back would skip new ones if the page added them without
- * a tap.
+ * The number of the last entry. The entries after `here` are used again: if the page added new ones without a tap, the
+ * browser's Back would skip them.
  */
 let last = here;
 /** The screens by entry, including those that Back has closed: Forward opens these again. */
@@ -68,7 +68,7 @@ export const backButton: BackButton = (screens) => {
   window.addEventListener('popstate', follow, { signal });
   const noteLeaving = () => {
     leftAt = Date.now();
-    // If the page comes back, the entries ahead belong to other pages.
+    // When the user comes back from the other page, the entries after `here` are no longer ours.
     last = here;
   };
   window.addEventListener('beforeunload', noteLeaving, { signal });

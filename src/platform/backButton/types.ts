@@ -8,7 +8,10 @@ export interface Screens {
   /** The open screens, the visible one last. Empty until the first is mounted. */
   open(): OpenScreen[];
   close(count: number): void;
-  /** Opens these screens under their old keys, so that the entries further ahead still match. */
+  /**
+   * Opens these screens with their old keys. With new keys, the browser's Forward would forget the screens that come
+   * after them.
+   */
   reopen(closed: OpenScreen[]): void;
   /** What the browser shows as the address of a screen. */
   pathOf(name: string): string;

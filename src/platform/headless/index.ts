@@ -3,7 +3,7 @@ import 'expo-task-manager';
 import { AppRegistry, Platform } from 'react-native';
 import type { Headless } from './types';
 
-/** Null on an iPhone, where timers need no such task. */
+/** Null on an iPhone, where timers run in the background without such a task. */
 export const headless: Headless | null =
   Platform.OS === 'android'
     ? {

@@ -21,6 +21,6 @@ const TOLD_MS = 100;
 export const leaveField: LeaveField = async () => {
   if (!getFocusedField()) return;
   Keyboard.dismiss();
-  // The system then sends an event, which the field would miss if it were unmounted at once.
+  // Gives the field time to receive its blur event, which it would miss if it were unmounted at once.
   await new Promise((resolve) => setTimeout(resolve, TOLD_MS));
 };

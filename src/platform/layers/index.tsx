@@ -5,7 +5,9 @@ import { ModalTop } from './modalTop';
 import type { ModalLayer as Layer, Overlay as OverlayType } from './types';
 import { SurroundingModal, useTurn } from './useTurn';
 
-/** For modals that may open while another one is shown: on iOS, ordinary modals can't. */
+/**
+ * For modals that may open while any other is shown. On iOS, an ordinary modal has to be rendered inside the other one.
+ */
 export const OverOtherModals = createContext(false);
 
 let openModals = 0;

@@ -1,7 +1,7 @@
 import { createContext } from 'react';
 
 /**
- * How far below the screen's top the modal around a view begins. An iPhone's page sheet leaves room there, and
- * `measureInWindow` counts from the sheet's own top.
+ * The distance from the top of the screen to the modal that contains a view. `measureInWindow` doesn't include it for
+ * an iPhone's page sheet, which begins lower.
  */
 export const ModalTop = createContext({ current: 0 });

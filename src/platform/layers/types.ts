@@ -3,10 +3,10 @@ import type { ModalProps } from 'react-native';
 
 /**
  * React Native's modal with more guarantees. A later modal lies on top, `onDismiss` is called on every system, and the
- * system's bars are covered. A modal that opens while others are closing waits for them, so one tap may close a modal
- * and open the next. On iOS, it also waits for an open modal, unless it is rendered inside that modal.
+ * system's bars are covered. One tap may close a modal and open the next. On iOS, a modal waits while another is open,
+ * unless it is rendered inside that one.
  */
 export type ModalLayer = (props: ModalProps) => ReactNode;
 
-/** Draws over all else, open modals too. Touches go through where it is empty. */
+/** Draws over all else, on Android except for open modals. Touches go through where it is empty. */
 export type Overlay = (props: { children: ReactNode }) => ReactNode;

@@ -48,7 +48,7 @@ function noteStaying(id: string): void {
 }
 
 interface Options {
-  /** False for a modal that waits for no other, and for which no other waits. */
+  /** Whether the modal waits for others that are closing, and they for it. */
   takesTurns: boolean;
   /**
    * For iOS, which never shows a second modal unless it is inside the first: the second has to wait. The app also

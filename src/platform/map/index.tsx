@@ -36,7 +36,10 @@ export const MapView: View = ({ ref, mapStyle, showsOwnPosition, onReady, ...pro
 
 const ANCHORS = { bottom: { x: 0.5, y: 1 }, centre: { x: 0.5, y: 0.5 } };
 
-/** How long a pin is rendered at each frame, until it has its layout and fonts. More would drain the battery. */
+/**
+ * A new pin is drawn again at each frame for this long, until its layout and fonts are there. Doing it for longer would
+ * drain the battery.
+ */
 const SETTLING_MS = 1000;
 
 export const MapPin: Pin = ({ at, label, anchor = 'bottom', color, ...props }) => {

@@ -17,7 +17,7 @@ export interface Camera extends Point {
 
 /** From the whole world to about a metre per pixel */
 const SCALES = { least: 256, most: 2 ** 25 };
-/** A lone place is shown with the streets around it. */
+/** A lone place is shown with some of its surroundings. */
 const NEAREST_FIT = 2 ** 23;
 /** Where the projection ends */
 const MOST_LATITUDE = 85;
@@ -69,7 +69,7 @@ function extentOf(values: number[]) {
   return { middle: (least + most) / 2, length: most - least };
 }
 
-/** Moves what was at offset `from` from the view's middle to offset `to`, and enlarges the map `zoom` times. */
+/** Enlarges the map `zoom` times, and moves what was at `from` to `to`. Both are offsets from the view's middle. */
 export function moved(camera: Camera, from: Point, to: Point, zoom: number): Camera {
   const scale = clamp(camera.scale * zoom, SCALES.least, SCALES.most);
   return {

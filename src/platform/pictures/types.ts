@@ -32,7 +32,7 @@ export interface Pictures {
    * is open. Each is returned once.
    */
   takeLost(): Promise<string | null>;
-  /** The addresses of at most `limit` pictures from the gallery, in the order in which the user chose them. */
+  /** The addresses of at most `limit` pictures from the gallery. */
   pickSeveral(options: { quality: number; limit: number }): Promise<string[]>;
   /** Returns the address of a JPEG copy, scaled down to the maximum size. `quality` goes from 0 to 1. */
   toJpeg(

@@ -1,6 +1,6 @@
 import type { SharePdf } from './types';
 
-/** Prints the page from its own frame, as the window would print the app. */
+/** Prints from a frame of its own: `window.print` would print the app. */
 export const sharePdf: SharePdf = async (name, html) => {
   const frame = document.createElement('iframe');
   frame.title = name;

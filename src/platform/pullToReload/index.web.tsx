@@ -6,7 +6,7 @@ import type { PullToReload as Pull } from './types';
 const FAR_ENOUGH = 90;
 const SPINNER = 40;
 
-// React Native's own control does nothing in browsers. A list renders itself as the child of its control.
+// Replaces React Native's `RefreshControl`, which does nothing in browsers. `children` is the whole list.
 export const PullToReload: Pull = ({ refreshing, onRefresh, children }) => {
   const frame = useRef<HTMLDivElement>(null);
   const [pulled, setPulled] = useState(0);

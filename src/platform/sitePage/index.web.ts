@@ -15,7 +15,7 @@ export const sitePage: SitePage = {
   print: () => window.print(),
   printWhole() {
     const style = document.createElement('style');
-    // Buttons with `aria-expanded` are printed, as they also show a figure.
+    // Buttons aren't printed, except those with `aria-expanded`, which also show an amount or a period.
     style.textContent = `@media print {
       :has([role=main]) { display: block !important; height: auto !important; overflow: visible !important }
       [role=main] [role=button]:not([aria-expanded]), [role=main] input { display: none !important }

@@ -1,4 +1,4 @@
-/** The browser's page, for the parts of the web site that clients open. */
+/** The browser's page, for our web site. */
 export interface SitePage {
   /** Null on phones. */
   address(): URL | null;

@@ -37,7 +37,7 @@ export function NeedsYouProvider({ isAtWork = true, children }: Props) {
   useEffect(() => {
     if (isAtWork) return counting.start();
   }, [counting, isAtWork]);
-  // Counts again when the member may see more.
+  // Counts at first, and again when the right to see the finances changes.
   useEffect(() => {
     if (isAtWork) void refresh();
   }, [refresh, isAtWork, seesFinances]);
@@ -51,8 +51,8 @@ export function NeedsYouProvider({ isAtWork = true, children }: Props) {
   };
   const counts = useSteady(visibleCounts(all, rights));
   const alerts = useSteady(found === NOTHING_FOUND ? [] : alertsFor(counts, { ...found, isCrew }));
-  // With `found` as a dependency, an alert that couldn't be dismissed comes back, even if nothing else has changed. A
-  // layout effect, as the list would otherwise be empty for a moment.
+  // Each count brings a new `found`. So an alert that couldn't be dismissed comes back, even if nothing else has
+  // changed. A layout effect, as the list would otherwise be empty for a moment.
   useLayoutEffect(() => setAlerts(alerts), [setAlerts, alerts, found]);
 
   const isBankCounted =

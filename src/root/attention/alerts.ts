@@ -12,7 +12,7 @@ interface Details {
   /** The first day with a job that is still to be finished. */
   oldestNotDone: string | null;
   isSetupDismissable: boolean;
-  /** The client whose text failed last. */
+  /** The client to whom the alert about failed texts leads. */
   smsClientId: string | null;
   /** The visits whose notice did not arrive, and the client of the first one. */
   lostNotices: string[];

@@ -31,7 +31,7 @@ const REFRESH_MS = 60_000;
 export function createCounting(publish: (change: (before: AttentionFindings) => AttentionFindings) => void) {
   let foundFor: string | null = null;
   let countOthers = (): void => {};
-  /** The member's first count, until another one begins. */
+  /** The member's first count. Undefined from the second count on. */
   let first: { isFresh: () => boolean; ended: Promise<unknown> } | undefined;
 
   async function count(): Promise<void> {
@@ -43,7 +43,8 @@ export function createCounting(publish: (change: (before: AttentionFindings) => 
     if (!member) return;
     const isFresh = trackFreshness();
     countOthers();
-    // The day's run loads first: behind the bell's many requests, a tap on the run would wait for seconds.
+    // At the start, the first screen loads before the bell's many requests: otherwise a tap on a job would wait for
+    // seconds.
     const finding = (isFirst ? whenNoRequestRuns() : Promise.resolve()).then(() => countAttention(member));
     first = isFirst ? { isFresh, ended: finding } : undefined;
     const news = await finding;

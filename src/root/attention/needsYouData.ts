@@ -26,7 +26,7 @@ export interface AttentionFindings extends NeedsYouCounts {
   oldestNotDone: string | null;
   /** Whether the reminder to set up payments may be put off. */
   isSetupDismissable: boolean;
-  /** The client whose text failed last. */
+  /** The client to whom the alert about failed texts leads. */
   smsClientId: string | null;
   /** The visits whose notice did not arrive, and the client of the first one. */
   lostNotices: string[];
@@ -140,7 +140,8 @@ async function findUndeliveredNotices(businessId: string): Finding {
       .match({ user_id: businessId, status: 'pending', archived: false })
       .gte('scheduled_date', getBusinessToday())
       .in('email_status', UNDELIVERED)
-      // Null means that the lost e-mail was an invoice, or that somebody has dismissed the notice.
+      // `email_status` can also be that of an invoice's e-mail. Only a booking notice sets `confirmation_sent_at`, and
+      // dismissing the alert clears it.
       .not('confirmation_sent_at', 'is', null)
       .order('scheduled_date')
       .limit(MOST_NOTICES),
@@ -178,8 +179,8 @@ async function findHoursRequests(businessId: string): Finding {
 }
 
 /**
- * What only owners see: payments to set up, money to be paid out by hand, dropped visits, and payments that fit no
- * invoice. One request, as it runs at each start of the app.
+ * For owners: payments to set up, money to be paid out by hand, dropped visits, and payments that fit no invoice. One
+ * request, as it runs at each start of the app.
  */
 async function findForOwner(businessId: string): Finding {
   const profile = await fetchProfile(businessId);

@@ -32,7 +32,7 @@ export interface WeekDayColumnProps {
 }
 
 const WIDE_FROM = 110;
-/** In a narrower column, the day's name in the usual size would push out its number. */
+/** From this column width on, a title such as "Mon 12" fits in the usual letter size. */
 const USUAL_TITLE_FROM = 76;
 
 /** One day of a week view. Pass the same callbacks each time, or it is drawn again. */

@@ -24,7 +24,7 @@ interface Props {
 
 const LONG_PRESS_MS = 300;
 const ROOMY_FROM = 240;
-/** In a narrower column, "~10:30am" doesn't fit in the usual size. */
+/** In a narrower column, "~10:30 am" doesn't fit in the usual size. */
 const USUAL_TIME_FROM = 74;
 
 export const WeekJobCard = memo(function WeekJobCard(props: Props) {

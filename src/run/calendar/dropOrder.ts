@@ -17,8 +17,8 @@ export function withJobAt(days: DayMap, job: ShownJob, day: string, index: numbe
 }
 
 /**
- * Inserts the dropped job into the stored order: before the next shown job that is stored too, or at the end. Skipped
- * visits aren't stored, and other members' jobs may not be shown.
+ * Inserts the dropped job into the day's stored order, before the job that follows it on screen. Skipped visits on
+ * screen are passed over, as the stored order doesn't have them.
  */
 export function orderAfterDrop(stored: Jobs, shown: Jobs, jobId: string, index: number): string[] {
   const ids = stored.map(({ id }) => id);

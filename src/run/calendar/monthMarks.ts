@@ -43,9 +43,7 @@ interface Shown {
   refreshKey?: unknown;
 }
 
-/**
- * The marks for the selected day's month and the month that the user turned to. If a load fails, the old marks stay.
- */
+/** The marks for the month on screen. If a load fails, the old marks stay. */
 export function useMonthMarks(isShown: boolean, { selectedDate, homeCoords, crewFilter, refreshKey }: Shown) {
   const home = useSameValue(homeCoords);
   const [marks, setMarks] = useState<DayMarks>({});
@@ -65,7 +63,7 @@ export function useMonthMarks(isShown: boolean, { selectedDate, homeCoords, crew
     [home, crewFilter],
   );
 
-  // The calendar then shows the selected day's month again.
+  // When the calendar opens, or another day is selected, it turns back to the selected day's month.
   useEffect(() => void (turnedTo.current = null), [isShown, selectedDate]);
 
   useEffect(() => {

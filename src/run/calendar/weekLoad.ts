@@ -58,7 +58,7 @@ export async function loadWeek(query: WeekQuery, view: View): Promise<void> {
   const { businessId } = query;
   view.show(view.read().businessId === businessId ? { isLoading: true } : { ...NOTHING_LOADED, businessId });
   const facts = await readRunFacts();
-  // Equal facts aren't shown again, as the times of all days would be worked out anew.
+  // Sets `facts` only if they have changed, as the view then works out the times of all days anew.
   if (!isSameJson(inJson(facts), inJson(view.read().facts))) view.show({ facts });
   const fetched = await loadFromBackend(query, view).catch((failure: Error) => {
     if (view.isCurrent())
@@ -73,7 +73,7 @@ export async function loadWeek(query: WeekQuery, view: View): Promise<void> {
 /** A `Map` is empty in JSON, so its entries are listed. */
 const inJson = ({ restart, team }: RunFacts) => [restart, ...team];
 
-/** Null without a network, or once a newer load has begun. Shows the phone's copy while it reads. */
+/** Null without a network, or once a newer load has begun. */
 async function loadFromBackend(query: WeekQuery, view: View): Promise<Partial<WeekState> | null> {
   const epoch = getDataCacheEpoch();
   if (!query.businessId) throw new Error('calendar_business_unavailable');

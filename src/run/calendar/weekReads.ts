@@ -68,7 +68,8 @@ const fetchProfile = (businessId: string): Promise<WeekProfile> =>
 function jobsOf({ businessId, start, end, member }: WeekQuery) {
   let call = getClient()
     .from('jobs')
-    // `extra_items` is for the phone's copy: a next visit that is created offline takes its extras from there.
+    // The calendar doesn't show `extra_items`, but the phone stores them: a next visit that is booked offline gets the
+    // same extras.
     .select(`${SHOWN_JOB_WITH_CLIENT}, extra_items`)
     .eq('user_id', businessId)
     .not('archived', 'is', true)
@@ -110,7 +111,7 @@ const KeptWeekday = z.object({
 });
 const KeptWeekdays = z.array(KeptWeekday.nullable().catch(null)).catch([]);
 
-/** The settings that the home screen stored, or null if they belong to another business. */
+/** The settings that the home screen stored for this business, or null. */
 export async function readKeptSettings(
   businessId: string,
 ): Promise<{ profile: WeekProfile; capacity: CapacityMap } | null> {

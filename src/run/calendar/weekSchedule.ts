@@ -84,7 +84,7 @@ export const mapDays = <From, To>(
   change: (jobs: readonly From[], day: string) => readonly To[],
 ): DayMap<To> => Object.fromEntries(Object.entries(days).map(([day, jobs]) => [day, change(jobs, day)]));
 
-/** What the times of a day's runs depend on, apart from its jobs. */
+/** Facts on which the times of a day's runs depend. */
 export interface RunFacts {
   /** "HH:MM": when the viewer tapped "Start from now" today. */
   restart: string | null;

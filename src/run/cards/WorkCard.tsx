@@ -15,7 +15,7 @@ import { Marks, marksOf } from './workCardMarks';
 interface Props extends BodyProps {
   onPress?: () => void;
   onLongPress?: () => void;
-  /** For the main button, or Done if there are two buttons. */
+  /** Called by the main button. On a card with the two buttons Done and Invoice, called by Done. */
   onPrimary?: () => void;
   /** Adds a second button, Invoice, to a compact card. */
   onSecondary?: () => void;

@@ -139,7 +139,7 @@ export const cardLabel = (model: WorkItem, hideClient?: boolean): string =>
     ', ',
   );
 
-/** `cardLabel`, followed by everything else on the card. */
+/** `cardLabel`, followed by the card's details. */
 export function fullCardLabel(model: WorkItem, hideClient?: boolean): string {
   const { whenText, address, invoiceNumber, status } = model;
   const number = !!invoiceNumber && t('phase2.invoiceNumber', { number: invoiceNumber });

@@ -60,7 +60,7 @@ export interface CardStatus {
   primaryLabel?: string;
   primaryTone?: CardTone;
   primaryOutline?: boolean;
-  /** Uncovered on the left side, by a swipe to the right. */
+  /** The action on the left, which a swipe to the right uncovers. */
   swipeLeft: 'restore' | 'paid' | null;
   /** Uncovered on the right side. */
   swipeRight: 'delete' | null;
@@ -238,8 +238,8 @@ const addsToInvoice = ({ bill_to_invoice_id }: CardJob) =>
   bill_to_invoice_id ? t('jobCard.status.addsToInvoice') : undefined;
 
 /**
- * Null unless the client was sent to the processor's page to pay this job's invoice. `until` is when the page closes,
- * in milliseconds, or null if it has closed.
+ * Returns null, or the payment page that keeps this job's invoice "processing": the client was sent to the page, and
+ * hasn't paid there yet. `until` is when the page closes, in milliseconds, or null if it has closed.
  */
 export function payNowPageLock(job: CardJob): { until: number | null } | null {
   const invoice = embeddedRow(job.invoice);

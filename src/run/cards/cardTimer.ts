@@ -36,7 +36,7 @@ export function cardTimerOf(job: RunJob, inputs: TimerInputs): CardTimer {
   const summary = visitSummary(visits, job.assigned_to, crew ? viewerId : null, nowTick);
   const automatic: TimerFace | null = summary && { kind: 'automatic', text: automaticText(summary) };
   const manual = isTimed && !isClosed(job) ? manualFace(job, nowTick) : null;
-  // If a phone has recorded somebody on site, the panel offers the job's times in place of "Start".
+  // While a phone records somebody's time on site, the panel shows that time, unless the job's own timer runs too.
   const panel = summary?.running && manual?.kind !== 'running' ? automatic : manual;
   return {
     pill: isTimed ? manual : automatic,
@@ -73,7 +73,7 @@ function spentText(job: RunJob, { crew, viewerId, acceptedTimerBreaks }: TimerIn
   return workedText(job, workerId, acceptedTimerBreaks) ?? t('jobCard.took', { duration });
 }
 
-/** The time on site and the time worked. Null if the worker took no break. */
+/** The time on site and the time worked. Null without an accepted break. */
 export function workedText(
   { started_at, completed_at }: RunJob,
   workerId: string | null,

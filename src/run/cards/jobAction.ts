@@ -11,7 +11,7 @@ interface ActionJob {
   has_prepaid?: boolean;
 }
 
-/** A washed out visit counts as open here, unlike in `wasSkipped`. */
+/** A visit that was rained out (`washed_out`) counts as open here. */
 export const isClosed = ({ status }: Pick<ActionJob, 'status'>): boolean =>
   status === 'completed' || status === 'skipped';
 

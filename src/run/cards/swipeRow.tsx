@@ -153,7 +153,7 @@ interface PanelProps {
   /** From 0 (covered) to 1 (open). */
   progress: SharedValue<number>;
   bottomGap: number;
-  /** Under the run's cards: wider, and in bigger letters. */
+  /** Makes the panel wider and its letters bigger, for the cards of a day's run. */
   large?: boolean;
   beforePress?: () => void;
 }

@@ -28,7 +28,7 @@ export interface WorkItem {
   /** Built for somebody who must not see money. */
   crew: boolean;
   status: CardStatus;
-  /** Struck through in the day's run: nothing is left to do. */
+  /** Struck through in the day's run: done or skipped. */
   homeStrike: boolean;
   /** Struck through in lists of records: it never happened, or was taken back. */
   recordStrike: boolean;
@@ -82,7 +82,8 @@ export interface WorkRunJob
     Texts<'assigned_to' | 'assigned_to_name' | 'helper_name'> {
   duration_minutes: number;
   /**
-   * The amount due or paid for the job, with tax once it has an invoice. Valid only while `price` is the job's price.
+   * What the client owes or has paid for the job, with tax once it has an invoice. `price` is the job's price when
+   * `amount` was worked out: if the job has another price now, `amount` is out of date.
    */
   billed?: { price: number; amount: ReturnType<typeof amountDue> } | null;
 }
@@ -246,7 +247,7 @@ export const fromSeasonalAgreement = (agreement: WorkAgreement, crew = false): W
   flags: { ...NO_FLAGS },
 });
 
-/** Which texts of a card are struck through. An amount that is owed or was paid never is. */
+/** Which texts of a card are struck through. An amount that is overdue or was paid never is. */
 export function cardStrike(item: WorkItem, context: ListContext) {
   if (context === 'home') return { name: item.homeStrike, service: false, amount: false };
   const { recordStrike, status } = item;
@@ -257,7 +258,7 @@ export function cardStrike(item: WorkItem, context: ListContext) {
 export const quoteSendLabelKey = (status?: InvoiceStatus | null): TextKey =>
   status === 'draft' ? 'quotes.sendQuote' : 'quotes.sendAgain';
 
-/** The fields that are the same for every kind of job. */
+/** The usual fields of a job's card. Callers replace some. */
 function ofJob(job: WorkJob, crew: boolean) {
   const invoice = embeddedRow(job.invoice);
   return {

@@ -17,7 +17,7 @@ export interface HomeScope {
   modals: HomeModals;
   toasts: HomeToasts;
   invoiceFlow: InvoiceFlow;
-  /** The warning under the run's header. */
+  /** The warning under the screen's title. */
   setNotice: (text: string | null) => void;
   navigation: ScreenProps<'Home'>['navigation'];
 }

@@ -71,7 +71,7 @@ async function readKeptWindow(businessId: string): Promise<Job[] | null> {
   return Array.isArray(copy) ? copy : null;
 }
 
-// These aren't loaded, so the visit's card doesn't show them.
+// Adds the fields that aren't loaded here, with empty values: the visit's card then shows nothing for them.
 export const asHomeJob = (job: Job): HomeJob => ({
   ...job,
   has_authority: false,
@@ -83,8 +83,8 @@ export const asHomeJob = (job: Job): HomeJob => ({
 });
 
 /**
- * The business's skipped visits of the last 30 days, whichever day is shown. Reads them again only when `refreshKey`
- * changes. The jobs on screen replace their older versions.
+ * The business's skipped visits of the last 30 days and later, whichever day is shown. Reads them again only when
+ * `refreshKey` changes. The jobs on screen replace their older versions.
  */
 export function useRollingSkipped(shown: readonly HomeJob[], refreshKey = 0): HomeJob[] {
   const [read, setRead] = useState<HomeJob[]>([]);

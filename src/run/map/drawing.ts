@@ -64,7 +64,7 @@ export interface DrawnLeg {
   points: MapPoint[];
 }
 
-/** Legs after a fixed time come last, to lie on top. */
+/** Legs that start at a stop with a fixed time come last, so that they are drawn on top of the others. */
 export function drawnLegs(itinerary: MapItinerary | null, route: RoadGeometry | null): DrawnLeg[] {
   if (!itinerary || route?.status !== 'ready') return [];
   const legs = route.legs.map((points, index) => ({

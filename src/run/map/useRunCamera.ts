@@ -18,7 +18,7 @@ interface MapState {
 export function useRunCamera(points: readonly MapPoint[], { isReady, cameLate, animate }: MapState) {
   const cameraRef = useRef<MapCamera>(null);
   const lastFramed = useRef('');
-  // A map that was late gets the same points once more.
+  // A map that got ready late may have missed the first camera move. With `cameLate`, the same points count as new.
   const framing = [cameLate, ...points.map(mapPointKey)].join('|');
 
   function fit(): void {

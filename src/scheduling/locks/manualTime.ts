@@ -3,7 +3,7 @@ import { isIsoDay } from '@/core/businessDay';
 import { t, type TextKey } from '@/i18n/messages';
 import { minutesToTimeStr, parseFixedTime } from '@/core/clock';
 
-// Reads the clock times that owners type for a job, and writes them as "07:30".
+// Reads typed clock times, and writes them as "07:30".
 
 type ManualTimeError = 'invalid' | 'date' | 'zone' | 'gap' | 'ambiguous';
 

@@ -147,8 +147,8 @@ async function fetchDay(businessId: string, date: string): Promise<DayJob[]> {
 }
 
 /**
- * The driving times within each run; undefined if the server offers none. Throws if a time is missing. Runs with more
- * than `MOST_POINTS` places are estimated, such as many unassigned jobs.
+ * The driving times within each run; undefined if the server offers none. Throws if a time is missing. The drives of a
+ * run with more than `MOST_POINTS` places are only estimated.
  */
 async function fetchRoadCost(runs: readonly (readonly MapPoint[])[]): Promise<RouteCost | undefined> {
   const points = distinct(runs.flat());

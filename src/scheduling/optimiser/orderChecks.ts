@@ -76,8 +76,8 @@ export function makeOrderChecks(jobs: readonly SharedRouteRow[], calc: TimePlan,
       : problem.code === 'before_workday' || problem.code === 'past_time';
 
   /**
-   * Returns a function that accepts an order if no problem is new or worse. People with a lock may also not finish
-   * later than in the original or any accepted order.
+   * Returns a function that accepts an order if no problem is new or worse. People with a lock must also finish at
+   * least as early as in the original order, and as in each order accepted so far.
    */
   function makeFeasibilityTest(): (order: readonly string[]) => boolean {
     const loaded = jobs.map(({ id }) => id);

@@ -15,7 +15,7 @@ interface SearchOptions {
   direction?: RouteDirection;
   /** Only these jobs change places, and only among themselves. */
   movableIds: Iterable<string>;
-  /** These stay ahead of the same people's later jobs. */
+  /** In each person's run, the jobs that now come after one of these stay after it. */
   priorityIds?: Iterable<string>;
   /** Called for each order that would be the best so far */
   feasible: (ids: string[]) => boolean;
@@ -27,8 +27,8 @@ interface SearchOptions {
 }
 
 /**
- * Finds a better order for a day on which people help each other, so that their routes can't be ordered one by
- * one. All routes together become shorter, and none becomes longer.
+ * Shortens the drives of a day on which people help each other, so that their routes can't be ordered one by one.
+ * Nobody's route becomes longer.
  */
 export function orderSharedRoutes(
   rows: readonly SharedRouteRow[],

@@ -35,7 +35,7 @@ export const mayHaveBeenSent = (code: ContractErrorCode): boolean => UNCERTAIN.i
 
 /**
  * `expectedUpdatedAt` is the draft's `updated_at`, or null to send a sent contract again. `email` is "unknown" if the
- * contract was sent, but no answer came.
+ * call failed, but the contract is sent.
  */
 export async function sendContract(
   contractId: string,

@@ -8,7 +8,7 @@ export type ContractErrorCode =
   | (typeof CONTRACT_REFUSALS)[number]
   | 'business_timezone_missing'
   | 'offline'
-  /** This backend has no contracts. */
+  /** This business can't use contracts. */
   | 'unavailable'
   | 'too_large'
   | 'failed';

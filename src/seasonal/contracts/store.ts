@@ -111,8 +111,8 @@ export interface NewTemplateDraft extends NewDraft {
 }
 
 /**
- * `tries`: what this phone has tried to save before, without an answer. If the stored draft equals one of them, nobody
- * else has changed it.
+ * `tries`: all that this phone has tried to save as this draft. If the stored draft equals one of them, nobody else has
+ * changed it.
  */
 export const createTemplateDraft = (
   draft: NewTemplateDraft,
@@ -212,7 +212,7 @@ async function changeDraft(
   columns: Update<'contracts'>,
 ): Promise<Contract> {
   const key = { id: draft.id, user_id: businessId, status: 'draft' as const };
-  // Includes unchanged columns, so that a colleague's newer text isn't sent unread.
+  // Saves unchanged columns too. So the user learns, before sending, if a colleague has changed the draft.
   const edit = { changes: columns, together: [DRAFT], ms: CALL_MS };
   const loaded = draft as Partial<Row<'contracts'>>;
   const saved = await saveEdit('contracts', key, { loaded, ...edit }).catch((failure) => {

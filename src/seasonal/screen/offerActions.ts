@@ -73,7 +73,10 @@ const NOT_SENT = {
   failed: 'quotes.resendError',
 } as const;
 
-/** Sends the offer for the first time or again. Also refused if the e-mail waits, or may have been sent. */
+/**
+ * E-mails the offer, for the first time or again. Returns `ok: false` also if the e-mail will only be sent later, or if
+ * it may have been sent.
+ */
 export async function emailOffer(quoteId: string): Promise<OfferActionResult> {
   if (!(await prepareDraftQuoteValidity(quoteId))) return refused('quoteExpiry.saveFailed');
   const outcome = await withAuthRetry(() => sendInvoiceEmail(quoteId)).catch(() => null);
@@ -82,11 +85,11 @@ export async function emailOffer(quoteId: string): Promise<OfferActionResult> {
   return kind === 'sent' ? DONE : refused(NOT_SENT[kind]);
 }
 
-/** Whether the offer can only go by text, from the owner's phone. */
+/** Whether the offer can only go by text, from the user's phone. */
 export const goesToPhoneOnly = ({ client }: Pick<SeasonalAgreement, 'client'>): boolean =>
   !addresseeEmail(client, null) && !!client?.phone;
 
-/** Texts the offer for the first time or again. */
+/** Opens a text message with the offer, for the first time or again. */
 export async function openOfferInMessages({
   quote,
   clientId,

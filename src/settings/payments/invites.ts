@@ -10,7 +10,10 @@ const MOST_NAMES = 5;
 /** The day on which each client was last invited. Cleared once all invites were sent. */
 const reachedOn = new Map<string, string>();
 
-/** Links whose e-mail wasn't sent, by client. The server makes no new link for ten minutes. */
+/**
+ * The AutoPay links whose e-mails failed, by client id. A second try sends the same link, as the server makes no new
+ * one for ten minutes.
+ */
 const unsentLinks = new Map<string, string>();
 
 /** Invites clients after a confirmation. If some invites have failed today, only these are offered again. */
@@ -38,7 +41,7 @@ async function sendOneByOne(clients: Invitee[], autoPayLimit: number): Promise<v
   const failed: string[] = [];
   for (const { id, name } of clients) {
     const isSent = await sendLink(id, autoPayLimit).catch(() => false);
-    // Another member has signed in on this phone.
+    // The member has signed out meanwhile.
     if (getCachedUserId() !== userId) return;
     if (isSent) reachedOn.set(id, getBusinessToday());
     else failed.push(name || t('dayClosure.unknown'));

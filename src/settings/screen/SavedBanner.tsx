@@ -17,7 +17,7 @@ interface Props {
 /** "All changes saved", for a moment after each save. */
 export function SavedBanner({ floats }: Props) {
   const { savedBanners } = useSettingsStore().settings;
-  // Earlier banners were shown in another view.
+  // Saves from before this view opened get no banner here.
   const [gone, setGone] = useState(savedBanners);
   const [opacity] = useState(() => new Animated.Value(1));
   const { color, backgroundColor } = toneColors(useTheme(), 'success');

@@ -23,7 +23,7 @@ export const startTimeOf = ({ startTime }: SettingsState): string => timeOf(star
 /** What keeps the settings from being saved: `errors` by field, and the first `problem`. */
 export function checkSettings(state: SettingsState): { errors: FieldErrors; problem?: TextKey } {
   const { profile, row } = state;
-  // A stored address isn't checked: older versions of the app kept ones that Apple made up.
+  // A stored address isn't checked: older versions of the app saved Apple's relay addresses, which are refused now.
   const isEmailStored = profile.email === (row?.email ?? '');
   const takesInstructions = !!row && 'payment_instructions' in row;
   const errors: FieldErrors = {
@@ -78,7 +78,7 @@ type NotHeld =
   | ('country' | 'stripe_onboarded' | 'stripe_platform' | 'referral_fee_credits' | 'payment_instructions')
   | keyof ReturnType<typeof taxColumns>;
 
-/** Requires a column for each other field: without one, the app would say "Saved" and save nothing. */
+/** All fields not in `NotHeld` need a column here, or the app would say "Saved" without saving them. */
 type HeldColumns = { [Field in Exclude<keyof ProfileForm, NotHeld>]: ProfileUpdate[Field] };
 
 const heldColumns = (form: ProfileForm): HeldColumns => ({

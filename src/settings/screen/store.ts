@@ -163,8 +163,8 @@ function createStore(ownerId: string): SettingsStore {
   }
 
   function takeOverStoredWeek(rows: DayRow[]): void {
-    // If the answer to a save was lost, the edited days may be stored already. `savedWeek` then keeps the old days, or
-    // the app wouldn't ask about the visits of days that were switched off.
+    // If only the answer to a save was lost, the edited days are stored already. `savedWeek` still keeps the old days:
+    // the next save compares with them to find the days that were switched off, and asks about their visits.
     if (!state.row || !isEdited('useCustomSchedule')) savedWeek = rows;
     const { userSchedule, ...week } = readWeek(rows, state);
     set({ ...week, ...only(state, isEdited), userSchedule: withEditedDays(userSchedule) });
@@ -275,7 +275,7 @@ function createStore(ownerId: string): SettingsStore {
     const startTime = startTimeOf(form);
     const isWeekEdited = ['startTime', 'defaultHours', 'useCustomSchedule'].some((name) => fields.has(name));
     if (!isWeekEdited && isSameWeek(weekToWrite(form, startTime), savedWeek)) return null;
-    // All days are written, and another phone may have changed some since they were loaded.
+    // The save below overwrites all days. So first take over what another phone may have changed since the last load.
     const stored = await fetchStoredWeek(ownerId);
     if (stored.length !== savedWeek.length || !isSameWeek(savedWeek, stored)) takeOverStoredWeek(stored);
     const week = weekToWrite(state, startTime);

@@ -28,7 +28,7 @@ export function useServicePresets() {
   }
 
   function reload(): void {
-    // Makes a load that began before this change start again.
+    // A load that is running may have missed this change. `noteSaved` makes it start again.
     store.noteSaved();
     void store.fetchInitialData();
   }
@@ -55,7 +55,7 @@ export function useServicePresets() {
     openNewServiceModal: useStableCallback(() => open(null)),
     openServiceForEdit: useStableCallback(open),
     handleAddService: () => void whileSaving(save),
-    /** Does nothing during a save, which would then close the sheet over another form. */
+    /** Does nothing during a save. The save closes the sheet at its end, which could by then show another service. */
     close: () => {
       if (!isSaving) setIsOpen(false);
     },

@@ -23,7 +23,7 @@ export function TaxSetAsideCard({ visible }: { visible: boolean }) {
   const [isOpen, setIsOpen] = useState(false);
   useEffect(() => {
     if (isOpen && status === 'ready') void loadFigures();
-    // eslint-disable-next-line react/exhaustive-deps -- opening the sheet loads the settings, and they the figures
+    // eslint-disable-next-line react/exhaustive-deps -- opening the sheet loads new settings, which change the version
   }, [version]);
   if (!visible || status === 'unsupported') return null;
   if (status === 'error' && !isOpen) {

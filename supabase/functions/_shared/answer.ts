@@ -61,7 +61,7 @@ export const logFault = (error: unknown): void => console.error(withoutQueries(i
 /** The error of a failed `fetch` quotes its URL, and some services take their key in the query. */
 const withoutQueries = (text: string) => text.replace(/\?[\w%.-]+=[^\s'")]*/g, '?…');
 
-/** Far more than a form, or a list of a few thousand ids. A function that takes files names its own cap. */
+/** Far more than a form or a few thousand ids need. A function that takes files passes its own limit. */
 const MOST_BYTES = 256 * 1024;
 
 /** The request's JSON, checked and typed. Refuses a body of more than `mostBytes`. */
@@ -77,7 +77,7 @@ export async function bodyOf<T extends z.ZodType>(
   return data;
 }
 
-/** The body as it was sent, such as for checking a signature. Refuses one of more than `mostBytes`. */
+/** The body's text, unchanged, as for checking a signature. Refuses one of more than `mostBytes`. */
 export async function textOf({ body }: Pick<Request, 'body'>, mostBytes = MOST_BYTES): Promise<string> {
   if (!body) return '';
   const reader = body.getReader();

@@ -9,7 +9,7 @@ function hourFormat(localeTag: string): Intl.DateTimeFormat {
   return format;
 }
 
-/** "7:05 am" of "07:05" or "07:05:00", with the country's sign for the half of the day. Other texts stay. */
+/** "7:05 am" of "07:05" or "07:05:00", with "am" and "pm" as the country writes them. Other texts stay. */
 export function clockTime(time: string, localeTag: string): string {
   const [, hours, minutes] = /^([01]\d|2[0-3]):([0-5]\d)/.exec(time) ?? [];
   if (!hours) return time;

@@ -18,7 +18,7 @@ import {
 const MOST_DRIVES = 1000;
 /** The app waits only 9 seconds. */
 const LONGEST_MS = 8000;
-/** How many drives a business may look up in a month: five times what 40 crews need if no day repeats. */
+/** How many drives a business may look up in a month: five times what 40 crews need if each day has new places. */
 const DRIVES_A_MONTH = 300_000;
 
 const Matrix = z.object({
@@ -144,7 +144,7 @@ function missingBlocks(places: string[], drives: ReadonlyMap<string, Drive>): Bl
     if (most === 0) break;
     fresh.push(...old.splice(gaps.indexOf(most), 1));
   }
-  // If all places are new, one is left over. With it, a single request is enough.
+  // If all places are new, one is still in `old`. With it, a single request is enough.
   if (fresh.length && old.length === 1) fresh.push(...old.splice(0));
   return fresh.length ? [...partsOf({ from: fresh, to: places }), ...partsOf({ from: old, to: fresh })] : [];
 }

@@ -94,7 +94,7 @@ async function knownRoads(
   return new Map((data as (Leg & Road)[]).map((road) => [keyOf(road), road]));
 }
 
-/** The roads from each stop to the next. One question takes 1000 stops, far more than a run has. */
+/** The roads from each stop to the next. One request takes 1000 stops, far more than a run has. */
 async function askProvider(stops: string[], env: Env, signal: AbortSignal): Promise<(Leg & Road)[]> {
   const query = new URLSearchParams({
     waypoints: stops.join('|'),
@@ -130,8 +130,8 @@ async function askProvider(stops: string[], env: Env, signal: AbortSignal): Prom
 const NEAR_DEGREES = 0.005;
 
 /**
- * Whether a distance can be true. A wrong one would be kept for months, and go into the mileage log. Only neighbours
- * can be 0 m apart.
+ * Whether a distance can be true. A wrong one would be kept for months, and go into the mileage log. Only points near
+ * each other can be 0 m apart.
  */
 export function isPlausible({ from_point, to_point }: Leg, metres: number): boolean {
   const to = to_point.split(',').map(Number);

@@ -19,7 +19,7 @@ const settingsOf = (purpose: string, iv: Uint8Array<ArrayBuffer>) => ({
   additionalData: new TextEncoder().encode(purpose),
 });
 
-/** `key` names the setting with the secret. Regions have each their own "MAILBOX_KEY", and share "SITE_KEY". */
+/** `key` names the setting with the secret. Each region has its own "MAILBOX_KEY". All share "SITE_KEY". */
 export async function seal(env: Env, purpose: string, value: object, key = 'MAILBOX_KEY'): Promise<string> {
   const iv = crypto.getRandomValues(new Uint8Array(IV_BYTES));
   const text = new TextEncoder().encode(JSON.stringify(value));

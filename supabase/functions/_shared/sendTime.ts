@@ -2,7 +2,7 @@ import { Temporal } from 'temporal-polyfill';
 import { businessDayOf } from './businessDay.ts';
 import { mileageTz } from './zone.ts';
 
-// When messages are sent to clients, by the business's clock, even where the law means the client's.
+// When messages are sent to clients. The business's clock counts, even where the law means the client's.
 
 type Business = Parameters<typeof businessDayOf>[0];
 
@@ -25,8 +25,8 @@ const timeAt = ({ tzid, country }: Business, at: Date) =>
   Temporal.Instant.fromEpochMilliseconds(at.getTime()).toZonedDateTimeISO(mileageTz(tzid, country) ?? 'UTC');
 
 /**
- * The time until which a text for `at` has to wait, or null. American law forbids texts at night, even if somebody
- * sends them by hand or picks the hour.
+ * Until when a text message for `at` has to wait, or null. American law forbids texts at night, even if somebody sends
+ * them by hand or picks the hour.
  */
 export function heldUntil(business: Business, at: Date): Date | null {
   const time = timeAt(business, at);
@@ -74,7 +74,7 @@ export function usefulUntil(business: Business, visit?: VisitStart): Date {
 /** Whether a message has waited for so long that the day's plan may have changed. */
 export const hasWaited = (since: string): boolean => Date.now() - Date.parse(since) > HOUR_MS;
 
-/** Whether the estimated arrival has passed. A notice on the visit's day may be sent after that. */
+/** Whether the estimated arrival has passed, as when a notice is sent late on the visit's day. */
 export const isArrivalOver = (business: Business, day: string, time: string): boolean =>
   businessDayOf(business) === day && isStartOver(business, { day, time });
 

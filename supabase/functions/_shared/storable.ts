@@ -1,6 +1,6 @@
 /**
- * The database refuses null characters and half emojis, with all that comes with them. Phones that cut a long text may
- * leave half an emoji.
+ * The database refuses a whole request for one null character or half emoji. Phones that cut a long text may leave half
+ * an emoji.
  */
 export const storableText = (text: string): string => text.toWellFormed().replaceAll('\0', '');
 

@@ -9,5 +9,5 @@ test.each([
   [null, 8, 0.1, 'ABN'],
 ])('a business in %s with a rate of its own of %j %% charges %d', (country, percent, taxRate, label) => {
   expect(getTaxConfig(country, percent)).toMatchObject({ taxRate, taxRegistrationLabel: label });
-  expect(getTaxConfig('NZ').taxRate).toBe(0.15); // the shared record stays
+  expect(getTaxConfig('NZ').taxRate).toBe(0.15); // the shared record is unchanged
 });

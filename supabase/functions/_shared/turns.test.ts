@@ -71,7 +71,7 @@ test('what fails holds up nothing, and waits longer each time, but for minutes o
     for (; !(await mayTry()); minutes++) await pass(1);
     waits.push(minutes);
   }
-  // The fourth wait is 4 or 8 minutes, as the time that a busy machine takes counts too.
+  // The fourth wait is 4 minutes, or 8 on a slow machine.
   expect([waits[0], waits[3]! > 3, waits[6]]).toEqual([1, true, 10]);
   errors.mockRestore();
 });

@@ -68,7 +68,7 @@ function endAfterNotice({ contract: { source, terms }, business }: ContractRecor
   return source === 'template' ? addDays(businessDayOf(business), terms?.noticeDays ?? 0) : null;
 }
 
-/** Whether the e-mail that tells the client was sent. */
+/** Whether the client was told by e-mail. */
 async function noticeOf(server: SupabaseClient, contract_id: string): Promise<CancelAnswer['client_notice']> {
   const read = server.from('email_queue').select('status').match({ contract_id, fingerprint: 'closed' });
   const { data: mail } = await read.maybeSingle<{ status: string }>().throwOnError();

@@ -34,7 +34,6 @@ const Body = z.discriminatedUnion('action', [
   z.object({ action: z.literal('link_quote'), contract_id, quote_id: z.guid() }),
 ]) satisfies z.ZodType<ContractRequest>;
 
-/** Sends, cancels and links a business's contracts. */
 export const handler: Handler = async (request, env) => {
   const post = { server: serverClient(env), env };
   const businessIds = await staffBusinesses(request, post.server);

@@ -22,8 +22,8 @@ interface WrittenFor {
 }
 
 /**
- * Whether a contract that the client hasn't accepted is void: since it was last sent, the business has ended its season
- * or withdrawn the quote. Linking the contract to another season opens it again.
+ * Whether an unsigned contract is void: its season was ended, or its quote withdrawn, after the contract was last sent.
+ * Linking another season opens the contract again.
  */
 export async function checkObsolete(
   server: SupabaseClient,

@@ -46,7 +46,7 @@ test('of two with one name, the second is refused, and leaves no sign-in', async
   const refused = answers.filter(({ status }) => status !== 200);
   const answer = { code: 'A crew member with this name already exists in your business.' };
   expect(refused).toMatchObject([1, 2].map(() => ({ status: 409, answer })));
-  // With the dots as a character of their own, as some keyboards type them
+  // With "Ë" as two characters, as some keyboards type it
   expect((await create({ name: 'ZOE\u0308 KIT' })).status).toBe(409);
   expect(await count('auth.users')).toBe(before! + 1);
 });

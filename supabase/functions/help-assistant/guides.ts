@@ -5,13 +5,13 @@ type Words = Record<'en' | 'es', string>;
 
 interface Guide {
   name: Words;
-  /** What members ask, in their own words. Without a model, the guide is found by these words and its own. */
+  /** What members ask, in their own words. Without a model, these words and the guide's text are searched. */
   asked: Words;
   /** The answer for each role. `staff` is for the office, and for the owner if `owner` is missing. */
   how: Partial<Record<'everyone' | 'crew' | 'staff' | 'owner', Words>>;
 }
 
-// The app can't see whether Background App Refresh is on, so no screen warns of it.
+// The app can't see whether Background App Refresh is off, so no screen warns of that.
 const WHILE_CLOSED: Words = {
   en: 'If your phone misses arrivals or drives, you may have swiped Tavrel away: open it again. On an iPhone, “Background App Refresh” must also be on for it, in the phone’s own settings.',
   es: 'Si a tu teléfono se le escapan llegadas o viajes, quizá cerraste Tavrel deslizándolo: ábrelo otra vez. En un iPhone, también debe tener activada la «Actualización en segundo plano», en los ajustes del teléfono.',

@@ -31,7 +31,7 @@ const TEXTS: Record<Language, { unknown: string; tooMany: string }> = {
 
 /** The app gives up after 75 s. */
 const MODEL_MS = 60_000;
-/** Support takes no chats with much longer answers. */
+/** The support chat refuses answers above 10,000 letters. */
 const LONGEST_ANSWER = 8000;
 
 /** Answers members' questions about the app: with a model if there is one for them, else from the guides. */

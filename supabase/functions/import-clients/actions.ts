@@ -41,7 +41,7 @@ export async function extract(
   const model = await modelFor('reading', caller.member, { server, env });
   const { records: read, emptySources } = await readSources(sources, caller, model);
   const clientsReadAt = new Date();
-  // Reading a long list takes most of a call's processor time, so its addresses are left to the check.
+  // Reading a long list takes most of a call's processor time, so its addresses are left to `match`.
   const isLong = read.length > MOST_A_CALL;
   const [{ records, left }, clients] = await Promise.all([
     isLong

@@ -34,7 +34,7 @@ export async function groupsByModel(
   return findings?.map((finding) => groupOf(finding, texts)) ?? null;
 }
 
-/** Compares the groups of new clients with `clients`, and returns all groups. Null if none is alike. */
+/** Compares the groups of new clients with `clients`, and returns all groups. Null if none matches. */
 export function rematchedGroups(clients: KnownClient[], groups: Group[], texts: Texts): Group[] | null {
   const matchOf = matcherOf(clients);
   const checked = groups.map((group) => {

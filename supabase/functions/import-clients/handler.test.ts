@@ -384,7 +384,7 @@ describe('reading', () => {
   });
 
   test('a house without a town isn’t found far from all others', async () => {
-    // Without a home, the map offers the Wattle St of Bendigo, 700 km away.
+    // Without the business's home, the map offers Wattle St in Bendigo, 700 km away.
     await sql('update profiles set home_lat = null, home_lng = null');
     const pinned = async (...lines: string[]) =>
       (await read(pasted('Elsie Hart, 3 Oak Rd', 'Ray Moss, 9 Elm St', ...lines))).groups

@@ -25,7 +25,7 @@ export interface ClientRecord extends Entry {
   /** Its place in the import, from "1" on. */
   id: string;
   source: string;
-  /** Null when the map doesn't know the address; missing while it couldn't be asked. */
+  /** Null when the map doesn't know the address; missing until the map has answered. */
   place?: Place | null;
 }
 

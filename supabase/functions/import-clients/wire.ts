@@ -46,9 +46,9 @@ export interface ImportGroup extends VisitPattern {
   group_id: string;
   kind: GroupKind;
   name: string;
-  /** As geocoded. */
+  /** As the map writes it. */
   formatted_address: string | null;
-  /** As read. */
+  /** As the source writes it. */
   address_text: string | null;
   phones: string[];
   email: string | null;
@@ -69,7 +69,7 @@ export interface ImportGroup extends VisitPattern {
 /** "split" adds each record as a client of its own. */
 export type ImportAction = 'add' | 'update' | 'split' | 'skip';
 
-/** If the day or frequency is missing, the group's counts. Null means none. */
+/** A missing day or frequency is taken from the group. Null means none. */
 export interface ImportDecision extends Partial<VisitPattern> {
   group_id: string;
   action: ImportAction;

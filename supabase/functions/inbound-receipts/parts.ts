@@ -9,7 +9,7 @@ export type Mail = GetReceivingEmailResponseSuccess;
 
 /** What may be a receipt of its own: the text of a mail, or a file that came with it. */
 export interface Part {
-  /** The same whenever the mail is read. */
+  /** Stays the same if the mail is read again. */
   id: string;
   /** The file's name without its ending. */
   name?: string;

@@ -42,7 +42,7 @@ export function senderIn(head: string): string | null {
 
 /** Such as "amazonses.com; spf=pass (…) …; dkim=pass header.i=@gmail.com; dmarc=pass header.from=gmail.com;" */
 function isVouched(findings: string, domain: string): boolean {
-  // The findings quote the sending server, which may have added a second verdict, or hidden one in quotes.
+  // The findings quote the sending server. It may have added a second verdict, or hidden one in quotes.
   const [dmarc, ...others] = [...findings.matchAll(/dmarc=(\w+)/g)];
   if (!findings.startsWith('amazonses.com;') || /["\\]/.test(findings) || !dmarc || others.length)
     return false;

@@ -76,7 +76,7 @@ export async function payOut(
 /** Finds out what became of a request whose answer never came. */
 async function settle(cards: Cards, stripeAccount: string, open: StoredRequest): Promise<void> {
   const begun = Date.parse(open.created_at);
-  // From a little earlier, as the two clocks may differ.
+  // Begins a little earlier, as the processor's clock may differ from ours.
   const created = { gte: Math.floor((begun - SETTLING_MS) / 1000) };
   const payouts = await processorOf(cards)
     .payouts.list({ created, limit: 100 }, { stripeAccount })

@@ -85,7 +85,7 @@ export function creditOf({ date, amount, description, id = '' }: StatementLine):
     date,
     amount,
     description: keptText(description),
-    // Documents and their readings differ in spaces: "INV601", "INV 601".
+    // The same text can come with other spaces: "INV601", "INV 601".
     fingerprint: fingerprintOf([date, toCents(amount), words.join('')]),
   };
 }

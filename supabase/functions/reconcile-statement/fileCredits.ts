@@ -97,7 +97,7 @@ function remittanceOf(text: RemittanceText, business: Bookkeeper['business']): F
       date: paidOn,
       amount,
       description: keptText(description),
-      // Not `paidOn`, which is another day tomorrow if no date is printed.
+      // Not `paidOn`: without a printed date, that is the day of the upload.
       fingerprint: fingerprintOf(['remittance', reference, date, number, toCents(amount)]),
       trusted: true,
       reference: number,

@@ -10,7 +10,7 @@ import { hashOf } from '../_shared/siteSession.ts';
 
 /** How long another region may take. The app waits 5 s in all, and two may be asked one after the other. */
 const REGION_MS = 2000;
-/** A phone company's customers may share a network address, and one of them must not keep the others out for long. */
+/** A phone company's customers may share a network address, and must not keep each other out for long. */
 const ADDRESSES_AN_HOUR = 100;
 const QUESTION = 'account at';
 

@@ -43,7 +43,7 @@ async function tellCrews(run: Run): Promise<void> {
   for (const { id, crew_notice } of ended) {
     if (!run.hasRoom()) return;
     for (const member of Object.keys(crew_notice)) {
-      // The notice's id stays the same if this run is cut off here, and the next one sends it again.
+      // If this run is cut off, the next one sends the notice again, with the same id.
       const notice = fingerprintOf([id, member]).slice(0, 32);
       crew_notice[member] = (await sendPush(run, member, NOTICE, notice)) ? 'sent' : 'not_sent';
     }

@@ -57,7 +57,7 @@ test.each([
   ['owner', '  ', { code: 'invalid_request' }],
 ] as const)('%s with "%s" queues nothing', async (who, message, answer) => {
   const ada = await aMailableVisit(backend);
-  // Ada already has a link that stops these mails, like everybody who has ever got one.
+  // Ada already has a link that stops these mails, like everybody who has got such a mail.
   await write([ada.client.id], 'Spring');
   expect(await write([ada.client.id], message, who)).toMatchObject(answer);
   expect(await ada.noted()).toEqual(['queued']);

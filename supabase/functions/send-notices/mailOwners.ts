@@ -34,7 +34,9 @@ const AT_ONCE = 5;
 export const mailOwners = (run: Run): Promise<void> =>
   tellDue(run, { byMail: true, atOnce: AT_ONCE }, (notice) => mailOwner(run, notice));
 
-/** Throws unless the mail service has surely taken or refused the mail. With the same key, a mail is sent once. */
+/**
+ * Throws unless the mail service has surely taken or refused the mail. Repeats have the same key, so one mail is sent.
+ */
 async function mailOwner({ server, env }: Pushing, notice: DueNotice): Promise<void> {
   const { user_id, kind, ids } = notice;
   const [{ data: business }, account] = await Promise.all([

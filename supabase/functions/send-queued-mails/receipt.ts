@@ -6,10 +6,7 @@ import { documentLetter } from '../_shared/mail/documentLetter.ts';
 import { recordsToMail } from '../_shared/mail/invoiceMail.ts';
 import type { WaitingMail } from '../_shared/mail/waitingMail.ts';
 
-/**
- * The receipt is the paid invoice, which names the day and the card. Null if the money went back before the mail was
- * sent.
- */
+/** The receipt is the paid invoice, which names the day and the card. Null if the invoice is no longer paid. */
 export async function receiptFor<Mail extends WaitingMail>(
   post: Post,
   mail: Mail,

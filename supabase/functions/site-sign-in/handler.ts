@@ -34,7 +34,7 @@ export const handler: Handler = async (request, env) => {
       const { email, page, language } = body;
       const sender = networkOf(request);
       await limit(server, { kind: 'site_link_sender', subject: sender, most: 60, minutes: 60 });
-      // Nobody can fill a stranger's mailbox for days. The stranger can still ask, from another network.
+      // Keeps people from filling a stranger's mailbox. The stranger can still ask from another network.
       await limit(server, {
         kind: 'site_link_day',
         subject: `${sender} ${email}`,

@@ -12,7 +12,6 @@ const Question = z.discriminatedUnion('action', [
   z.object({ action: z.literal('outcome'), pack: z.guid() }),
 ]);
 
-/** Sells the owner packs of credits. */
 export const handler = textingHandler(async (request, caller) => {
   const question = await bodyOf(request, Question);
   if (!caller.isOwner) throw smsRefusal('forbidden');

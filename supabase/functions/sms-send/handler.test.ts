@@ -213,7 +213,7 @@ test('the last credit is spent once: the other texts wait, but an "on my way" or
   const clients = await Promise.all([1, 2, 3].map(() => aTextableClient(backend)));
   const answers = await Promise.all(clients.map(({ send }) => send()));
   expect(answers.filter(({ awaitingCredits }) => awaitingCredits)).toHaveLength(2);
-  // The member's own phone can send these now.
+  // Refused: the member's own phone can send these now.
   for (const template of ['on_my_way', 'invoice_send', 'invoice_reminder'])
     expect(await clients[0]!.send({ template })).toEqual(refused('allowance_used'));
   const sent = () => clients.flatMap(({ texts }) => texts()).length;
@@ -240,7 +240,7 @@ test('a new business that has texted as much as it may today sends the rest tomo
   expect(await first!.send()).toMatchObject({ status: 'sent' });
   const waits = { status: 'scheduled', awaitingCredits: false, awaitingDay: true };
   expect(await next!.send()).toMatchObject(waits);
-  // The member's own phone can send this now.
+  // Refused: the member's own phone can send this now.
   expect(await next!.send({ template: 'invoice_send' })).toEqual(refused('day_limit'));
   await sendDueTexts(backend);
   expect(next!.texts()).toEqual([]);

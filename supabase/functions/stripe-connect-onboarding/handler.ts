@@ -14,7 +14,7 @@ export const handler = setupHandler(async (cards, merchant, request) => {
     account,
     type: 'account_onboarding',
     return_url: back,
-    // Where a link leads that was used or has expired. The owner starts again from the app.
+    // Links that were used or have expired lead here. The owner starts again from the app.
     refresh_url: `${back}&error=setup_failed`,
   });
   return { success: true, url } satisfies AccountLinkAnswer;

@@ -34,7 +34,6 @@ interface Member {
   business_id: string;
 }
 
-/** A member's conversation with our support people. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const membership = await shownMembership(server, await signedInCaller(request, server));

@@ -49,7 +49,7 @@ interface StatementCredit {
 const fingerprintOf = (date: string, cents: number, description: string) =>
   creditOf({ date, amount: cents / 100, description }).fingerprint;
 
-/** Raises what is wrong with the money. */
+/** Throws if anything is wrong with the money. */
 export async function check(
   town: Town,
   visits: Visit[],

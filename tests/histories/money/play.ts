@@ -10,7 +10,7 @@ import { resetApp } from './phone';
 import { type Deed, type History, OUTCOMES, type Outage, type Step } from './steps';
 import { MOBILES, type Town } from './town';
 
-/** Plays a history, lets everything that is on its way arrive, and looks at what came of the money. */
+/** Plays a history, lets everything that is on its way arrive, and checks the money. */
 export async function play({ country, steps }: History, town: Town): Promise<void> {
   const visits = await town.begin(country);
   const { cards } = town.region;

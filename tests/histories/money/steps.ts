@@ -24,7 +24,7 @@ const DEEDS = [
 ] as const;
 const OWNERS_DEEDS = ['confirm a deposit', 'undo a deposit'] as const;
 
-/** The card processor fails the backend's requests until the step is over, after `later` that succeed. */
+/** After `later` requests that succeed, the card processor fails the backend's requests until the step is over. */
 export interface Outage {
   later: number;
   fault: Fault;

@@ -47,7 +47,7 @@ export function losePlace(): void {
   for (const { task, region } of watched) tell(task, { eventType: 2, region: { ...region, state: 0 } });
 }
 
-/** What the system does each time that the interval of the tasks' updates has passed. */
+/** Tells the tasks where the phone is, as the system does at each interval. */
 export function tellPlace(): void {
   for (const [task, options] of registered) {
     // Android's default for a low accuracy is 3 km. So a phone that stands still tells nothing.
@@ -56,7 +56,7 @@ export function tellPlace(): void {
   }
 }
 
-/** Wakes a task with nothing, or because the phone couldn't find its place. */
+/** Wakes a task without data, or with the error that the phone couldn't find its place. */
 export const wake = (task: string, error?: TaskManagerTaskBody['error']) => tell(task, null, error);
 
 /** Without its location an iPhone only reports an error. Android also drops all regions, for good. */

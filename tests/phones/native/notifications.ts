@@ -11,7 +11,7 @@ export const planned = new Map<string, NotificationRequestInput>();
 
 export const dismissed: string[] = [];
 
-/** What shows notices while the app is open: without it they are kept quiet. */
+/** Decides about notices while the app is open. Without it, they aren't shown. */
 export const inFront: { handler?: NotificationHandler } = {};
 
 let onResponse: ((response: NotificationResponse) => void) | undefined;

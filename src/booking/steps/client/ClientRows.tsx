@@ -16,7 +16,7 @@ interface Props {
   onSelect: (client: BookingClient) => void;
 }
 
-/** Memoized, so that typing doesn't render thousands of rows again. */
+/** Memoized, so that typing doesn't render the rows again. */
 export const ClientRows = memo(function ClientRows({ clients, autopayIds, chosenId, onSelect }: Props) {
   return (
     <FlatList

@@ -28,7 +28,7 @@ export interface AgreementProps {
 
 interface Props extends AgreementProps {
   review: SeasonReview;
-  /** The season is being sent or booked, so it can't be edited. */
+  /** The season is being booked, so it can't be edited. */
   isFixed?: boolean;
 }
 

@@ -29,7 +29,7 @@ export interface StepSeasonalReviewProps extends AgreementProps {
   onRetrySeries: () => void;
 
   error?: string | null;
-  /** The season is being sent or booked. */
+  /** The season is being booked. */
   loading?: boolean;
   onBack: () => void;
   /** Sends the season as a quote, for the client to accept. */

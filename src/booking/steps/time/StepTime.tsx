@@ -101,7 +101,7 @@ const makeStyles = (colors: ThemePalette) =>
       borderBottomWidth: 1,
       borderBottomColor: colors.border,
     },
-    // When the keyboard is open, only the questions shrink, so that the manual time and the buttons stay visible.
+    // When the keyboard is open, the questions shrink too, so that the manual time and the buttons stay visible.
     middle: { flex: 1, minHeight: 132 },
     questions: { flexGrow: 0, flexShrink: 1 },
     list: { gap: Spacing.sm, paddingHorizontal: Spacing.md, paddingVertical: 12 },

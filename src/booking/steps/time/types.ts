@@ -47,7 +47,7 @@ export interface StepTimeProps {
   existingJobRevenue?: number;
   existingJobMinutes?: number;
   scheduleLoading?: boolean;
-  /** The day could not be read, so the visit is booked without a check of the times. */
+  /** The visit is booked without a check of the times. */
   scheduleError?: boolean;
   onRetrySchedule?: () => void;
 
@@ -76,6 +76,6 @@ export interface StepTimeProps {
   /** The booking is being saved. */
   loading?: boolean;
   error?: string | null;
-  /** The job is saved, but not its place in the day: only a retry is possible. */
+  /** The job is saved, but its booking isn't finished: only a retry is possible. */
   recoveringSavedBooking?: boolean;
 }

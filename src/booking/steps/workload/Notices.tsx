@@ -2,8 +2,6 @@ import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 
-// The lines that say whether a step's days are loaded.
-
 export function Waiting({ text }: { text: string }) {
   const styles = useThemedStyles(makeStyles);
   return (

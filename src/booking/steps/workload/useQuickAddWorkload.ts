@@ -6,7 +6,7 @@ import { fetchQuickAddWorkload, type QuickAddWorkload } from '@/scheduling/quick
 const RETRY_WAITS_MS = [600, 1500];
 
 export interface WorkloadState {
-  /** The last loaded data. Unless `ready`, it is about other days. */
+  /** The last loaded data. While `ready` is false, it comes from an earlier request, which may be for other days. */
   data: QuickAddWorkload | null;
   ready: boolean;
   error: boolean;

@@ -22,7 +22,8 @@ type FrequencyChangeDraft = z.infer<typeof draftSchema>;
 export async function readDraft(book: FrequencyChangeBook): Promise<Partial<FlowValues>> {
   try {
     const draft = draftSchema.parse(JSON.parse((await storage.get(DRAFT_KEY + book.business_id)) ?? 'null'));
-    // If the answer to a start was lost, its draft is still here, though its series may have changed.
+    // The draft is still stored if a change was started, but the backend's answer got lost. Some series may then have
+    // the new frequency already.
     const isDone = (series: Candidate) => series.in_last_change && series.frequency === draft.target;
     const open = new Set(headIds(book.candidates.filter((series) => !series.blocked && !isDone(series))));
     const selected = new Set(draft.selected.filter((id) => open.has(id)));

@@ -70,7 +70,7 @@ async function showResult(store: FlowStore, { change_id, status, changed, not_ch
   await awaitNotices(store);
 }
 
-/** Waits until the crew is notified, which the server does a moment after the end of a change. Never throws. */
+/** Waits a few seconds for the crew's notifications, which the server sends after the end of a change. Never throws. */
 export async function awaitNotices(store: FlowStore): Promise<void> {
   const { loop } = store.marks;
   for (let reads = 0; reads < NOTICE_READS; reads += 1) {

@@ -9,7 +9,10 @@ export function newOpening(date: string) {
   let isWorking = false;
   return {
     ...createStore<MoveState>(startingMoveState(date)),
-    /** True from the tap on. `busy` is set only after the check of the network. */
+    /**
+     * True from the moment the user starts a plan, a move or an undo. `busy` and `undoing` are set only after the
+     * network is checked.
+     */
     isWorking: () => isWorking,
     /** Runs a plan, a move or an undo, unless another one is running. */
     async alone<Result>(task: () => Promise<Result>): Promise<Result | undefined> {

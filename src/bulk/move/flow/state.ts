@@ -51,7 +51,7 @@ export interface DestinationDay {
   /** The highest `sort_order` of each of the two days. */
   sourceMax: number;
   destMax: number;
-  /** When each repeating job comes next, by job id. Read for a picked day only. */
+  /** When each repeating job comes next, by job id. Read only for `pickDay`. */
   nextVisitDays: ReadonlyMap<string, string>;
 }
 

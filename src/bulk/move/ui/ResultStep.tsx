@@ -26,7 +26,8 @@ export function ResultStep(props: Props) {
     onClose,
   } = props;
   const texts = useTextStyles();
-  // Not after `await undo()`: by then the sheet may have been closed and opened for another move.
+  // The sheet closes once the undo has put back every visit. An effect does this: after `await undo()`, the sheet may
+  // already be open for another move.
   const isAllBack = !!undoResult && !undoResult.left.length;
   const close = useEffectEvent(onClose);
   useEffect(() => {

@@ -35,7 +35,7 @@ export interface AddressSearchProps {
 }
 
 interface Props extends AddressSearchProps {
-  /** Whether the search has slid in. Until then, a modal below would take the focus back. */
+  /** False until the search has slid in. Before that, the modal under it would take the focus from the search field. */
   isInFront: boolean;
   detailsFailed: boolean;
   onDetailsFailed: (hasFailed: boolean) => void;

@@ -25,8 +25,8 @@ interface Page {
 }
 
 /**
- * Sends the job's changes that wait on the phone. The payment gives the job a new version, and changes to an older one
- * are dropped.
+ * Sends the job's changes that wait on the phone. The payment gives the job a new version, and most changes to an older
+ * one are dropped.
  */
 async function hasTapsSent({ id }: Pick<Job, 'id'>): Promise<boolean> {
   if (await sendWaitingTaps([id])) return true;

@@ -53,7 +53,7 @@ export async function revertQuote(businessId: string, quoteId: string): Promise<
 
 /** Asks the user, voids the quote, and returns whether that worked. */
 export async function deleteQuote(businessId: string, quoteId: string): Promise<boolean> {
-  // If the site visit can't be read, it stays. The user can delete it on the run.
+  // If the quote's site visit can't be read, only the quote is deleted. The user can delete the visit in the day's run.
   const found = await fetchQuoteVisits(businessId, [quoteId]).catch(() => null);
   const visit = found?.visits.get(quoteId);
   const removal = await askQuoteRemoval(visit, {

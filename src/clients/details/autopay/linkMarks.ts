@@ -1,6 +1,6 @@
 import { storage } from '@/platform/storage';
 
-// The backend creates at most one setup link for a client in ten minutes. Meanwhile the phone shows it as pending.
+// Staff get at most one setup link for a client in ten minutes. Meanwhile the phone shows it as pending.
 
 const RECENT_MS = 10 * 60_000;
 

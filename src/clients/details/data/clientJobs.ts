@@ -10,7 +10,7 @@ type ListedJob = Pick<Row<'jobs'>, 'status' | 'scheduled_date'> & {
 const byDay = (one: ListedJob, other: ListedJob) =>
   compareTexts(one.scheduled_date ?? '', other.scheduled_date ?? '');
 
-/** `today` is the business's day. No list has skipped or washed-out jobs, or finished ones with a void invoice. */
+/** Leaves out skipped and rained-off jobs, and finished jobs whose invoice is void. `today` is the business's day. */
 export function splitClientJobs<Job extends ListedJob>(jobs: readonly Job[], today: string) {
   const pending = jobs.filter(({ status }) => status === 'pending');
   const isPast = ({ scheduled_date }: Job) => !!scheduled_date && scheduled_date < today;

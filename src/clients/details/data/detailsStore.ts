@@ -29,7 +29,7 @@ interface Load {
   patches: Change[];
 }
 
-/** The data of one client's page. Only the newest load changes it. */
+/** The data of one client's page. Of several loads, only the newest changes it. */
 export function createDetailsStore(businessId: string, clientId: string) {
   let details = AT_FIRST;
   let running: Load | null = null;

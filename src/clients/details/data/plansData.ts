@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { BILLING_STATES } from '@/core/states';
 
-/** The running seasonal plan that began last, or null. */
+/** The seasonal plan with the latest start among those that are still billed, or null. */
 export const fetchContractPlan = (businessId: string, clientId: string) =>
   dataOf(
     getClient()

@@ -6,7 +6,7 @@ import { toneColors } from '@/app/ui/tones';
 import { t, type TextKey } from '@/i18n/messages';
 
 export interface AutopayRowProps {
-  /** The client has a saved payment method that may be charged. */
+  /** The client has saved a payment method. */
   mandateExists: boolean;
   isPaused: boolean;
   pausedBy: string | null;

@@ -33,7 +33,7 @@ export function Header({ page, client }: PageProps) {
   );
 
   const isAboveLimit = details.invoices.rows.some(({ above_autopay_limit }) => above_autopay_limit);
-  // A charge above the limit fails too, but needs no new setup.
+  // A charge above the limit fails too, but then the limit must be raised first.
   const isDeclined = authority.wasDeclined && !isAboveLimit;
 
   async function navigate(): Promise<void> {

@@ -45,7 +45,7 @@ export function Properties({ page, client }: PageProps) {
 }
 
 interface AddressProps {
-  /** Pays for the work at every address. */
+  /** The client gets the bills for all addresses, so each address shows the client's billing details. */
   client: SavedClient;
   label: string;
   address?: string | null;

@@ -111,7 +111,7 @@ function MatchNote({ state: { isMatching, isMatchLimited, addressesLeft } }: Pic
 
 type RowProps = Omit<ComponentProps<typeof ImportGroupRow>, 'onChange' | 'onToggleExpanded'>;
 
-/** A tap renders only its own row again, not hundreds. */
+/** A tap renders only the rows that it changes, not hundreds. */
 const Row = memo(function Row({ store, ...row }: RowProps & Pick<Props, 'store'>) {
   const id = row.group.group_id;
   return (

@@ -7,7 +7,7 @@ import { t } from '@/i18n/messages';
 import type { DayClosureShiftRow } from '../../day/shiftRows';
 import { isOddShift, shiftText } from '../shiftWords';
 
-/** When a member worked, and what remains of their earnings after pay. */
+/** When a member worked, what their jobs earned, and what remains of that after their pay. */
 export function ShiftLine({ shift }: { shift: DayClosureShiftRow }) {
   const { earned, crewCost, margin } = shift;
   const styles = useThemedStyles(makeStyles);

@@ -32,7 +32,7 @@ export function createShiftClock(store: CrewStore) {
 
   /**
    * Shows the changed shift, then sends or queues the write. Returns the resulting shift, or null if the write failed
-   * or somebody else has signed in.
+   * or the member has signed out.
    */
   function carryOut(
     write: ClockWrite,
@@ -99,7 +99,7 @@ export function createShiftClock(store: CrewStore) {
       const after = { ...shift, clock_out: null };
       const send = () => sendClockIn(shift);
       const kept = await carryOut({ kind: 'in', shift }, { before: null, after, send });
-      // The owner already knows of a shift that existed before.
+      // Tells the owner only of a new shift. If the day already had a shift, `kept` is that one.
       if (kept?.id === shift.id) {
         tellOwner({
           titleKey: 'crew.clockedInNotifTitle',

@@ -17,7 +17,7 @@ interface Props {
   onViewHours: () => void;
 }
 
-/** Shows, readable at arm's length, whether the member is clocked in. A tap changes it. */
+/** Shows, readable at arm's length, whether the member is clocked in. */
 export function ClockBanner({ entry, onClockIn, onClockOut, onViewHours }: Props) {
   const isOpen = isShiftOpen(entry);
   const now = useMinuteTick(isOpen);
@@ -72,7 +72,7 @@ export function ClockBanner({ entry, onClockIn, onClockOut, onViewHours }: Props
   );
 }
 
-/** "Clocked in 7:05 am", with the automatic end so far, if there is one */
+/** "Clocked in 7:05 am". If the shift was ended automatically, also "Auto end 3:30 pm · may extend". */
 function openText(entry: TimeEntry): string {
   const time = entry.clock_in ? timeOfDay(entry.clock_in, resolveBusinessTz()) : '';
   const { kind, end } = shiftDisplayEnd(entry, true);

@@ -1,4 +1,4 @@
-/** The crew's hours and progress. */
+/** The crew's hours, pay rates and progress; dark mode and what is new. */
 export const phaseB3 = {
   darkUnavailable: 'Dark mode is unavailable while these screens are being updated.',
   doneCount: '{count} done',

@@ -1,4 +1,4 @@
-/** Moving, deleting and reordering visits, from every screen that does so. */
+/** Moving, deleting and reordering visits. */
 export const phase3 = {
   bookingChanged: 'This visit changed on another device. Refresh and try again.',
   changeDateAndRepeatOnline:

@@ -10,7 +10,7 @@ interface Props {
   rows: ReactNode[];
   /** Shown if there are no rows. Without it, the part is left out. */
   empty?: string;
-  /** A tap shows the other rows. */
+  /** How many rows are shown until the client asks for more. */
   mostAtFirst?: number;
 }
 

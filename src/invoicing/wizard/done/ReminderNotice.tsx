@@ -17,7 +17,7 @@ interface Props {
   onError: (text: string) => void;
 }
 
-/** Says that the client will be reminded to pay, and how to change that. Shown only with a business's first invoice. */
+/** Says that the client will be reminded to pay, and how to change that. Shown for the first invoice with reminders. */
 export function ReminderNotice({ invoiceId, onSettings, onError }: Props) {
   const texts = useTextStyles();
   const reminders = useFirstReminders(invoiceId);

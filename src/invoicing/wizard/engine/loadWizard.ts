@@ -45,7 +45,7 @@ export async function loadWizard(record: WizardJob, mode: WizardMode): Promise<W
   const [work, namedFacts, namedInvoice] = await Promise.all([
     isStandaloneJob(record) ? { job: { ...record, clients: client } } : loadWork(record, namedClientId, mode),
     loadClientFacts(namedClientId, isStandaloneJob(record) ? client : null),
-    // The job may have another invoice by now. If it hasn't, a failed read is repeated below.
+    // If this read fails, it is repeated below, unless the job has another invoice by now.
     namedInvoiceId ? fetchSavedInvoice(namedInvoiceId).catch(() => null) : null,
     fetchSignedInUser(), // throws when nobody is signed in any more
   ]);

@@ -21,7 +21,7 @@ import type { WizardMode } from '../entry';
 /** The client's card or bank account that AutoPay may charge. */
 export type SavedPayment = Pick<Row<'payment_authorities'>, 'brand' | 'max_amount_cents'>;
 
-/** "delivery" is reached only by a charge above the client's AutoPay limit. */
+/** "delivery" is reached only by a charge above the owner's AutoPay limit. */
 export type WizardStep = 'lineItems' | 'review' | 'delivery' | 'processing' | 'done';
 
 export type WizardClient = BilledClient & Partial<Row<'clients'>> & { contracts?: ContractForPrice[] };
@@ -72,7 +72,7 @@ export interface WizardCallbacks {
   onChargeSuccess?: (job: WizardJob) => void;
   /** The document was sent or saved, and the wizard has finished. */
   onInvoiceSent?: () => void;
-  /** An e-mail is known to have gone out. */
+  /** The e-mail was sent, or the server will send it later. */
   onInvoiceDelivered?: () => void;
   /**
    * A run has failed part-way, or has met another phone's changes. The document may be saved or even charged, so the
@@ -102,7 +102,8 @@ export interface WizardData {
   loadError: boolean;
   retryLoad: () => void;
   /**
-   * The job from the backend, or the given one until it is read. If a visit is added to an invoice, that invoice's job.
+   * The job from the backend, or the given one until it is read. When a follow-up visit is added to an earlier invoice,
+   * this is the job of that invoice.
    */
   activeJob: WizardJob | null;
   /** The document as it was loaded; null for a new one. */
@@ -118,7 +119,7 @@ export interface WizardData {
   canProceedFromLineItems: boolean;
   /** The items to save. */
   effectiveItems: InvoiceItem[];
-  /** From 2 on, one item bills this many visits. */
+  /** If this is 2 or more, a single item bills this many visits in advance. */
   prepaidVisits: number;
   setPrepaidVisits: (visits: number) => void;
   invoiceNote: string;

@@ -33,7 +33,7 @@ export function useCardSetup(profile: Row<'profiles'> | null, setProfile: (row: 
     isUnderWay,
     addCardPayments: () => {
       if (findCardKit()) setIsUnderWay(true);
-      // A browser opens the processor's page beside the wizard.
+      // On the web, the processor's page opens in its own window, and the wizard stays open.
       else onboarding.startEmbeddedFlow();
     },
     /** The processor's form may be a system sheet, which can't open until the wizard's sheet has closed. */

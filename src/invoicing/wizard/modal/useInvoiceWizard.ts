@@ -19,7 +19,7 @@ import { usePaymentDetails } from './usePaymentDetails';
 /** What the user has picked about sending this job's document. */
 interface Picks {
   channel: SendChannel | 'charge' | null;
-  /** The channel is saved for the client. */
+  /** The channel is to be saved for the client. */
   remember: boolean;
   sheetOpen: boolean;
   /** A charge above the AutoPay limit, which waits for the user's answer. */

@@ -13,7 +13,7 @@ interface Props extends Pricing {
   showPassFeeControl?: boolean;
 }
 
-/** What the client will pay, and the tax and fee in that figure. */
+/** What the client will pay, the tax in it, and the fee. */
 export function InvoiceTotals({ onTogglePassFees, showPassFeeControl = true, ...pricing }: Props) {
   const { financials, currencySymbol, referralCredits } = pricing;
   useLanguage();

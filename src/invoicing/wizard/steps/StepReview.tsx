@@ -56,7 +56,7 @@ export function StepReview(props: StepReviewProps) {
   const scroll = useRef<ScrollHandle>(null);
   const money = { ...props.money, ...businessPricing(profile) };
   const amount = amountWithCents(money.financials.clientPays, money.currencySymbol);
-  // A draft may be unfinished, but a discount would be saved without its minus sign and raise the total.
+  // Even a draft can't have a negative line: its price is saved without the minus sign, which would raise the total.
   const canSave = !lines.some((line) => isMeaningful(line) && line.amount < 0);
 
   return (

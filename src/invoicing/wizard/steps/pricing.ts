@@ -26,7 +26,7 @@ export const businessPricing = (profile: FinancialsProfile) => {
     isGstRegistered: !!profile.is_gst_registered,
     hasTaxFeatures,
     taxLabel: taxName(country),
-    /** An amount of money. */
+    /** Each credit takes up to 1.00 off the fee of one payment. */
     referralCredits: profile.referral_fee_credits ?? 0,
     /** Online, clients can only pay by bank debit. */
     cardsOff: !!profile.card_payments_disabled && country === 'AU',

@@ -26,7 +26,7 @@ interface Props extends DateActions {
   editor: JobEditor;
 }
 
-/** All fields of a job that this member can change now. */
+/** All fields of a job. Those that this member can't change now are hidden or locked. */
 export function FullForm({ editor, ...dateActions }: Props) {
   const { job, isBusinessSide, isLocked, isPaid, isInvoiced, canChangeAll, problems } = editor;
   const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;

@@ -7,7 +7,7 @@ import type { Draft, StepProps } from '../types';
 import { Recipients } from '../ui/Recipients';
 import { bookingSummary, clientsPhrase, emailPreview, mailAppBody } from '../words';
 
-/** After unsubscribing, the client can only be answered from the owner's mail app. */
+/** Whether the client has unsubscribed. The user can still write to them, but only from their own mail app. */
 const isAnswer = ({ mailAppAddress, needsMailApp }: Draft): boolean => !!mailAppAddress && !needsMailApp;
 
 export function EmailSendStep({ store, draft }: StepProps) {

@@ -54,8 +54,8 @@ export async function fetchQuoteList(businessId: string): Promise<FoundQuotes> {
 }
 
 /**
- * The season offers in `quotes` that can't be booked again, as their season has begun or stopped. Only offers with
- * damaged terms get into `quotes`.
+ * The season offers that can't be booked again, as their season has begun or stopped. Beside plain quotes, `quotes` has
+ * only those season offers whose terms are damaged.
  */
 async function fetchOffersNeedingReview(businessId: string, quotes: ListedQuote[]) {
   const ids = quotes.filter((quote) => quote.accepted_at && isSeasonOffer(quote)).map(({ id }) => id);

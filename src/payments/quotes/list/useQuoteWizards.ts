@@ -13,10 +13,7 @@ export function useQuoteWizards(reload: () => Promise<void>) {
   /** A new object each time that the booking wizard opens. Null while it is closed. */
   const writing = useRef<object | null>(null);
   const [opened, setOpened] = useState<{ quote: ListedQuote; atReview: boolean }>();
-  /**
-   * A send stopped part-way. The list is reloaded only when the wizard closes, or a failed reload would cover the
-   * wizard with its message.
-   */
+  /** A send stopped part-way, so the list must be reloaded when the wizard closes. */
   const isListStale = useRef(false);
 
   function showBookingWizard(isShown: boolean): void {

@@ -107,7 +107,7 @@ async function reopen(row: InvoiceHistoryRow, target: OpenStatus): Promise<Refus
   if (invoiceId) {
     const isMoved = await moveOpenInvoice(invoiceId, invoiceStatus).catch(() => null);
     if (isMoved === null) return ['invoices.syncError', t('invoices.couldNotUpdateInvoiceStatus')];
-    // A visit can be marked as owed even if its invoice is void.
+    // Even if the invoice is void, its visit can still become "invoiced".
     if (!isMoved && (row._invoiceId || target === 'unpaid')) return alreadyLocked();
     if (row._invoiceId) return null;
   }

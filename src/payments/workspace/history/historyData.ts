@@ -30,7 +30,7 @@ export const fetchHistoryTotals = (
   scope: HistoryScope,
 ): Promise<Pick<InvoiceHistoryPage, 'counts' | 'stats'>> => ask({ ...scope, p_limit: 1 });
 
-/** Null unless the job is finished. */
+/** Null if the list leaves the job out. */
 export const loadJobForInvoice = async (jobId: string): Promise<InvoiceHistoryRow | null> =>
   (await ask({ p_job_id: jobId, p_limit: 1 })).rows[0] ?? null;
 

@@ -5,17 +5,17 @@ import type { JobRow } from '@/jobs/job';
 /** "unpaid" is what is still to invoice, "invoiced" what is owed. */
 export type StatusFilter = 'all' | 'unpaid' | 'invoiced' | 'paid';
 
-/** A figure for each payment state of finished work. */
+/** A figure for each payment state. */
 export type ByState<Figure = number> = Record<'toInvoice' | 'owed' | 'paid', Figure>;
 
 /**
- * A finished job with its client and invoice, or an invoice without a job in the same shape. Rows from the
- * phone's copy, shown while the backend can't be reached, have no `invoice` and little of their client.
+ * A job with its client and invoice, or an invoice without a job in the same shape. Rows from the phone's copy, shown
+ * while the backend can't be reached, have no `invoice` and little of their client.
  */
 export type InvoiceHistoryRow = Omit<JobRow, 'clients'> & {
   payment_status: PaymentStatus;
   client?: (Pick<Row<'clients'>, 'id' | 'name'> & Partial<Row<'clients'>>) | null;
-  /** The name on an invoice that has no client. */
+  /** For an invoice without a job: the client's name on it. */
   clientName?: string | null;
   /** For an invoice without a job: where the work is, unless it is at the client's own address. */
   work_at?: string | null;
@@ -42,7 +42,7 @@ export interface HistoryCursor {
 export interface InvoiceHistoryPage {
   /** Newest first. */
   rows: InvoiceHistoryRow[];
-  /** Counts every status in the search and period, whatever `p_status` is. */
+  /** How many items of each state the search and period find. The status filter doesn't change this. */
   counts: ByState;
   /** The amounts for the same items. `owed` leaves out payments that are on their way. */
   stats: ByState;

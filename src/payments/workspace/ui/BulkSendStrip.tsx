@@ -4,7 +4,7 @@ import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 
-/** Offers to invoice `count` finished jobs as one batch. */
+/** Offers to invoice the finished jobs as one batch. */
 export function BulkSendStrip({ count, onPress }: { count: number; onPress: () => void }) {
   const styles = useThemedStyles(makeStyles);
   return (

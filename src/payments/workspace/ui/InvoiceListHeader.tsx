@@ -16,7 +16,7 @@ import { BulkSendStrip } from './BulkSendStrip';
 interface Props {
   workspace: Workspace;
   cardSize: ReturnType<typeof useCardSize>;
-  /** Without rows, the list itself says that it is searching. */
+  /** While the list has no rows, it says itself that it is searching, so the header doesn't. */
   hasRows: boolean;
 }
 

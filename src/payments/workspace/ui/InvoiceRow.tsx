@@ -38,7 +38,7 @@ interface Props {
   handlers: ReturnType<typeof useRowHandlers>;
 }
 
-/** A finished job or an invoice, with what its taps and swipes do. */
+/** A job or an invoice, with what its taps and swipes do. */
 export const InvoiceRow = memo(function InvoiceRow({ row, size, hasTimes, handlers }: Props) {
   useLanguage();
   const colors = useTheme();

@@ -11,7 +11,7 @@ interface Props {
   onPress: () => void;
 }
 
-/** Looks slimmer than its tap area, to leave more room for the calendar's days. */
+/** Looks slimmer than its tap area. */
 export const Pill = ({ label, selected, tight, onPress }: Props) => (
   <Pressable
     role="button"

@@ -24,7 +24,10 @@ export function WeekStrip({ calendar, columnWidth, columnHeight }: Props) {
   const days = useMemo(() => daysOf({ start, end }), [start, end]);
   const [firstIndex] = useState(() => calendarIndexForDate(selection.day, days, days.indexOf(week.today)));
   const list = useRef<FlatList<string>>(null);
-  /** The selection that the strip has scrolled to. While it is an old one, scroll events don't come from the user. */
+  /**
+   * The selection that the strip has scrolled to. Until the strip reaches a new selection, scroll events are ignored:
+   * they don't come from the user.
+   */
   const reached = useRef<Calendar['selection']>(null);
 
   useEffect(() => {

@@ -108,7 +108,10 @@ export function CardMenu({ card, sheets, clientId }: Props & { clientId: string 
   );
 }
 
-/** The server texts the client's own number. A further property may have another number. */
+/**
+ * Whether the server can send the "On my way" text. It uses the client's own number, so jobs at a further property are
+ * left out: these may have another number.
+ */
 function useCanSendOnMyWay({ item, crew }: Card): boolean {
   const isWanted = SERVER_SMS_ENABLED && !crew && item.status === 'pending' && !!item.phone;
   const status = useServerSmsStatus(isWanted);

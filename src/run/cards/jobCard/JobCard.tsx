@@ -16,8 +16,8 @@ import { useCardSheets } from './useCardSheets';
 import { type MainAction, useMainAction } from './useMainAction';
 
 /**
- * The card of one job in a day's run. The card saves photos and locks, and its host does the rest. Each changed prop
- * renders it again, so hosts keep their callbacks the same.
+ * The card of one job in a day's run. It saves photos and the job's fixed start time, and messages the client. The host
+ * does the rest, in callbacks that must stay the same: each changed prop renders the card again.
  */
 export const JobCard = memo(function JobCard(props: JobCardProps) {
   useLanguage();

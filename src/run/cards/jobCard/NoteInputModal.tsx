@@ -15,7 +15,7 @@ import { ModalLayer } from '@/platform/layers';
 interface Props {
   visible: boolean;
   initialValue: string;
-  /** Called even if the text hasn't changed. `before` is the text from when the sheet opened. */
+  /** Called even if the text hasn't changed. `before` is the text from when the user began to edit. */
   onSave: (text: string, before: string) => void;
   onClose: () => void;
   clientName?: string | null;

@@ -28,7 +28,7 @@ interface Props {
   clientId: string;
   clientName: string;
   jobId: string;
-  /** When we arrive, in words */
+  /** The arrival time: "09:15 - 09:30" */
   eta?: string | null;
   /** Opens the phone's own messaging app instead. */
   onOpenMessages: () => void;

@@ -54,8 +54,8 @@ export function arrivalOf(
 }
 
 /**
- * The job with its earliest possible arrival. The time in today's list may be later, if an appointment follows the
- * job, or already past, if the crew is late.
+ * Replaces the job's time in today's list by the earliest possible arrival. The listed time may be later, to leave no
+ * gap before the next appointment, or already past, if the crew is late.
  */
 export function withEarliestArrival(job: RunJob): RunJob {
   const { soonest_min, travel_time: drive = -Infinity } = job;
@@ -70,8 +70,8 @@ type Told = Timed &
   Texts<'scheduled_date' | 'clientName' | 'service_type' | 'address'> & { status?: ShownStatus | null };
 
 /**
- * The job with its arrival if the crew sets off now. If that is over an hour ahead, it gets no time: only the drive
- * from the previous stop is known.
+ * The job with its arrival time if the crew sets off now. The time is left out if it is over an hour ahead: other jobs
+ * probably come first, and the drive from the present place isn't known.
  */
 export function withArrivalFromNow(job: RunJob): RunJob {
   const driven = withEarliestArrival(job);

@@ -39,7 +39,7 @@ export function useCardPhotos({
   const hasRows = cardSize === 'full' && !compact;
   const { latest, reload: recount } = useLoad(
     async () => (id && hasRows ? countPhotos(id, isOffline) : null),
-    // eslint-disable-next-line react/exhaustive-deps -- photos are often taken as the job is finished
+    // eslint-disable-next-line react/exhaustive-deps -- a new status: photos are often taken at the end
     [id, status, isOffline, hasRows],
   );
   const reload = useCallback(() => {

@@ -31,7 +31,7 @@ export function seriesText(job: RunJob): string | null {
   return t('jobCard.until', { date: shortDate(end_on_date) });
 }
 
-/** Day first, except in the US, or while the country isn't known. */
+/** Month first in the US, and while the country isn't known. */
 function shortDate(isoDay: string): string {
   const [, month, day] = isoDay.split('-');
   if (!day) return isoDay;
@@ -41,7 +41,8 @@ function shortDate(isoDay: string): string {
 
 /** The extras of this visit that don't come every time. For the crew, all work besides the service. */
 export function dueExtrasText({ recurring_items, visit_number, furtherWork }: RunJob): string | null {
-  // An empty text means no extras: the owner may have removed the one that was due.
+  // An empty `furtherWork` means no extras, even if `recurring_items` has one for this visit: the owner may have
+  // removed it.
   if (furtherWork !== undefined) return furtherWork && t('jobCard.cadenceDueOne', { item: furtherWork });
   const [first, ...others] = (parseTemplate(recurring_items)?.items ?? []).filter(
     (extra) => extra.every_n_visits > 1 && isItemActive(extra, visit_number ?? 1),

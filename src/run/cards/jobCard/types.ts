@@ -45,7 +45,7 @@ export interface JobCardCallbacks {
   onNotesChange?: (notes: string, before: string) => void;
   onEdit?: () => void;
   onReschedule?: () => void;
-  /** Called after the card has saved a lock, as the run's times are then out of date. */
+  /** Called after the card has changed the job's fixed start time: the run's times must be worked out again. */
   onLockChanged?: () => void;
   /** Called after the client's missing phone or e-mail was added from within a message. */
   onContactSaved?: () => void;
@@ -90,6 +90,6 @@ export interface JobCardProps extends JobCardCallbacks {
   nowTick?: number;
   automaticVisits?: readonly JobTimeVisit[];
   acceptedTimerBreaks?: readonly AcceptedBreak[];
-  /** Each new value opens the card's options, the first one too. */
+  /** The card opens its options when it is first rendered with a value, and whenever the value changes. */
   openOptionsRequest?: string | number | null;
 }

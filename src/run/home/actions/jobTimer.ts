@@ -10,7 +10,7 @@ import { applyTimerSteps, isBegun, runsJob, type TimerStep } from '@/jobs/times/
 import { changeJob, showAndWrite } from './taps';
 import type { JobPatch, Run } from './types';
 
-/** Sets and shows the start time at once. Sending it waits until the previous job's end is written. */
+/** Shows the new start time at once. It is sent after the previous job's end time was saved or queued. */
 export async function startJob(run: Run, id: string): Promise<void> {
   if (!getCachedBusinessId()) return;
   const closing = autoCloseOnNavigate(run, id);
@@ -75,8 +75,9 @@ export function publishTimerSteps({ store }: Run, steps: TimerStep[]): void {
 }
 
 /**
- * Writes an automatic start or stop. If it doesn't fit the backend's job, it is queued, as an earlier step may still be
- * on its way. Throws if the job is no longer on screen, so that the step is planned again.
+ * Writes an automatic start or stop of a job's timer. If the backend has other times for the job than expected, the
+ * step is queued: an earlier step may not have arrived yet. Throws if the job is no longer on screen, so that the step
+ * is planned again.
  */
 export async function applyTimerStep(run: Run, step: TimerStep): Promise<void> {
   const businessId = getCachedBusinessId();

@@ -30,7 +30,7 @@ export function createOrderSaver(store: DayStore) {
   const untried = new Map<string, DayOrder>();
   const unsaved = new Map<string, DayOrder>();
   let isSaving = false;
-  // Saves and retries wait for each other, but not for other changes of the jobs.
+  // Runs one save or retry at a time. Other changes of the jobs don't wait for them.
   const oneAtATime = (task: () => Promise<void>) => afterEarlierWrites(['run order'], task);
 
   function markUnsaved(order: DayOrder): void {
@@ -131,7 +131,10 @@ async function send(order: DayOrder, ms: number): Promise<boolean> {
   }
 }
 
-/** The changes of jobs whose old place is still queued: it would be sent later, and replace the new one. */
+/**
+ * Returns the changes to queue again: those of jobs for which an older place still waits in the queue. Sent later, the
+ * older place would replace the new one.
+ */
 async function findOutdatedInQueue({ changes }: DayOrder): Promise<RunChange[]> {
   const waiting = await getWaitingJobChanges();
   return changes.filter(({ id, patch }) => {

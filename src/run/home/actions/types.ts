@@ -47,7 +47,10 @@ export type SeasonalReply = Awaited<ReturnType<typeof completeSeasonalVisit>>;
  */
 export type Completion = { outcome: 'sent' | 'queued' | 'stopped'; seasonal?: SeasonalReply };
 
-/** Changes of the run. Except for a season's visits, they show at once, and wait on the phone if they can't be sent. */
+/**
+ * Changes of the run show at once, and wait on the phone if they can't be sent. Done and Skip of a season's visit need
+ * a network.
+ */
 export interface HomeActions {
   /** Takes the day's jobs in their new order. */
   persistOrder: (jobs: HomeJob[]) => Promise<void>;
@@ -64,7 +67,7 @@ export interface HomeActions {
   startJob: (id: string) => Promise<void>;
   stopJob: (id: string) => Promise<void>;
   applyTimerStep: (step: TimerStep) => Promise<void>;
-  /** Only shows the steps, which have been written already. */
+  /** Only shows the steps: `applyTimerStep` writes them. */
   publishTimerSteps: (steps: TimerStep[]) => void;
   /** Completes the viewer's running job, as they are moving on to this one. */
   autoCloseOnNavigate: (id: string) => Promise<void>;

@@ -32,7 +32,7 @@ export function useHomeDataActions({ store, reload, orders }: Params): HomeActio
       markAllComplete: (ids) => markAllComplete(home, ids),
       skipJob: (id, reason) => skipJob(home, id, reason),
       updateJobNotes: (id, notes, before) =>
-        // The caller expects no failure, but the user must know if the phone couldn't store the note.
+        // The user must know if the phone couldn't store the note.
         changeNote(home, id, notes, before).catch(() => toastError(t('common.offlineSaveFailed'))),
       startJob: (id) => startJob(home, id),
       stopJob: (id) => stopJob(home, id),

@@ -12,8 +12,8 @@ import { routeStopsOf } from './routeStops';
 // What happens around the write that completes a job, and what the user is told.
 
 /**
- * "bill" also pays with a prepaid visit or, if the client has none, opens the invoice. Before the visit's day, it only
- * opens the invoice.
+ * "bill" completes the job and opens its invoice. If the client has a prepaid visit left, that pays for the job
+ * instead. Before the job's day, "bill" only opens the invoice.
  */
 export type CompletionMode = 'done' | 'bill';
 

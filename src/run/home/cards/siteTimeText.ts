@@ -7,7 +7,7 @@ import type { HomeJob } from '../types';
 export interface SiteTimes {
   visits?: readonly JobTimeVisit[];
   breaks?: readonly AcceptedBreak[];
-  /** Also the owner's user id: the owner does unassigned work. */
+  /** The business's id is also its owner's user id. Unassigned work counts as the owner's. */
   businessId: string | null;
   zone: string;
   now?: number;

@@ -52,7 +52,7 @@ export async function fetchUnsettledStops(businessId: string, ids: string[]) {
 /** A prepaid visit can be reopened: it goes back to the client's balance. */
 const MONEY_MOVED = MONEY_COMMITTED_STATES.filter((state) => state !== 'prepaid');
 
-/** Unless `keepsStop` is set, a stopped timer runs again. */
+/** Sets a job back to pending and unpaid. With `keepsStop`, its timer stays stopped; otherwise it runs again. */
 const reopened = (keepsStop: boolean): JobUpdate => ({
   status: 'pending',
   payment_status: 'unpaid',

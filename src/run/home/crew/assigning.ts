@@ -16,8 +16,8 @@ export function filteredWorker({ filter: id, data }: HomeScope, pickedName: stri
 }
 
 /**
- * The member whom a new helper joins. If everyone's run is shown: the signed-in member, or null (the owner) if they
- * have no jobs.
+ * Returns the member who gets a new helper; null is the owner. If one person's run is shown, it is that person.
+ * Otherwise it is the signed-in member, if they have jobs.
  */
 export function helpedMember(
   filter: PersonFilter,

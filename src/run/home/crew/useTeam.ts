@@ -8,7 +8,7 @@ import { fetchCrewDay } from './crewData';
 import type { Team } from '@/hours/crewRows';
 
 interface Loaded extends Team {
-  /** The day of the hours. */
+  /** The day to which `shiftHours`, `formerStays` and `clockedOn` belong. */
   date?: string;
   /** The load that these values come from. */
   request?: string;

@@ -27,7 +27,7 @@ export function createDayLoader(store: DayStore, orders: OrderSaver) {
     if (!store.get().profile) store.set(business);
   }
 
-  /** If the phone has no jobs of the day, only the load can tell whether the day has none. */
+  /** Shows the phone's copy of the day. If it has no jobs, `jobsDay` is null: the backend may have some. */
   async function showCachedForDate(day: string): Promise<void> {
     await prepared;
     const jobs = await readCachedJobs();

@@ -22,7 +22,7 @@ export interface LoadRequest {
   day: string;
   /** Whether its day is still the one on screen. Check it after each `await`. */
   isWanted: () => boolean;
-  /** Shows facts that arrive after the run. */
+  /** Takes values that are still being loaded, and shows them when they arrive. */
   showLater: (facts: Promise<Partial<DayState>>) => void;
 }
 
@@ -33,7 +33,8 @@ export async function loadDay(load: LoadRequest): Promise<'over' | 'session rene
   try {
     const isReachable = isNetReachable(await network.read());
     if (isReachable) await orders.retryUnsaved();
-    // A load would replace an unsaved order of the run by the backend's.
+    // If a new order of the jobs isn't saved yet, shows the phone's copy, as when offline: a load would bring back the
+    // old order.
     const isOffline = !isReachable || orders.hasUnsaved();
     const businessId = getCachedUserId() && getCachedBusinessId();
     store.set({ isOffline, isAuthed: !!businessId });
@@ -81,7 +82,7 @@ async function loadFromBackend(load: LoadRequest, businessId: string) {
   if (answers.jobs.error) {
     logFailure('home_jobs_fetch', answers.jobs.error.message);
     await showPhonesCopy(load);
-    // The phone's copy may lack this day's jobs.
+    // If the phone's copy has no jobs of this day, the backend may still have some. Null means that this isn't known.
     if (isWanted() && !store.get().jobs.length) store.set({ jobsDay: null });
     return 'over';
   }
@@ -103,7 +104,8 @@ async function mergeWithPhone(
 ): Promise<HomeJob[]> {
   const fetched = rows.map(({ invoice, drafted_work, ...row }) => ({
     ...row,
-    // While the invoice draft is being rewritten, the job's price is nearer to the new amount.
+    // If the job was changed after its invoice draft was written, the draft's amount is out of date. Then the job's
+    // price is shown.
     billed: drafted_work ? null : { price: row.price, amount: amountDue({ ...row, invoice }) },
   }));
   const merged = await mergeServerJobs(fetched, windowAround(day), epoch).catch(() => fetched);

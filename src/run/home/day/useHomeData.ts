@@ -24,7 +24,7 @@ export interface HomeData extends HomeActions {
   /** Rises with each finished load. */
   loadCount: number;
   isAuthed: boolean;
-  /** What is shown comes from the phone's copy. */
+  /** The last load or change couldn't reach the backend. */
   isOffline: boolean;
   /** The day's jobs; on today also those of other days that were finished today. */
   rawJobs: HomeJob[];

@@ -16,10 +16,13 @@ export function guideJobAmong<Job extends Booked>(
   return fitting.length === 1 ? fitting[0] : undefined;
 }
 
-/** The owner may send the invoice from the job's card as well, before the guide has asked for it. */
+/**
+ * Whether the guide still waits for the invoice to be sent. The owner may send it from the job's card before the guide
+ * asks for that, so earlier stages count too.
+ */
 export const awaitsInvoice = ({ stage }: FirstJobProgress): boolean =>
   stage === 'booked' || stage === 'review' || stage === 'send';
 
-/** Closing the day sends invoices too, and so does another phone. */
+/** Whether the job's invoice was sent, also if that was done by closing the day, or on another phone. */
 export const isInvoiceOut = ({ invoice_id, payment_status }: HomeJob): boolean =>
   !!invoice_id && ['invoiced', 'processing', 'paid'].includes(payment_status ?? '');

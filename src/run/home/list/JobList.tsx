@@ -86,8 +86,8 @@ export function JobList(props: RunListProps) {
 
 function Row({ row: given, isSettling, ...props }: RunListProps & { row: ListRow; isSettling: boolean }) {
   const { cards, deleting } = props;
-  // Each tap and each load makes all rows anew. Equal rows stay the same object, so that only changed cards render
-  // again.
+  // Each tap and each load makes new row objects. For an unchanged row the old object is kept, so that its card isn't
+  // rendered again.
   const row = useSameValue(given);
   const placed = (card: ReactNode) => (
     <View style={styles.inset}>
@@ -148,7 +148,7 @@ function Empty(props: RunListProps) {
   const emptyCase = emptyCaseOf(tab, {
     counts: tabCounts(props),
     hasDayJobs,
-    // Another day's jobs stay until this day's are read.
+    // While `rawJobs` still has another day's jobs, `loading` is false, although this day's jobs are being read.
     isLoading: loading || rawJobs.length > 0,
     isOffline,
     profile,

@@ -6,10 +6,13 @@ import { isInFilter, type PersonFilter } from '@/scheduling/runLead';
 
 type Names = ReadonlyMap<string, string>;
 
-/** Sets whose jobs are shown. The assign flow calls the person `name`. */
+/** Sets whose jobs are shown. The sheets for assigning and moving jobs show this person's `name`. */
 export type PickPerson = (filter: PersonFilter, name: string) => void;
 
-/** Everybody's jobs of the viewed day, without those of other days that were finished on it. */
+/**
+ * Everybody's jobs that are booked for the viewed day. `rawJobs` may also have jobs of other days that were finished
+ * today.
+ */
 export const scheduledJobs = ({ data, day }: HomeScope): HomeJob[] =>
   data.rawJobs.filter((job) => job.scheduled_date === day);
 

@@ -19,8 +19,8 @@ export interface DayCounts {
 }
 
 /**
- * The figures of the jobs that a day shows: today's include jobs of other days that were finished today. The runs start
- * at `home`, and unassigned jobs are the owner's (`businessId`).
+ * Adds up a day's jobs for the chosen `filter`. For the workload, each person's run starts at `home`, and unassigned
+ * jobs are the owner's, whose id is `businessId`.
  */
 export function dayCounts(
   jobs: readonly HomeJob[],
@@ -31,7 +31,7 @@ export function dayCounts(
   const shown = jobs.filter((job) => isInFilter(job, filter));
   const booked = shown.filter(isStillBooked);
   const completed = shown.filter(({ status }) => status === 'completed');
-  // A job's money counts for its assignee, not for the helper too.
+  // Earnings count for the assignee, not for the helper too.
   const earning = completed.filter((job) => !filter || job.assigned_to === filter);
   const earnedToday = priceOf(earning.filter((job) => job.payment_status !== 'prepaid'));
   const runs = filter ? booked.map((job) => ({ ...job, assigned_to: filter })) : booked;

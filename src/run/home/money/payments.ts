@@ -52,7 +52,7 @@ export async function markJobPaid({ data }: HomeScope, job: Job): Promise<void> 
   await data.fetchRemoteData();
 }
 
-/** Unlike `markJobPaid`, it accepts a job that is "processing": the sheet offers it for a stalled charge too. */
+/** Unlike `markJobPaid`, also takes an invoice whose payment is "processing": that payment may have stalled. */
 export async function markPaidFromSheet(scope: HomeScope, job: Job): Promise<void> {
   if (!job.invoice_id) return markJobPaid(scope, job);
   if (!(await hasTapsSent(job))) return;

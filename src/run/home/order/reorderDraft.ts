@@ -13,7 +13,7 @@ export interface ReorderJob extends LockableJob {
   calculated_window?: string | null;
 }
 
-/** Returns the rows with their windows in this order. */
+/** Works out each job's time window (`calculated_window`) for this order of the jobs. */
 export type Retime<Job> = (rows: readonly Job[]) => Job[];
 
 export interface Draft<Job> {

@@ -120,7 +120,7 @@ function useReordering({ data, day, toasts }: HomeScope) {
     } catch {
       toasts.showToast(t('home.reorderSavedOffline'));
     }
-    // The jobs on screen lack the new locks, and the new versions that came with them.
+    // Loads the jobs with their new locks, and with the `updated_at` that they got when the locks were saved.
     if (locks.length) await data.fetchRemoteData();
   }
 

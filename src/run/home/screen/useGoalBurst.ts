@@ -7,7 +7,8 @@ export function useGoalBurst({ data, day, isToday, filter, toasts }: HomeScope, 
   const { userProfile, hasDayJobs, dailyRevenueGoal: goal } = data;
   const { triggerConfetti, showToast, showConfetti, toastMessage } = toasts;
   const key = `${userProfile?.id ?? 'anon'}:${day}:earnedGoal`;
-  // Also changes with the first load: jobs that were finished before are no reason to celebrate.
+  // The goal counts as just reached only while `view` stays the same. The first load changes `view`, as the jobs that
+  // it brings were finished earlier.
   const view = userProfile && hasDayJobs ? `${key}:${filter}:${goal}:${data.loadCount > 0}` : null;
   const isReached = goal > 0 && earned >= goal;
   const seen = useRef({ view, isReached });

@@ -55,7 +55,7 @@ export function useHome({ navigation, route: { params = {} } }: ScreenProps<'Hom
     day: viewed.day,
     isToday: viewed.day === today,
     tzid,
-    // Shows everybody's run if the chosen person has no chip: a former member, or anybody if there is no crew.
+    // Shows everybody's run if there is no crew, or if the chosen person has left it.
     filter: data.crewIds.size && (!filter || data.operatorMap.has(filter)) ? filter : undefined,
     modals: useHomeModals(),
     toasts: useHomeToasts(),

@@ -56,7 +56,7 @@ export function useDayFollowing(
     const asked = filterDate ? viewed.show(filterDate) : null;
     if (!isBack) return;
     if (!asked) happen({ type: 'returned' });
-    // Another day loads by itself.
+    // Reloads only if the viewed day stays the same: a change of the day starts a load anyway.
     if ((asked ?? (viewed.isPinned ? viewed.day : today)) === viewed.day) void reload();
   });
   useEffect(() => {

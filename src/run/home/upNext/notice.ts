@@ -120,7 +120,8 @@ async function showNextJob(
   isSuperseded: () => boolean,
 ): Promise<UpNextOutcome> {
   const jobs = getJobs().map(toUpNextCandidate);
-  // `clearUpNext` starts a new list, so ids that are later put back into this old list are forgotten.
+  // If a newer call takes over, the jobs are put back into this list. If `clearUpNext` has made a new list by then,
+  // they are forgotten with the old one.
   const waiting = completions;
   const completedJobIds = waiting.splice(0);
   const plan = planUpNext({

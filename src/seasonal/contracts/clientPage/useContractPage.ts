@@ -7,7 +7,7 @@ import { setSpokenLanguage } from '@/platform/spokenLanguage';
 import type { ContractPageAnswer } from '../../../../supabase/functions/_shared/contracts/pageWire';
 import { acceptContract, cancelContract, findContract, type FoundContract } from './contractPageData';
 
-/** `page` is undefined while it loads, and null for a link that leads nowhere. */
+/** `page` is undefined until it has loaded, and null for a link that leads nowhere. */
 export function useContractPage(token: string) {
   const { data: page, failure, reload } = useLoad(() => openContract(token), [token]);
   const [triedAt, setTriedAt] = useState<FoundContract['standing']>();

@@ -11,8 +11,8 @@ export interface BusinessDetails {
 }
 
 /**
- * First asks for missing tax and payment settings, as the contract names a price. Null if the user goes back, or has
- * closed the editor.
+ * First asks for missing tax settings, as the contract names a price. Null if the user goes back, or has closed the
+ * editor.
  */
 export async function prepareBusinessDetails(
   isForOffer: boolean,

@@ -42,7 +42,7 @@ export interface ContractForm {
   language: ContractLanguage;
   /** Schedule and price come from the seasonal plan. */
   isLinked: boolean;
-  /** The saved draft's schedule and price. Null once the user changes them or `isLinked`. */
+  /** The saved draft's schedule and price. Null once the user changes them, or links or unlinks the plan. */
   drafted: PlanTerms | null;
   /** The title of the business's own PDF, as typed. */
   title: string;

@@ -11,7 +11,7 @@ import { type Contract, contractForPlan } from '../contractRow';
 interface Props {
   /** The newest first. */
   contracts: Contract[];
-  /** The client's running season. */
+  /** The client's season, or its offer. */
   plan: ContractPlanSeed | null;
   /** Used if the contract names no state. */
   clientState?: string | null;

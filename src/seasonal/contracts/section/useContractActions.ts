@@ -28,7 +28,7 @@ interface Options {
   onEdit: (draft: Contract) => void;
 }
 
-/** Returns false if the business's profile can't be read, as sending will fail too. */
+/** Returns false if the business's profile can't be read: then sending probably fails too, and tells the user why. */
 const checkNeedsRevision = (draft: Contract, client: SavedClient) =>
   fetchBusinessProfile(getCachedBusinessId() ?? '').then(
     (profile) => !profile.invoice_setup_complete || isPriceOutdated(draft, { profile, client }),

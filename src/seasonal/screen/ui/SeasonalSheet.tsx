@@ -15,7 +15,7 @@ interface Props {
   onBookFirstVisit: (agreement: SeasonalAgreement) => void;
   /** Not on the client's own page. */
   onOpenClient?: (clientId: string) => void;
-  /** Offered after the client has cancelled a contract. */
+  /** Offered after a signed contract was cancelled. */
   onPauseAutoPay?: () => Promise<void>;
 }
 

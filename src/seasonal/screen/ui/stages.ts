@@ -29,7 +29,6 @@ export const STAGE_COLOR: Record<SeasonalStage, string> = {
   ended: '#9ca3af',
 };
 
-/** The client has accepted it. */
 export const isAgreed = ({ planId, acceptedAt }: SeasonalAgreement): boolean => !!planId || !!acceptedAt;
 
 /** There is a plan that has not ended. */

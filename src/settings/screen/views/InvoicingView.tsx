@@ -12,7 +12,7 @@ import { areRemindersBlocked, hasHowToPay } from '../summaries';
 import { useSettingsStore } from '../useSettingsStore';
 import type { ViewProps } from '../views';
 
-/** How invoices and quotes go out, and how clients are reminded of them. */
+/** How invoices and quotes go out, and when clients are reminded to pay. */
 export function InvoicingView({ onShow }: ViewProps) {
   const rows = useThemedStyles(rowStyles);
   const { store, settings } = useSettingsStore();

@@ -23,7 +23,7 @@ export function PaidView({ onShow }: ViewProps) {
   const { store, settings } = useSettingsStore();
   const { profile, errors } = settings;
   function reload(): void {
-    // Makes a load that began before this change start again.
+    // A load that is running may have missed this change. `noteSaved` makes it start again.
     store.noteSaved();
     void store.fetchInitialData();
   }

@@ -18,7 +18,7 @@ export interface HandPayment extends Payable {
   /** For a visit without an invoice, so `number` is missing. */
   isVisit?: boolean;
   number?: number | null;
-  /** Null for the rest of a visit that was paid in part. */
+  /** Null if this is the rest of a visit that was paid in part. */
   billedOn?: string | null;
 }
 
@@ -60,9 +60,8 @@ interface Deposit {
 }
 
 /**
- * Returns the ids of the deposits that may have brought these payments. For each payment, these are its client's
- * earliest and nearest unclaimed deposits of the amount or, without any, all deposits of the amount that name no
- * client.
+ * Returns the ids of the deposits that may have brought the payments. For each payment, takes the earliest and the
+ * nearest deposit of this amount by its client. If there is none, takes all deposits of the amount that name no client.
  */
 export function depositsBookedByHand(
   deposits: Deposit[],

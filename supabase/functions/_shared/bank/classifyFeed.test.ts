@@ -423,7 +423,7 @@ test('says what a missing bank fee comes to, and whether the payer may be learne
     learn: false,
   });
   expect(verdict({ description: 'KIM HALE' })).toMatchObject({ reason: 'unique', learn: true });
-  // A phone number shows who paid, but gives no text by which to remember them.
+  // A phone number shows who paid, but leaves no name by which to remember the payer.
   const phones = { clientName: 'Nan', phones: ['0412 345 678'] };
   expect(verdict({ description: 'MUM +61 412 345 678' }, phones)).toMatchObject({
     reason: 'unique',

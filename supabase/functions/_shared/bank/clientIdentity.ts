@@ -4,7 +4,7 @@ import { normalizePayer, spellingsOf } from './payerText.ts';
 import { addressTest, lineAddress } from './streets.ts';
 import type { ClientIdentity } from './types.ts';
 
-// Whether a bank line has a client's name, phone or address. Lines and clients are read once each, as a feed holds
+// Whether a bank line has a client's name, phone or address. Each line and client is prepared once, as a feed has
 // hundreds of both.
 
 type Description = string | null | undefined;
@@ -63,7 +63,7 @@ function spellingTest(name: string): LineTest {
 
 function phoneTest(phone: string): LineTest {
   const plain = plainPhone(phone);
-  // Local calls leave the area code out.
+  // Local numbers can lack the area code.
   const local = plain.length === 10 ? plain.slice(-8) : plain;
   return ({ phones }) => phones.some((found) => found === plain || found === local);
 }

@@ -4,14 +4,14 @@ import { normalizePayer, withoutAccents } from './payerText.ts';
 
 type Text = string | null | undefined;
 
-/** Words that many businesses have in their names. */
+/** Words that many names contain. */
 export const NAME_NOISE_WORDS: ReadonlySet<string> = new Set(
   'LLC INC PTY LTD CO SERVICES SERVICE LAWN LAWNS GARDEN GARDENS GARDENING MOWING LANDSCAPING PROPERTY PROPERTIES MANAGEMENT THE AND OF MR MRS MS DR'.split(
     ' ',
   ),
 );
 
-/** Includes the banks' own words. */
+/** All words of a text, also the bank's own. */
 export const lineWords = (text: Text): string[] =>
   withoutAccents(text)
     .toUpperCase()

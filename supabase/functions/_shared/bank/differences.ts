@@ -88,7 +88,7 @@ function smallestSplit(received: number, invoices: { id: string; cents: number }
   function search(from: number, missing: number, count: number): string[] | null {
     if (count === 0) return missing === 0 ? [] : null;
     for (const [offset, { id, cents }] of pool.slice(from).entries()) {
-      // All following invoices are smaller still.
+      // The following invoices are no larger.
       if (cents * count < missing) return null;
       const rest = cents <= missing && search(from + offset + 1, missing - cents, count - 1);
       if (rest) return [id, ...rest];

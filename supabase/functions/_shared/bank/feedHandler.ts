@@ -20,9 +20,7 @@ import { prepaidVisitsOf } from './invoiceFacts.ts';
 import { liveFeedOf } from './liveFeed.ts';
 import type { BankConnection, BankLinkStart, LiveFeed } from './types.ts';
 
-/**
- * The app gives up after 15 s. Lines that the banks' service hasn't sent by this time are imported in the background.
- */
+/** The app waits 15 s. Lines that the banks' service hasn't sent after 9 s are imported in the background. */
 const SERVICE_MS = 9000;
 const SESSION_MS = 24 * 3_600_000;
 
@@ -187,7 +185,7 @@ async function endConnection(
   all: (typeof connection)[],
 ): Promise<void> {
   const others = all.filter(({ id, status }) => id !== connection.id && status !== 'disconnected');
-  // The bank first: if that fails, the owner still sees the account and can try again.
+  // Asks the bank first: if that fails, the owner still sees the account and can try again.
   await bankServiceFor(banks.country, banks).disconnect(
     connection,
     others.map(({ consent_ref }) => consent_ref),

@@ -29,8 +29,8 @@ export function canSettle({ connections }: FeedState): boolean {
 }
 
 /**
- * Matches all lines again that haven't paid an invoice yet. With `settles`, sure matches pay their invoices, and the
- * owner is told. Returns the updated feed.
+ * Matches again all lines that haven't paid an invoice. With `settles`, sure matches pay their invoices, and the owner
+ * is told. Returns the updated feed.
  */
 export async function matchLines(banks: Banks, settles: boolean): Promise<FeedState> {
   let state = await fetchFeed(banks);
@@ -81,7 +81,7 @@ function classify(banks: Banks, state: FeedState, autoSettle: boolean): Record<s
 }
 
 async function settleSure(banks: Banks, state: FeedState, sure: [string, FeedVerdict][]): Promise<void> {
-  // Not one by one: the push service is slow, and the owner may be waiting.
+  // Sends the notices together, as the push service is slow and the owner may be waiting.
   const notices: Promise<void>[] = [];
   try {
     for (const [id, verdict] of sure) {

@@ -119,7 +119,7 @@ export interface FeedState {
   currency: string;
 }
 
-/** With an earlier state as `before`, its clients are used again: reading thousands of them takes long. */
+/** Pass an earlier state as `before` to use its clients again: reading thousands takes long. */
 export async function fetchFeed(banks: Banks, before?: FeedState): Promise<FeedState> {
   const { server, owner, country } = banks;
   const since = daysAfter(new Date().toISOString().slice(0, 10), -FEED_DAYS);
@@ -239,7 +239,9 @@ export const paidInvoiceOf = ({ owner }: Banks, invoice: StoredInvoice): PaidInv
 export const isSettled = ({ match_action }: Pick<StoredLine, 'match_action'>): boolean =>
   SETTLED_ACTIONS.some((action) => action === match_action);
 
-/** The clients for whom this payer is known to pay. A payer who was only guessed from an amount doesn't count yet. */
+/**
+ * The clients for whom this payer is remembered. After an undone match, the owner first has to confirm the payer again.
+ */
 export function payersOf({ payers }: Pick<FeedState, 'payers'>, description: string): Payer[] {
   const keys = [payerKey(description), normalizePayer(description)];
   return payers.filter(({ payer_key, provisional }) => !provisional && keys.includes(payer_key));
@@ -247,7 +249,7 @@ export function payersOf({ payers }: Pick<FeedState, 'payers'>, description: str
 
 const TRANSFER_DAYS = 3;
 
-/** The lines in the classifier's form. Lines of a test bank never pay by themselves. */
+/** The lines in the classifier's form. Lines of a test bank never pay automatically. */
 export function feedLinesOf(state: FeedState): FeedLine[] {
   const { lines, connections, currency } = state;
   const testBanks = new Set(connections.filter(({ livemode }) => !livemode).map(({ id }) => id));

@@ -159,8 +159,8 @@ const newFromOn = ({ new_from, created_at }: StoredConnection, owner: BankOwner)
   new_from ?? businessDayOf(owner, new Date(created_at));
 
 /**
- * The first day whose lines count as new when an account is linked again: the day after the last import, but today at
- * the earliest if the owner had disconnected the account. Older lines may have paid invoices already.
+ * When an account is linked again, lines from this day on count as new: the day after the last import or, if the owner
+ * had disconnected the account, today at the earliest. Older lines may have paid invoices already.
  */
 function newFromAfter(before: StoredConnection, owner: BankOwner): string {
   const { disconnected_at, last_synced_at } = before;
@@ -209,7 +209,7 @@ async function importAccount(
     }
     await dropVanished(banks, connection, told);
   } catch (error) {
-    // The rest is imported in the background within a minute.
+    // The rest is imported in the background within ten minutes.
     if (deadline?.aborted) {
       await note({ sync_error: 'incomplete', next_import_at: after(0) });
     } else {

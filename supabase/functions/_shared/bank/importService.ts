@@ -42,12 +42,12 @@ export interface BankService {
   /** Registers the business, and returns its id at the service. */
   addHolder(owner: BankOwner): Promise<string>;
   startLink(holder: string): Promise<BankLinkStart>;
-  /** Whether the owner has agreed since `startedAt`. Null if the app only calls once the owner has agreed. */
+  /** Whether the owner has agreed since `startedAt`. Null if the app completes links only after that. */
   hasAgreedSince: ((holder: string, startedAt: string) => Promise<boolean>) | null;
   accounts(holder: string): Promise<BankAccount[]>;
   /** The lines since that day, a page at a time. */
   lines(holder: string, account: string, since: string, owner: BankOwner): AsyncIterable<BankLine[]>;
-  /** Has the service ask the bank for news, which takes a while. Returns how that went, if the app shows it. */
+  /** Makes the service ask the bank for new data, which takes a while. Returns the outcome if the app shows it. */
   askBank(holder: string, accounts: string[]): Promise<'unconfirmed' | 'busy' | 'failed' | undefined>;
   /** `others` are the consents of the accounts that stay linked. */
   disconnect(

@@ -80,8 +80,7 @@ export function usBanks(cards: Cards): BankService {
     },
 
     async askBank(_holder, linked) {
-      // A bank that was asked a short while ago refuses. Lines that the processor already has are imported all the
-      // same.
+      // A bank refuses if it was asked a short while ago. Then the lines that the processor already has are imported.
       const ask = (id: string) => accounts.refresh(id, { features: ['balance', 'transactions'] });
       await Promise.allSettled(linked.map(ask));
       return undefined;
@@ -93,7 +92,7 @@ export function usBanks(cards: Cards): BankService {
     },
   };
 
-  /** Otherwise the processor reads the account's lines only once. */
+  /** Without this, the processor reads the account's lines only once. */
   async function subscribe({
     id,
     status,

@@ -3,7 +3,7 @@ import { isRecord } from '../isRecord.ts';
 import { toCents } from '../money.ts';
 import type { Payable } from './types.ts';
 
-// What an invoice's row tells about how a bank payment may settle it.
+// How a bank payment may settle an invoice, judged by the invoice's row.
 
 /** Columns of an `invoices` row. Amounts can be strings. */
 export interface InvoiceAmounts {
@@ -31,7 +31,7 @@ interface InvoiceTerms extends InvoiceAmounts {
 }
 
 const PROCESSING_MS = 3_600_000;
-/** By how much lines that were rounded one by one may miss the total. */
+/** Rounding each line can change the sum by this much. */
 const ROUNDING_CENTS = 2;
 
 /** A line with one of these keys bills by quantity or unit. */
@@ -114,7 +114,7 @@ const hasAny = (items: unknown, keys: string[]): boolean =>
   Array.isArray(items) &&
   items.some((item) => isRecord(item) && keys.some((key) => textOf(item[key]) !== ''));
 
-/** Whether a tip can be added as a line. Whoever pays for support codes may pay for nothing else. */
+/** Whether a tip can be added as a line. Disability schemes, which pay by support code, pay no tips. */
 export const takesTip = (row: InvoiceTerms): boolean =>
   discountableForShort(row) && !hasAny(row.items, ['support_code']);
 

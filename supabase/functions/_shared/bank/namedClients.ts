@@ -32,8 +32,8 @@ export interface PlacedClient {
 
 export type Client = NamedClient & { id: string };
 /**
- * Returns the clients whom the text names. The payer's `remembered` clients come instead, unless the text has a
- * client's phone or address.
+ * Returns the payer's `remembered` clients, or else those whom the text names. With a client's phone or address in the
+ * text, only the text counts.
  */
 export type ClientFinder = (description: string, remembered?: string[]) => Client[];
 
@@ -94,7 +94,7 @@ function clientFinder(clients: Client[], clientsAt: ReturnType<typeof placeFinde
   });
   function find(description: string) {
     const words = nameTokens(description);
-    // An e-mail address can join first name or initial and last name.
+    // Ann Hale's e-mail address can begin with "annhale" or "ahale".
     const alike = clientsAlike([...words, words.join(''), `${words[0]?.[0]}${words.at(-1)}`]);
     const named = known.filter((one) => alike.has(one) && matchesClient(description, one.names));
     return named.length > MOST_NAMED ? [] : named.map(({ client }) => client.id);

@@ -3,7 +3,7 @@ import type { OwnerIdentity } from './types.ts';
 
 // Money in that no client paid: payouts of card processors, interest, refunds, the owner's own transfers.
 
-/** Matches whole words in any case. A blank stands for white space, " ?" also for nothing. */
+/** Matches whole words in any case. " " stands for white space, and " ?" for white space or nothing. */
 function phrases(...found: string[]): RegExp {
   const source = found.join('|').replaceAll(' ?', '\\s*').replaceAll(' ', '\\s+');
   return new RegExp(`\\b(?:${source})\\b`, 'is');
@@ -64,7 +64,7 @@ export const payoutLine = (description: Description, region: Region): boolean =>
 export const matchesNoClient = (description: Description, region: Region): boolean =>
   isNoClient[region](description ?? '');
 
-/** For Australian lines: no client paid this. */
+/** Whether an Australian line isn't from a client. */
 export const notClientLine = (description: Description, owner: Owner): boolean =>
   matchesNoClient(description, 'AU') || payoutLine(description, 'AU') || ownMoneyLine(description, owner);
 

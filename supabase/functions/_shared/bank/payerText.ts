@@ -7,7 +7,7 @@ const PAYER_BANK_WORDS =
  * payer's own.
  */
 const CODED_TRANSFER = /\b(?:ZELLE|INTERAC|E[- ]?TRANSFER|AUTODEPOSIT)\b.*/s;
-/** "STUDIO54" is a name. */
+/** "STUDIO54" is a name, not a code. */
 const PAYMENT_CODE = /\b(?![A-Z]{3,}\d{1,4}\b|\d{1,4}[A-Z]{3,}\b)[A-Z]*\d[A-Z\d]*\b/g;
 
 type Text = string | null | undefined;

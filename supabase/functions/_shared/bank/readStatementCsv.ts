@@ -17,7 +17,7 @@ const BALANCE =
   /^(?:(?:opening|closing|beginning|ending) balance(?: as of)?[^a-z]*|balance (?:brought|carried) forward)$/i;
 /**
  * New Zealand's payers also write invoice numbers into the "Code" column, which elsewhere is the bank's. Only numbers
- * are read from it: other words would keep payers from being known again.
+ * are read from it: other words would keep payers from being recognised.
  */
 const CODE_TITLE = /^(?:analysis )?code$/i;
 const INVOICE_CODE = /^\W*(?:inv\D*)?\d+$/i;

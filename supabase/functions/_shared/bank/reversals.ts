@@ -57,7 +57,7 @@ interface Named {
 
 const namedIn = ({ description }: Line): Named => ({
   numbers: strongReferences(description),
-  // "INV601" leaves its letters in the key.
+  // The key of "INV601" still has "INV".
   payer: payerKey(description.replace(REVERSAL, ' ')).replace(/ ?\bINV(?:OICE)?\b/g, ''),
 });
 

@@ -14,7 +14,7 @@ import type {
   StatementCredit,
 } from './types.ts';
 
-// Invoices of which a credit pays less than they ask for, as when a bank kept a fee or the client took a discount.
+// Credits that are smaller than the invoice that they pay, as when a bank kept a fee or the client took a discount.
 
 const PROPOSED = 3;
 

@@ -239,7 +239,7 @@ function surerOrder(dates: string[], likely: DateOrder): DateOrder {
 
 const isMarker = (cell: string) => [...DEBIT_MARKERS, ...CREDIT_MARKERS].includes(cell.toUpperCase());
 
-/** The credits among the lines from which the map was made. */
+/** Reads the credits from the lines, using their map. */
 export function applyColumnMap(lines: string[], map: ColumnMap): ParsedStatement {
   const credits: StatementLine[] = [];
   let debits = 0;

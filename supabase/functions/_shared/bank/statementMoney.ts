@@ -9,7 +9,7 @@ const OUT_TITLE = /debit|withdraw|(?:money|paid|payments?) out|spent|^out$/i;
 const IN_TITLE = /credit|deposit|(?:money|paid|payments?) in|received|receipt|^in$/i;
 const OUT_MARKER = /^(?:dr?|debit|wdl|withdrawal.*|(?:money|paid) out|out|expense)$/i;
 const IN_MARKER = /^(?:cr?|credit|dep|deposit.*|(?:money|paid) in|in|income)$/i;
-/** Figures that are no payment. */
+/** Titles of figures that aren't payments. */
 const OTHER_TITLE = /balance|\bbal\b|fee|tax|gst|vat|orig|foreign|account|number|\bid\b/i;
 const SAMPLE = 60;
 const MOST_FIGURES = 12;
@@ -28,7 +28,7 @@ interface Reading {
 
 export interface StatementMoney extends Reading {
   balanceCol: number | undefined;
-  /** If false, money in may be money out. */
+  /** If false, the signs may be the wrong way round. */
   isSure: boolean;
 }
 
@@ -92,8 +92,8 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
       .filter(({ grows, shrinks }) => grows + shrinks >= MOST),
   );
   const hasOut = ({ centsIn }: Reading) => sample.some((cells) => centsIn(cells) < 0);
-  // Titles and words count more than the balance: an overdrawn balance without a sign grows with each purchase. But a
-  // "CR" may belong to the balance.
+  // Titles and words count more than the balance: an overdrawn balance without a sign grows with each purchase. But the
+  // word "CR" may belong to the balance.
   const proven =
     proofs.find(
       ({ isTold, columns: { length }, grows, shrinks }) => isTold && (length > 1 || !grows || !shrinks),

@@ -2,7 +2,7 @@ import { DELIMITERS, parseDateCell, parseMoney, splitCsvLine } from './statement
 
 // A bank's CSV export as a table, whatever stands above it.
 
-/** A quote that is still open after so many lines is no quote. */
+/** A quotation mark that stays open for so many lines is part of the text. */
 const MAX_LINES_IN_CELL = 20;
 /** An amount, but not "062-000 12345678", "0043210" or "INV 601". */
 const AMOUNT_ALONE = /^\D*(?!0\d|\d{8})\d{1,3}(?:[,.'\s]?\d{3})*(?:[.,]\d{1,2}0*)?\D*$/;
@@ -96,7 +96,7 @@ function recordsOf(text: string): string[] {
   return [...records, ...open].filter((record) => record.trim());
 }
 
-/** Only a quote at a cell's start opens the cell: others mean inches. */
+/** Only a quotation mark at its start opens a cell. Others mean inches. */
 function endsQuoted(line: string, wasQuoted: boolean): boolean {
   let isQuoted = wasQuoted;
   let canOpen = true;

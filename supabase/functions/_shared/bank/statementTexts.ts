@@ -14,7 +14,7 @@ const OTHER_TITLE = /date|amount|balance|total|status|transaction[ _]?code$/i;
 interface Texts {
   /** Joined, they say what a payment was. */
   descCols: number[];
-  /** The bank's id of each payment. In the description, it would keep a payer from being known again. */
+  /** The bank's id of each payment. In the description, it would keep a payer from being recognised. */
   idCol?: number;
 }
 

@@ -60,7 +60,7 @@ export function addressTest(address: string): (line: string) => boolean {
   const place = `${key.number} ${key.name}`;
   const house = new RegExp(`(?:^| )(?:(\\d+[A-Z]?) ?/ ?)?${place}(?: |$)`);
   return (line) => {
-    // Testing the expressions of thousands of clients would take seconds.
+    // A quick check first: thousands of expressions would take seconds.
     if (!line.includes(place)) return false;
     const [found, unit] = house.exec(line) ?? [];
     return found !== undefined && (!unit || !key.unit || unit === key.unit);

@@ -146,13 +146,15 @@ export interface FeedLine {
   reason: string;
   /** Invoices that the owner said this line did not pay. */
   rejected: string[];
-  /** The owner has acted on the line, so it never pays by itself again. */
+  /** The owner has acted on the line, so it never pays automatically again. */
   noAuto: boolean;
   /** From before the bank was linked. */
   historic: boolean;
   /** Between the business's own accounts. */
   ownTransfer?: boolean;
-  /** The line may bring money that was booked by hand. Only an invoice's number then lets it pay by itself. */
+  /**
+   * The line may bring money that was booked by hand. Then it pays automatically only if it names an invoice's number.
+   */
   booked?: boolean;
 }
 
@@ -174,7 +176,7 @@ export interface OpenInvoice extends Payable, ClientIdentity {
   /** No card payment is under way. */
   selectable: boolean;
   status: string;
-  /** Sells visits in advance, so it never pays by itself. */
+  /** Sells visits in advance, so the owner has to confirm its payment. */
   prepaid?: boolean;
   /** A small shortfall may be booked as the bank's fee without asking. */
   feeAuto?: boolean;
@@ -184,7 +186,7 @@ export interface PaidInvoice extends Payable, Partial<ClientIdentity> {
   number?: number | null;
   paidDate?: string | null;
   card?: boolean;
-  /** A bank line has brought the payment. Another payer's line can't be its deposit. */
+  /** The bank line of the payment is known, so another payer's line can't be its deposit. */
   hasDeposit?: boolean;
   clientId?: string | null;
 }
@@ -202,11 +204,11 @@ export interface ClassifyOptions {
   /** In lower case: "aud". */
   currency: string;
   region: 'AU' | 'US';
-  /** Lines pay by themselves only when this and `complete` are true. */
+  /** Lines pay automatically only if this and `complete` are true. */
   autoSettle: boolean;
   complete: boolean;
   owner?: OwnerIdentity | null;
-  /** Keys from `provisionalKey`: remembered payers that are not trusted yet. */
+  /** Keys from `provisionalKey`: remembered payers who aren't trusted. */
   provisional?: string[];
   /** Finds the clients whom a text names, also those who owe nothing. */
   clientsIn?: (description: string) => string[];
@@ -384,7 +386,7 @@ export interface ShortRule {
   /** A rule with anything but a `ShortChoice` is ignored. */
   choice: string;
   clientId: string;
-  /** The payer's key of that payment. */
+  /** The key of that payment's payer. */
   alias: string;
   receivedCents: number;
   invoiceCents: number;

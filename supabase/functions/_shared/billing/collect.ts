@@ -29,9 +29,9 @@ const PASSING = [
 ];
 /** AutoPay was stopped or paused, so the invoice is sent to the client instead. */
 const UNCHARGED = ['setup_required', 'online_payments_off', 'card_payments_disabled', 'stripe_not_onboarded'];
-/** Ways that include a text */
+/** Ways that include a text message */
 const TEXTED = ['sms', 'both'];
-/** Refusals after which the text may have been sent, or still will be */
+/** Refusals after which the text message may have been sent, or will be */
 const MAY_HAVE_GONE = ['unconfirmed', 'already_scheduled', 'already_sent'];
 const SETTLED = ['already_paid', 'invoice_closed', 'invoice_not_found'];
 
@@ -144,8 +144,8 @@ async function send(post: Post, invoice: PayableInvoice, work: Work): Promise<Ou
 }
 
 /**
- * Queues the text for a job that runs each minute and tries again while the SMS service is busy. Returns false if the
- * text can't be sent, such as after the client's STOP.
+ * Queues the text message for `send-due-texts`, which tries again while the SMS service is busy. Returns false if it
+ * can't be sent, such as after the client's STOP.
  */
 async function text(post: Post, { id, user_id, client_id }: PayableInvoice, work: Work): Promise<boolean> {
   try {

@@ -15,7 +15,7 @@ export type DraftedInvoice = PayableInvoice & {
 export async function renewDraft(server: SupabaseClient, invoice: DraftedInvoice): Promise<boolean> {
   const { id, user_id, client_id, items, updated_at } = invoice;
   if (!items || !isUnsentDraft(invoice)) return false;
-  // Skips the archived job through which an invoice without a visit is charged.
+  // Skips the archived job that only serves to charge an invoice without a visit.
   const read = server
     .from('jobs')
     .select(`*, client:clients(*, ${CONTRACTS_FOR_PRICE})`)

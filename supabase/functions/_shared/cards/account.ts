@@ -102,8 +102,8 @@ export async function syncAccount(cards: Cards, stripe_account_id: string): Prom
 }
 
 /**
- * Unlinks an account that we can no longer access. Asks the processor, as its event may be late and the account linked
- * again.
+ * Unlinks an account that we can no longer access. Asks the processor first: when its event arrives, the account may be
+ * linked again.
  */
 export async function forgetIfDisconnected(cards: Cards, stripe_account_id: string): Promise<void> {
   try {

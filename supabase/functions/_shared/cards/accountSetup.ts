@@ -14,13 +14,13 @@ export interface AccountSetup {
   id: string;
   user_id: string;
   via: 'hosted' | 'linking' | 'linked';
-  /** With "linked". */
+  /** Only if `via` is "linked". */
   stripe_account_id: string | null;
   is_from_site: boolean;
   created_at: string;
 }
 
-/** Has no text, as the app words each code. */
+/** Has no text: the app has one for each code. */
 export const setupRefusal = (code: AccountRefusalCode) => new Refusal(code);
 
 export const returnUrlOf = (env: Env): string => env('SUPABASE_URL') + RETURN_PATH;

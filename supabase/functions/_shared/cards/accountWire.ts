@@ -24,7 +24,7 @@ export type AccountRefusalCode =
 export interface AccountRefused {
   success: false;
   code: AccountRefusalCode | 'rate_limit' | 'invalid_request' | 'internal_error';
-  /** With "unsupported_country". */
+  /** Only for "unsupported_country". */
   country?: string | null;
   error?: string;
 }

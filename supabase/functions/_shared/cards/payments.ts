@@ -57,7 +57,7 @@ export async function beginPayment(
   return false;
 }
 
-/** Returns the payment's status. It isn't `status` if a later report came first. */
+/** Returns the recorded status. It isn't `status` if a newer report was recorded before. */
 export async function recordPayment(
   { server }: Cards,
   { intent_id }: PaymentRef,
@@ -131,7 +131,7 @@ export async function refreshPayment(cards: Cards, payment: PaymentRef): Promise
  * the answer is "succeeded" or "settling".
  */
 export async function closePayment(cards: Cards, payment: PaymentRef): Promise<PaymentStatus> {
-  // Looked at first: the processor would also cancel a debit that has begun to settle.
+  // Asks for the status first: the processor would also cancel a debit that has begun to settle.
   const status = await refreshPayment(cards, payment);
   if (status !== 'open') return status;
   try {

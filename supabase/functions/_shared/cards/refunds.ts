@@ -35,7 +35,7 @@ export async function refreshRefunds(cards: Cards, payment_intent: string): Prom
         status: status ?? 'pending',
         at: new Date(created * 1000),
       })),
-      // A dispute doesn't tell when it was lost: it is dated when we first hear of that.
+      // The processor doesn't say when a dispute was lost: the date is when we hear of it.
       ...disputes
         .filter(({ status }) => status === 'lost')
         .map(({ id, amount }) => ({ ref: id, cents: amount, status: 'succeeded' })),

@@ -39,7 +39,7 @@ export interface PayingClient {
 }
 
 const LINK_DAYS = 90;
-/** Mails don't offer older links: a link must still work eight weeks later, on the day of the mail's visit. */
+/** Mails don't offer older links: a mail can be about a visit in eight weeks, and its link must still work then. */
 const OFFERED_DAYS = 30;
 const WHEN_CHARGED = 'after each visit, and for each monthly bill if you have a season';
 /**
@@ -50,9 +50,9 @@ const NAMING_MANDATE = ['payto', 'acss_debit'];
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
 
 /**
- * The highest single charge that the client allows with a new setup. The client's own limit ranks before `asked`, which
- * can be for all clients, or from an older link. The limit always covers a season's monthly bill. If the owner has set
- * no limit, it also covers the dearest visit.
+ * The highest single charge that the client allows with a new setup. The client's own limit comes before `asked`, which
+ * may be meant for all clients or come from an older link. The limit always covers a season's monthly bill and, if the
+ * owner has set none, the dearest visit.
  */
 export async function setupLimitCents(
   { server }: Cards,
@@ -314,7 +314,6 @@ export async function finishSetup(
     .throwOnError();
 }
 
-/** How the client knows the card or account. */
 function accountOf(method: Stripe.PaymentMethod) {
   // The details stand under the name of their type, such as "card".
   const { brand, last4 }: { brand?: string; last4?: string } = Object(Object(method)[method.type]);

@@ -103,7 +103,7 @@ export function whyNotOnline(merchant: Merchant): RefusalCode | null {
   return methodsOf(merchant).length ? null : 'card_payments_disabled';
 }
 
-/** Why nothing is owed on an invoice, or null. The database asks the same again, under its lock. */
+/** Why nothing is owed on an invoice, or null. The database checks this again, under a lock. */
 export function whyNotOwed({ type, status }: Pick<PayableInvoice, 'type' | 'status'>): RefusalCode | null {
   if (type === 'quote') return 'is_quote';
   if (status === 'paid') return 'already_paid';
@@ -125,8 +125,7 @@ export function passedFee(invoice: PayableInvoice, merchant: Merchant, method: s
 
 /** Our fee for a payment. The invoice's `stripe_fee` is only the phone's estimate, and members can change it. */
 function feeCents(invoice: PayableInvoice, merchant: Merchant, method: string | null): number {
-  // A fee on the total can be too high: the passed-on fee may lift a small amount over the limit for a lower fixed
-  // part.
+  // A fee worked out on the total can be too high: with the passed-on fee, a small amount may no longer count as small.
   return toCents(
     passedFee(invoice, merchant, method) ?? feeOn(invoice.total_amount, false, merchant, method).fee,
   );

@@ -41,7 +41,7 @@ export type RefusalCode = keyof typeof REFUSALS;
 /** The text that the AutoPay web page shows. "link_closed": the link was used, or is too old. */
 export type AutopayOutcome = 'saved' | 'link_closed' | 'unavailable';
 
-/** The status is 400, except for "rate_limit". A server fault is "internal_error", without `error`. */
+/** Comes with an error status, except for "rate_limit". A server fault is "internal_error", without `error`. */
 interface Refused {
   success: false;
   code: RefusalCode | 'client_not_found' | 'not_signed_in' | 'invalid_request' | 'internal_error';

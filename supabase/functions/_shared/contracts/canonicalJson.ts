@@ -1,7 +1,4 @@
-/**
- * JSON for fingerprints: equal content gives the same text, in whatever order a record's fields were set and on
- * whatever platform.
- */
+/** JSON for fingerprints: equal content gives the same text on every platform, whatever the order of its fields. */
 export function canonicalJson(value: unknown): string {
   if (typeof value === 'string') return quoted(value);
   if (Array.isArray(value)) return `[${Array.from(value, canonicalJson).join(',')}]`;

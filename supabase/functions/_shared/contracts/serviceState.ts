@@ -55,10 +55,7 @@ const CODES = new Set(SERVICE_STATES.values());
 
 // Don't use a lookbehind here: the app would no longer start in Safari before 16.4.
 
-/**
- * Finds where a comma is missing before the state: "16 Elm St, Austin TX 78701". People and the client import write
- * this.
- */
+/** Finds where a comma is missing before the state: "16 Elm St, Austin TX 78701". People and imports write this. */
 const TOWN_BEFORE_STATE = /(,[^,\d]+)\s(?=[a-z]{2}\s+\d{5}(?:-\d{4})?\s*(?:,|$))/i;
 const COUNTRY = /,\s*(?:USA?|United States(?: of America)?|Estados Unidos|EE\.\s?UU\.)\s*$/i;
 /**

@@ -29,7 +29,7 @@ interface ContractClient extends ContractParty {
   state: string | null;
 }
 
-/** The part of the terms that a seasonal plan settles. */
+/** The terms that a seasonal plan decides. */
 export interface PlanTerms {
   frequency: string;
   startDate: string;
@@ -77,7 +77,7 @@ export interface UploadTerms extends Pick<
 
 export type ContractTerms = TemplateTerms | UploadTerms;
 
-/** Terms as they lie in a draft, where any of them can be missing. */
+/** The terms of a draft, where any can be missing. */
 export type StoredTerms = Partial<Omit<TemplateTerms, 'template' | 'business' | 'client'>> & {
   template?: string;
   business?: Partial<ContractParty> | null;
@@ -126,7 +126,7 @@ const HIGHEST_PRICE_CENTS = 10_000_000;
 const isWholeFrom = (least: number, value: unknown, most = Infinity): value is number =>
   Number.isInteger(value) && (value as number) >= least && (value as number) <= most;
 
-/** The number of monthly installments; 0 when it can't be told. */
+/** The number of monthly installments; 0 if unknown. */
 export const paymentCount = (terms: StoredTerms): number =>
   isWholeFrom(1, terms.payments) ? terms.payments : (contractMonths(terms.startDate, terms.endDate) ?? 0);
 
@@ -134,7 +134,7 @@ export const paymentCount = (terms: StoredTerms): number =>
 export const askedCentsOf = ({ invoicedCents, priceCents = 0 }: StoredTerms): number =>
   invoicedCents ?? priceCents;
 
-/** Of all monthly installments. */
+/** The sum of all monthly installments. */
 export const totalCentsOf = (terms: StoredTerms): number =>
   terms.totalPriceCents ?? askedCentsOf(terms) * paymentCount(terms);
 

@@ -2,7 +2,7 @@ import { withSingleStops } from '../sentences.ts';
 
 type Text = string | null | undefined;
 
-/** In one line, without blanks around it. Empty for what is no text. */
+/** Puts a text on one line and trims it. Other values become an empty text. */
 export const tidy = (text: unknown): string =>
   typeof text === 'string' ? text.replace(/\s+/g, ' ').trim() : '';
 
@@ -10,7 +10,6 @@ export const tidy = (text: unknown): string =>
 export const linesOf = (text: unknown): string[] =>
   typeof text === 'string' ? text.split(/\r?\n/).map(tidy).filter(Boolean) : [];
 
-/** Ways to reach someone, without the blank ones. */
 export const contactLine = (...items: Text[]): string => items.map(tidy).filter(Boolean).join(' · ');
 
 /** The same sentence in both languages of contracts. */

@@ -1,6 +1,6 @@
 import { addDays, type DayText, daysBetween } from './days.ts';
 
-// The days between visits as contracts count them. A series counts 90 and 180 for the last two.
+// The days between visits as contracts count them. The database has 90 and 180 for the last two.
 const CONTRACT_FREQUENCY_DAYS = {
   Daily: 1,
   Weekly: 7,

@@ -89,11 +89,11 @@ export const CONTRACT_REFUSALS = [
 export interface ContractRefused {
   success: false;
   code: (typeof CONTRACT_REFUSALS)[number] | 'contracts_unavailable' | 'invalid_request' | 'internal_error';
-  /** With "terms_incomplete". */
+  /** Only for "terms_incomplete". */
   missing?: (TermsProblem | 'business_timezone')[];
-  /** With "plan_mismatch". */
+  /** Only for "plan_mismatch". */
   mismatches?: PlanMismatch[];
 }
 
-/** `HandoffRequest` and `LinkRequest` get only `{ success: true }`. */
+/** Requests to hand off or to link get only `{ success: true }`. */
 export type ContractAnswer = SendAnswer | CancelAnswer | { success: true } | ContractRefused;

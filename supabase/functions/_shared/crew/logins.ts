@@ -4,11 +4,13 @@ import { callerId } from '../clients.ts';
 import { membershipsOf } from '../staff.ts';
 import { CREW_REFUSALS, crewPasswordProblem } from './accountRules.ts';
 
-/** The app reads the code before the text, so both are the text. */
+/** The app looks for the text in `code` first, so both have it. */
 export const refusal = (reason: keyof typeof CREW_REFUSALS, status = 400) =>
   new Refusal(CREW_REFUSALS[reason], CREW_REFUSALS[reason], status);
 
-/** The business whose signed-in owner calls. The app calls without its backend client, so a 403 signs nobody out. */
+/**
+ * The business whose signed-in owner calls. A 403 signs nobody out here, as the app calls without its backend client.
+ */
 export async function businessOfOwner(request: Request, server: SupabaseClient): Promise<string> {
   const id = await callerId(request, server);
   if (!id) throw refusal('notSignedIn', 401);

@@ -69,7 +69,7 @@ export interface DocumentRecords {
   unmatched?: { amount_cents: number };
   /** What the client got back from card payments. */
   refunds?: { amount: number }[];
-  /** Such as "Visa ending in 4242", as far as the card processor told. */
+  /** Such as "Visa ending in 4242", if the card processor has told. */
   paidWith?: string | null;
 }
 
@@ -143,7 +143,7 @@ export async function fetchRecords(
   };
 }
 
-/** The records as they will be once the mail has gone: no draft, and with the client's present reference. */
+/** The records as they will be once sent: not a draft, and with the client's present reference. */
 export function asSent(records: DocumentRecords): DocumentRecords {
   const { invoice } = records;
   const status = invoice.status === 'draft' ? 'sent' : invoice.status;

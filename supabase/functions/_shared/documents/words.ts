@@ -33,5 +33,5 @@ export const trimmed = (value: unknown): string => (typeof value === 'string' ? 
 
 type Blank = false | null | undefined | '' | 0;
 
-/** For lists whose members are written as `condition && member`. */
+/** Removes the members that are empty, as `condition && member` can be. */
 export const present = <T>(list: (T | Blank)[]): T[] => list.filter((member): member is T => !!member);

@@ -11,7 +11,7 @@ export interface Reader {
   client: SupabaseClient;
   /** Every row of a query, or a failure. */
   readAll: <Row>(query: Query<Row>) => Promise<Row[]>;
-  /** The business's day of a moment. */
+  /** The business's calendar day at a moment. */
   dayOf: (moment: string) => string;
 }
 

@@ -4,7 +4,7 @@ export interface TimesheetMember {
   role: 'admin' | 'office' | 'operator';
   is_active: boolean;
   hourly_rate: number | null;
-  /** Each with the day until which it held. */
+  /** `[{ until, rate }]`: each rate held before the day `until`. */
   past_rates: unknown;
 }
 

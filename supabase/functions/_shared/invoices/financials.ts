@@ -68,7 +68,7 @@ function taxesOf(input: FinancialsInput): TaxSplit {
     splitTax(amount, config.taxRate, secondPercent / 100, isIncluded);
   const taxes = split(sum, isTaxInclusive);
   if (!isQuote || !isTaxInclusive || config.taxInclusiveDefault) return taxes;
-  // The quote's visits are booked at the price before tax. Tax on top of that, rounded again, must not exceed what was
+  // The quote's visits are booked at the price before tax. With tax, rounded again, they must not cost more than was
   // accepted.
   const excess = Math.max(split(taxes.subtotal, false).total - taxes.total, 0);
   return {
@@ -93,7 +93,7 @@ export interface Content {
   isQuote: boolean;
 }
 
-/** What a document's row keeps of its items and their money. */
+/** The columns of an invoice or quote for its items and amounts. */
 export const itemColumns = ({ items, financials, gstFree, isQuote }: Content) => ({
   items: items.map((item) => ({ ...item })),
   ...invoiceMoneyColumns(financials, isQuote),

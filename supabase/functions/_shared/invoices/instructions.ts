@@ -76,7 +76,7 @@ export function howToPayLines(
 
 export const hasUsableInstructions = (stored: unknown): boolean => howToPayLines(stored).length > 0;
 
-/** One sentence or two for each line, for a text to the client. In English, as invoices are. */
+/** One or two sentences for each line, in English, as invoices are. */
 export function howToPayTextLines(
   lines: readonly HowToPayLine[],
   invoiceNumber?: string | number | null,

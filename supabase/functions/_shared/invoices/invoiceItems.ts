@@ -2,7 +2,7 @@ import { readNumber, round2Money } from '../money.ts';
 import { serviceKey } from '../serviceKey.ts';
 import { isMeaningful, jobToLineItems, type JobWithLines, type LineItem, type Unit } from './lineItems.ts';
 
-/** A line as the invoice's `items` keep it. */
+/** A line of an invoice's `items`. */
 export interface InvoiceItem {
   id?: string;
   description: string;
@@ -31,7 +31,7 @@ export const linesToInvoiceItems = (lines: readonly LineItem[]): InvoiceItem[] =
     ...(line.source_job_id && { source_job_id: line.source_job_id }),
   }));
 
-/** An invoice shows the quantity even of a single hour. A job's columns keep only its price. */
+/** Shows the quantity even of a single hour, for which a job keeps only the price. */
 function quantityOf({ qty, unit, support_code, rate }: LineItem): Partial<InvoiceItem> {
   if (!qty || qty < 0 || (qty === 1 && !unit && !support_code)) return {};
   return {
@@ -55,8 +55,8 @@ export function itemsToSend(visit: DraftedVisit, drafted?: unknown): InvoiceItem
 }
 
 /**
- * The visit's present lines. From the draft, they take typed names and the `source_job_id` of other visits' work. The
- * draft's free lines stay too.
+ * The visit's present lines. They keep the draft's typed names, and the `source_job_id` of other visits' work. The
+ * draft's lines without a price stay too.
  */
 function itemsOfVisit(visit: DraftedVisit, saved: readonly InvoiceItem[]): InvoiceItem[] {
   const linesOf = (job: JobWithLines) => jobToLineItems(job).filter(isMeaningful);
@@ -98,7 +98,7 @@ const isNamed =
 const takeSame = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount) =>
   take(from, (line) => isNamed(wanted)(line) && line.amount === wanted.amount);
 
-/** Takes the line with that name, if possible at the same price. Other visits' lines of the same name come last. */
+/** Takes the line with that name, if possible at the same price. Of several, the last ones are other visits' work. */
 const takeLine = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount, place: number) =>
   takeSame(from, wanted) ?? take(from, isNamed(wanted), place > 0);
 

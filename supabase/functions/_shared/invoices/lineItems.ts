@@ -48,7 +48,7 @@ export function makeLineId(): string {
 export const unitOr = (fallback: Unit, stored: unknown): Unit =>
   UNITS.find((unit) => unit === stored) ?? fallback;
 
-/** The columns of a row; older rows and copies on the phone hold less, and numbers as texts. */
+/** The columns of a job's row. Older rows and copies on the phone have fewer, and some numbers as texts. */
 export interface JobWithLines {
   service_type?: string | null;
   price?: unknown;

@@ -1,7 +1,9 @@
 /** In the order in which they are offered. */
 const SEND_CHANNELS = ['sms', 'email', 'both', 'share'] as const;
 
-/** How an invoice or a quote reaches the client. "both" is e-mail and text, "share" a link handed to any app. */
+/**
+ * How an invoice or a quote reaches the client. "both" is e-mail and text message, "share" a link handed to any app.
+ */
 export type SendChannel = (typeof SEND_CHANNELS)[number];
 
 /** What a business can choose for all its clients. Without a choice the app decides. */
@@ -20,7 +22,6 @@ export const isSendChannel = (value: unknown): value is SendChannel =>
 export const isAccountDefault = (value: unknown): value is AccountDefault =>
   ACCOUNT_DEFAULTS.some((channel) => channel === value);
 
-/** The channel that an invoice's `sent_via` stands for. */
 function channelFromSentVia(sentVia?: string | null): SendChannel | null {
   const via = sentVia?.trim().toLowerCase();
   if (via === 'email+sms' || via === 'sms+email') return 'both';
@@ -66,8 +67,8 @@ export function resolveDefaultChannel(client: ChannelChoices & { lastSentVia?: s
 }
 
 /**
- * The channel when many invoices are sent at once. Clients get texts only if the business has chosen that: earlier
- * texts may have come from the owner's own number, not ours.
+ * The channel when many invoices are sent at once. Clients get text messages only if the business has chosen that:
+ * earlier ones may have come from the owner's own number, not ours.
  */
 export const bulkChannel = (client: ChannelChoices): SendChannel =>
   chosenChannel(client) ?? (client.hasEmail ? 'email' : 'share');

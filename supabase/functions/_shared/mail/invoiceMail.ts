@@ -31,7 +31,7 @@ export async function mailInvoice(post: Post, invoiceId: string): Promise<Invoic
   const envelope = { to, cc: client.cc_email, subject: `${document.name} from ${document.from.name}` };
   const offer = whyNotOwed(invoice) ? null : await autopayOffer(post, client.id);
 
-  // The AutoPay offer is left out: it may change between two tries, and the mail must not go twice.
+  // Leaves out the AutoPay offer, which may change between two tries: the mail must not be sent twice.
   const fingerprint = fingerprintOf({ ...envelope, ...documentLetter(document, opening, viewUrl) });
   const note = { invoiceId, kind: 'invoice', fingerprint } as const;
   const { fate, found, isBusy, isFinal } = await sendNotedMail(post, note, {

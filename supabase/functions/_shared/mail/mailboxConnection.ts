@@ -27,7 +27,7 @@ import { type Mailbox, openedKeys, sealedKeys } from './ownMailbox.ts';
 const CONSENT_MS = 60 * 60_000;
 const RESULT_MS = 10 * 60_000;
 
-/** Goes to the provider as `state`, and comes back. */
+/** The provider gets this as `state`, and returns it. */
 const Attempt = z.object({
   userId: z.string(),
   verifier: z.string(),

@@ -9,7 +9,7 @@ import type { MailboxKind } from './mailboxWire.ts';
 
 interface Provider {
   name: string;
-  /** Setting and path of each address that we call. */
+  /** For each address, the setting with its host, and the path. */
   addresses: Record<'consent' | 'token' | 'send', [setting: string, path: string]>;
   revocation?: [setting: string, path: string];
   scope: string;

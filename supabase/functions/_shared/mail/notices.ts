@@ -22,7 +22,7 @@ interface Parties {
 export interface Visit extends Parties {
   scheduled_date: string;
   fixed_start_time: string | null;
-  /** The arrival that the client was last told for this day. */
+  /** The arrival time that the client was last told for this day. */
   told_arrival: string | null;
   service_type: string | null;
   address: string | null;
@@ -33,7 +33,7 @@ export interface Visit extends Parties {
 export interface VisitToTell extends Visit {
   id: string;
   client_id: string;
-  /** Somebody only looks at the site for a quote. */
+  /** The visit only prepares a quote. */
   is_for_quote: boolean;
   known_day: string | null;
   recipient: string;
@@ -43,7 +43,7 @@ export interface BookingDetails {
   isReschedule?: boolean;
   /** The day from which it was moved. */
   previousDay?: string;
-  /** The day that the client last heard. Nobody may have told them of an earlier move. */
+  /** The day that the client was last told. They may not know of an earlier move. */
   knownDay?: string | null;
   /** "HH:MM". If undefined, the mail says "to be confirmed". If null, it names no time. */
   eta?: string | null;
@@ -77,7 +77,7 @@ export function bookingNotice(visit: Visit, { isReschedule, knownDay, eta, note 
 export const lockedTimeOf = ({ fixed_start_time }: Pick<Visit, 'fixed_start_time'>) =>
   z.iso.time().safeParse(fixed_start_time?.padStart('HH:MM'.length, '0')).data;
 
-/** The app previews it in the same words: `phase6.emailPreview`. */
+/** The app's preview has the same words: `phase6.emailPreview`. */
 export function ownWordsNotice(
   parties: Parties & { business: Parameters<typeof postalLineOf>[0] },
   message: string,

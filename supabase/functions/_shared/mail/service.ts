@@ -11,7 +11,7 @@ export interface Mail {
   subject: string;
   text: string;
   html?: string;
-  /** The service's events bring it back, as the tag `mail_id`. */
+  /** Sent as the tag `mail_id`, which the service's events repeat. */
   mailId?: string;
   /** Only for mails from which the reader can unsubscribe. */
   unsubscribeUrl?: string;
@@ -35,7 +35,7 @@ export type MailOutcome =
 // All tries together end within the 15 s that the app waits for most functions.
 const TRY_MS = 4000;
 const PAUSES_MS = [0, 300, 1000];
-/** Our key is refused, may not send from our address, or has sent too much. A mistyped one is answered with 400. */
+/** Our key is refused, may not send from our address, or has sent too much. A mistyped key is answered with 400. */
 const isOurTrouble = ({ statusCode, message }: ErrorResponse) =>
   [401, 403, 429].includes(statusCode ?? 0) || message === 'API key is invalid';
 
@@ -100,6 +100,6 @@ export async function sendMail(env: Env, mail: Mail, idempotencyKey: string): Pr
   return mayHaveGone ? { fate: 'unknown' } : { fate: 'failed', isBusy };
 }
 
-/** 409 says that a mail with this key is on its way, or has gone with another content. */
+/** 409 means that a mail with this key is being sent, or was sent with other content. */
 const isTurnedDown = ({ statusCode }: ErrorResponse) =>
   !!statusCode && statusCode < 500 && ![408, 409].includes(statusCode);

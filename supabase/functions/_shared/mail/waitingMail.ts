@@ -6,7 +6,7 @@ import { ownWordsNotice } from './notices.ts';
 import type { MailOutcome } from './service.ts';
 import { unsubscribePageOf, unsubscribeUrlOf } from './unsubscribing.ts';
 
-/** A mail of `email_queue` or `client_messages` that the minute job sends if nobody else does. */
+/** A mail of `email_queue` or `client_messages` that `send-queued-mails` sends if nobody else does. */
 export interface WaitingMail {
   id: string;
   recipient: string;
@@ -15,7 +15,7 @@ export interface WaitingMail {
   /** Only for the business's own words: readers can unsubscribe from them. */
   unsubscribe_id?: string | null;
   body: string;
-  /** How it is laid out, if not as plain paragraphs. */
+  /** The mail's HTML, if it isn't plain paragraphs. */
   html?: string;
   cc?: string | null;
   was_tried: boolean;
@@ -56,7 +56,8 @@ async function note({ server }: Post, { id, was_tried }: WaitingMail, outcome: M
     await server.rpc('set_mail_tried', { p_mail_id: id, p_at: null }).throwOnError();
     return;
   }
-  // Without a message id a mail counts as failed, even if it may have gone: so the business sees it, and can repeat it.
+  // Without a message id, the mail counts as failed, even if it may have been sent. So the business sees it, and can
+  // repeat it.
   const p_message_id = outcome.fate === 'sent' ? outcome.messageId : null;
   await server
     .rpc('record_client_mail', { p_mail_id: id, p_message_id, p_status: outcome.fate })

@@ -9,7 +9,7 @@ const MAIL_REFUSALS = {
   email_unconfirmed: 'The email may have gone out. Check with the client before sending it again.',
 } as const;
 
-/** Comes with status 400. Nothing was sent, unless the code is "email_unconfirmed". */
+/** Comes with an error status. Nothing was sent, unless the code is "email_unconfirmed". */
 export interface MailRefused {
   success: false;
   code:

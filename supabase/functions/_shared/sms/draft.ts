@@ -49,7 +49,7 @@ interface Job {
   fixed_start_time: string | null;
 }
 
-/** The SMS service takes 1,600 characters. Only an absurdly long name makes our texts longer. */
+/** Only an absurdly long name makes a text longer. The SMS service would take 1,600 characters. */
 const MOST_CREDITS = 6;
 
 /**

@@ -106,7 +106,7 @@ const errorOf = (fate: SmsOutcome['fate']) => (fate === 'stopped' ? 'opted_out' 
 
 /**
  * Hands a claimed text to the SMS service and records the outcome. `isWatched`: a member waits for it. If nobody does,
- * the bell tells of a failure, and a busy service is asked again later. Never throws.
+ * the app's bell lists a failure, and a busy service is asked again later. Never throws.
  */
 export async function handOverSms(
   { server, env }: Texting,

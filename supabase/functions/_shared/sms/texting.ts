@@ -29,7 +29,7 @@ export interface TextingBusiness {
 
 export const smsRefusal = (code: SmsRefusal | 'au_number_missing') => new Refusal(code);
 
-/** Refuses a business that can't have texts at all. */
+/** Refuses a business that can't send text messages. */
 export async function textingBusiness({ server, env }: Texting, id: string): Promise<TextingBusiness> {
   const sender = 'sender:sms_senders(step, phone_number, sandbox, reminders_enabled)';
   const read = server

@@ -4,7 +4,7 @@ import { daysAfter, daysApart } from '../businessDay.ts';
 import { toCents } from '../money.ts';
 import type { Bookkeeper } from './bookkeeper.ts';
 
-// Deposits of a statement that a linked bank has shown too, and that have paid an invoice there.
+// Deposits in a statement that have already paid an invoice through a linked bank's feed.
 
 /** Banks may date the same deposit differently in their exports and in the feed. */
 const SAME_DEPOSIT_DAYS = 3;

@@ -24,5 +24,4 @@ export const STANDARD_TEXTS = {
   quote_send: 'Hey {client_first_name}, here is your quote #{invoice_number} from {business_name}: {link}',
 };
 
-/** What stands in for a value that is missing. */
 export const FALLBACK_WORDS = { name: 'there', service: 'service', arrival: 'soon' };

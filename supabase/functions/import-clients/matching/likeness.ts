@@ -53,7 +53,7 @@ export function likenessOf(a: Traits, b: Traits): Likeness {
   return { grade, name: 'otherName', shared };
 }
 
-/** A detail that more clients share is an agent's number or a block's address, and proves nothing by itself. */
+/** Details that more clients share, such as an agent's number or a block's address, prove nothing by themselves. */
 const MOST_SHARING = 6;
 
 /** Returns a function that finds the items worth comparing, so that thousands aren't compared each with each. */

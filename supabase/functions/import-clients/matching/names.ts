@@ -2,7 +2,7 @@ import { wordsOf } from '../words.ts';
 
 const TITLES = new Set(wordsOf('mr mrs ms miss dr sr sra srta and y the'));
 
-/** Sorted, so that "Hart, Elsie" is "Mrs Elsie Hart". */
+/** Sorted, so that "Hart, Elsie" equals "Mrs Elsie Hart". */
 export function nameWords(name: string): string[] {
   const words = wordsOf(name).filter((word) => !TITLES.has(word));
   return words.length ? words.toSorted() : [name];

@@ -41,7 +41,7 @@ export const withContactsApart = (text: string, gap: string): string =>
     })
     .join(gap);
 
-/** A postcode may stand before a number and a house number after it: "2042 0412 555 301 3". */
+/** A postcode may stand before a phone number, and a house number after it: "2042 0412 555 301 3". */
 function replaceNumbers(run: string, replace: (number: string) => string): string {
   const groups = run.split(' ');
   for (let start = 0; start < groups.length; start++) {
@@ -98,6 +98,6 @@ export function mendedPhone(phone: string, country: string | null): string {
 
 const MOBILES: Record<string, RegExp> = { AU: /^04/, NZ: /^02/, GB: /^07/ };
 
-/** False for all American numbers, which don't show it. */
+/** Always false for American numbers, as they don't show it. */
 export const isMobile = (phone: string, country: string | null): boolean =>
   /^\+(?:614|642|447)/.test(phone) || Boolean(MOBILES[country ?? '']?.test(phone));

@@ -11,12 +11,12 @@ const MAIL_HEAD = '(?:From|To|Cc|Sent|Date|Subject|De|Para|Asunto|Fecha): .*';
 const GREETING = String.raw`(?:[Hh](?:i|ello|ey|ola)|[Dd]ear|[Oo]ye|[Kk]ia ora|[Gg].?day|[Ss]alut|[Bb]onjour)\b(?:.*[,:!]|.*(?=\n[> ]*\n))`;
 /** No name has four lower-case words in a row. */
 const SENTENCE = String.raw`.*?(?: [\p{Ll}'’]{1,16}){3} \p{Ll}`;
-/** The lines of a mail or a message above its list, which have no figures. */
+/** The lines of a message above its list. They have no digits. */
 const OPENING = new RegExp(
   String.raw`^(?:[> ]*(?![> ])(?:${MAIL_HEAD}|(?=[^\d\n]*\n)(?:${GREETING}|[Gg]ood [Mm]orning|${SENTENCE}).*|)\n)+`,
   'u',
 );
-/** "[3/2/26, 7:14 am] Sam: " and "2026-02-03, 07:14 - Sam: " */
+/** How chats name the sender: "[3/2/26, 7:14 am] Sam: " and "2026-02-03, 07:14 - Sam: " */
 const SENDER = /^\[?\d+[/.-]\d+[/.-]\d+,? \d+:\d\d(?::\d\d)?(?: ?[ap]m)?(?:\]| -) [^:\n]{1,40}: /gim;
 /**
  * The end of a message, from the thanks on. It may have a phone number, but no house number. "Love, Ann" may be a
@@ -65,7 +65,7 @@ function unwrapped(lines: string[], top: number): string[] {
   return whole.map((row) => row.join('\t'));
 }
 
-/** Puts tables that stand side by side under each other. */
+/** Stacks tables that stand side by side. */
 export function stacked(rows: Row[]): Row[] {
   const top = rows.findIndex((cells) => cells.filter(Boolean).length > 1);
   const starts = top < 0 ? [] : panelStarts(rows.slice(top));

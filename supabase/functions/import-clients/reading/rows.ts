@@ -14,7 +14,7 @@ export function rowsOf(source: string): string[][] {
     .replace(/\r\n?|[\u2028\u2029\f]/g, '\n')
     .replace(/\n{3,}/g, '\n\n') // a sheet may end in a million empty lines
     .replace(/^sep=.\n/i, '');
-  // Two ditto marks would quote the rows between them.
+  // Two `"` that mean "the same as above" would quote the rows between them.
   if (!text.replace(DITTO, '').includes('"')) text = text.replace(DITTO, '');
   const lines = text.split('\n');
   const delimiter = delimiterOf(lines);

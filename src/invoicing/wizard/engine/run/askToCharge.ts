@@ -17,7 +17,6 @@ export async function askToCharge(
   clientPays: number,
   { client, profile, authority }: Charged,
 ): Promise<ChargeHold | null> {
-  // A sum of prices can exceed an equal limit by a tiny fraction.
   const total = round2Money(clientPays);
   const symbol = getCurrencySymbol(profile.country);
   // The server refuses what the client hasn't agreed to, even if the user confirms it.

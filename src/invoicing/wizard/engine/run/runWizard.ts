@@ -52,8 +52,8 @@ export async function sendInstead(
 ): Promise<RunEnd> {
   if (!(await prepare(stopped))) return unreachable();
   const end = await finish({ ...stopped, delivery, charge: undefined }, report);
-  // With `tellsSent`, the screen below closes the wizard. After a text message or a link it stays open, to say what is
-  // left to do.
+  // With `tellsSent`, the home screen closes the wizard at once. After a text message or a link, the wizard must stay
+  // open, to say what is left to do.
   return end.kind === 'finished' ? { ...end, tellsSent: delivery === 'email' } : end;
 }
 

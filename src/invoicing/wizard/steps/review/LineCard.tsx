@@ -17,7 +17,7 @@ import {
 } from '../../../lines/lineItems';
 import { type FieldFocus, useFieldFocus } from './useFieldFocus';
 
-/** "price" opens the quantity as well. */
+/** The part of a line that is being edited. "price" includes the quantity. */
 type LinePart = 'description' | 'price';
 
 interface Props {

@@ -49,7 +49,7 @@ const PAYMENT_DETAILS = [
   /\b(check|cheque)s?\b[^.\r\n]{0,12}\bpayable\b/i,
 ];
 
-/** Whether only the note seems to say how to pay. E-mails and reminders leave the note out. */
+/** Whether only the note seems to say how to pay. */
 export const paysByNoteAlone = (note: string, rail?: PaymentRail): boolean =>
   !!rail?.howToPay &&
   !hasUsableInstructions(rail.howToPay) &&

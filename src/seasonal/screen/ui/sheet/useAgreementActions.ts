@@ -73,7 +73,7 @@ export function useAgreementActions({
     },
 
     async send() {
-      // The client could no longer accept the offer.
+      // Clients can't accept an offer whose first day has passed.
       if (startDate < getBusinessToday()) return toastError(t('quickAdd.seasonalStartPassed'));
       if (!quoteId) return;
       setRunning('send');
