@@ -29,7 +29,7 @@ import { SampleCard } from './samples/ui/SampleCard';
 
 const VIEW = 'bank_feed_walkthrough';
 
-/** The business's bank feed, or a made-up American one until a bank is linked. */
+/** The business's bank feed, or a made-up American one as a sample. */
 export function BankFeedContent({ params }: { params: Routes['BankFeed'] }) {
   useLanguage();
   const texts = useTextStyles();

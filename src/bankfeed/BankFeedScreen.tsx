@@ -13,7 +13,7 @@ type Props = ScreenProps<'BankFeed'>;
 
 const MAX_FOCUS_LENGTH = 100;
 
-/** Shows a sample of the bank feed. Links to the real feed lead on to the payments tab. */
+/** Opens for links to the sample of the bank feed. All others lead on to the payments tab. */
 export function BankFeedScreen(props: Props) {
   const userId = getCachedUserId();
   const isSample = props.route.params?.entry === 'sample';

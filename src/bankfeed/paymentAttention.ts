@@ -11,7 +11,7 @@ const WAIT_MS = 8000;
 export interface BankFeedAttention {
   /** Lines for which the owner must say which invoice they paid. */
   needsYes: number;
-  /** Confirmed lines that the bank took back. */
+  /** Matched lines that the bank took back. */
   reversed: number;
   /** Connections that have to be linked again, or fail to sync. */
   broken: number;
@@ -57,8 +57,8 @@ export const bankFeedBadge = (attention: BankFeedAttention | null): BankFeedBadg
 });
 
 /**
- * For when `loadBankFeedAttention` fails. Also counts payments from before the bank was linked. Throws if the rows
- * can't be read either.
+ * For when `loadBankFeedAttention` returns null. Also counts payments from before the bank was linked. Throws if the
+ * rows can't be read either.
  */
 export async function countBankFeedAttention(businessId: string): Promise<BankFeedBadge> {
   const received = () =>

@@ -23,7 +23,7 @@ export class ExpenseNotUpdatedError extends Error {
   }
 }
 
-/** Whether another part of the same e-mail is counted: its text and its attachment are often one purchase. */
+/** Another expense from the same e-mail counts already: its text and attachment are often one purchase. */
 export const isEmailAlreadyCounted = (error: unknown): boolean =>
   Object(error).code === '23505' && messageOf(error).includes('expenses_one_counted_email_uniq');
 
@@ -91,6 +91,6 @@ export const setExpenseCategory = (
     updateOnce(id, businessId, fields, REVIEW_MS),
   );
 
-/** Counts a receipt that was held for review. */
+/** Ends a receipt's review, so that the receipt counts. */
 export const acceptExpense = (id: string, businessId: string): Promise<Expense> =>
   updateOnce(id, businessId, { needs_review: false }, REVIEW_MS);

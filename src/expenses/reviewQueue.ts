@@ -12,7 +12,7 @@ import {
 } from './expenseData';
 import type { Expense, ExpenseReviewAction } from './types';
 
-// Unsent reviews of expenses, from all members who sign in on this phone, the oldest first
+// Reviews that the backend hasn't taken, from all members who sign in on this phone, the oldest first
 
 const KEY = 'tavrel_expense_review_actions_v1';
 const MOST_ACTIONS = 500;
@@ -57,7 +57,7 @@ const isSameSubject = (one: Subject, other: Subject): boolean =>
 
 type Review = Pick<ExpenseReviewAction, 'expenseId' | 'businessId' | 'kind' | 'category'>;
 
-/** Keeps the signed-in member's review until it can be sent. It replaces an older review of the same kind. */
+/** Keeps the signed-in member's review until it can be sent. It replaces the expense's older one of that kind. */
 export async function queueExpenseReviewAction(review: Review): Promise<void> {
   const userId = getCachedUserId();
   if (!userId) throw new Error('expense_queue_identity_missing');
@@ -82,7 +82,7 @@ export async function pendingExpenseReviewActions(
   return actions.filter((action) => action.userId === userId && action.businessId === businessId);
 }
 
-/** Drops a review that no longer counts, as the expense was changed or deleted in another way. */
+/** Drops a review that no longer counts. */
 export const discardExpenseReviewAction = (
   userId: string,
   businessId: string,
@@ -137,7 +137,7 @@ async function sendActions(): Promise<Outcome> {
       await changeActions((actions) => actions.filter((other) => other.id !== id));
       outcome.applied += 1;
     } catch (failure) {
-      // After a sign-out, the refusal says nothing about the review, so it stays.
+      // If the member has signed out, that may be why the backend refused. Then the review stays in the queue.
       if (shouldQueueExpenseError(failure) || hasLeft()) break;
       await changeActions((actions) =>
         actions.map((other) => (other.id === id ? { ...other, status: 'failed' } : other)),

@@ -4,13 +4,13 @@ export type Expense = Row<'expenses'>;
 
 export type NewExpense = Insert<'expenses'>;
 
-/** A review of an expense that waits on the phone to be sent. */
+/** A review of an expense, kept on the phone until the backend takes it. */
 export interface ExpenseReviewAction {
   id: string;
   userId: string;
   businessId: string;
   expenseId: string;
-  /** "accept" counts a receipt that was held for review; "category" changes the category. */
+  /** "accept" ends a receipt's review, so that the receipt counts. "category" changes the category. */
   kind: 'accept' | 'category';
   /** Null removes the category. Absent from "accept". */
   category?: string | null;

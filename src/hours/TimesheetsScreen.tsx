@@ -63,7 +63,7 @@ export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'
         })}
       />
       {isOwner ? <Tabs tabs={TABS} selected={tab} onSelect={setTab} /> : null}
-      {/* Both stay mounted, so that the hidden tab keeps its state. */}
+      {/* Hidden, not unmounted, so that the hours keep their state. */}
       <View style={tab === 'hours' ? styles.screen : styles.hidden}>
         <RangeBar range={range} onChange={setRange} />
         {sections.length || isKnown ? <Notices timesheet={timesheet} /> : null}

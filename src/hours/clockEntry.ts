@@ -16,7 +16,10 @@ type ClockOut = Pick<Row<'time_entries'>, 'clock_out' | 'auto_clock_out'>;
 export const isShiftOpen = (entry?: Partial<ClockOut> | null): boolean =>
   !!entry && (!entry.clock_out || entry.auto_clock_out === true);
 
-/** The automatic clock ends a shift at each departure. The member may reach the next job within this time. */
+/**
+ * The automatic clock ends the shift at each departure, and reopens it at the next job. For this long, the member still
+ * counts as at work: they may be on the way there.
+ */
 const LONGEST_WAY_MS = 4 * 60 * MINUTE_MS;
 
 /** Whether the member can still be at work in this shift, also past midnight. */

@@ -8,7 +8,7 @@ import { shiftOfJobs } from '../../supabase/functions/_shared/hours/sections';
 import type { HomeJob } from '@/run/home/types';
 import { isInFilter } from '@/scheduling/runLead';
 
-/** What is known of the team apart from its jobs, by user id. */
+/** What is known of the team apart from its jobs. */
 export interface Team {
   directory: ReadonlyMap<string, Pick<TeamMember, 'role' | 'color'>>;
   /** Empty for a viewer who may not see pay. */

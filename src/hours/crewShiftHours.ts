@@ -12,7 +12,7 @@ export type ShiftHours = ReadonlyMap<string, number>;
 
 export const HOUR_MS = 3_600_000;
 
-/** How long each member was clocked on. An open shift counts only on the day of `now`, in the business's zone. */
+/** How long each member was clocked on. An open shift counts only on the day of `now`. */
 export function crewShiftHours(
   entries: readonly Shift[],
   day: string,

@@ -7,7 +7,10 @@ import { fetchFormerStays } from './formerStays';
 /** When the members worked on a day, apart from the times of its jobs. */
 export interface CrewTimes {
   shifts: Row<'time_entries'>[];
-  /** Times at jobs whose timer was restarted later. Each counts as a job of the member who was there. */
+  /**
+   * Earlier stays at jobs whose timer has begun anew since, such as after a move to another day. `assigned_to` is the
+   * member who was there then.
+   */
   formerStays: Pick<TimesheetJob, 'assigned_to' | 'started_at' | 'completed_at'>[];
 }
 

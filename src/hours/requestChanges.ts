@@ -1,6 +1,9 @@
 const listeners = new Set<() => void>();
 
-/** Calls the listener when the crew's requests to correct their hours change. Returns the function that ends this. */
+/**
+ * Calls the listener when the crew's requests to correct their hours may have changed. Returns the function that ends
+ * this.
+ */
 export function subscribeHoursRequests(listener: () => void): () => void {
   listeners.add(listener);
   return () => void listeners.delete(listener);

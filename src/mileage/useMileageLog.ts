@@ -21,7 +21,7 @@ import type { PhoneStop } from '@/utils/mileage/tripStops';
 interface Week {
   /** The context with which it was loaded */
   ctx: MileageContext;
-  /** Its Monday */
+  /** The week's Monday */
   start: string;
   rows: MileageTrip[];
   stops: PhoneStop[];

@@ -16,7 +16,7 @@ export const TAX_FORM_NAMES: Record<TaxLineCountry, string> = {
 };
 
 export interface TaxLine {
-  /** The line's number on the form. Only US forms have them. */
+  /** The line's number on the US form. Null elsewhere. */
   code: string | null;
   name: string;
   /** Advice for the accountant, in exports. */
@@ -48,7 +48,7 @@ const GB_PREMISES = gb('Rent, rates, power and insurance costs');
 const GB_STAFF = gb('Wages, salaries and other staff costs');
 const GB_TRAVEL = gb('Car, van and travel expenses');
 
-/** In the order in which the app offers them. Each is only offered in countries for which it has a line. */
+/** In the order in which the app offers them. A `TaxLineCountry` is only offered those with a line for it. */
 const CATEGORIES = {
   supplies: {
     icon: 'leaf-outline',
@@ -202,7 +202,7 @@ export function getTaxLine(
   return (place && getExpenseCategory(key)?.taxLines[place]) ?? null;
 }
 
-/** "Line 22: Supplies", or the name alone where lines have no numbers. */
+/** "Line 22: Supplies", or the name alone without a `code`. */
 export function formatTaxLine(line: TaxLine | null): string {
   if (!line) return '';
   return line.code ? `Line ${line.code}: ${line.name}` : line.name;

@@ -193,7 +193,7 @@ async function fetchRows(request: ReportRequest, mode: ReportMode) {
         .eq('user_id', businessId)
         .neq('type', 'quote')
         .in('status', isLive ? ['paid'] : PAID_INVOICE_STATUSES)
-        // Leaves out invoices that bill jobs: the job rows bring their amounts.
+        // Keeps invoices that bill no jobs, or only archived or prepaid ones. Job rows bring the others' amounts.
         .not('jobs.archived', 'is', true)
         .neq('jobs.payment_status', 'prepaid')
         .is('jobs', null),
@@ -296,7 +296,7 @@ async function fetchRefunds(request: ReportRequest): Promise<RefundRow[]> {
       feeReversal: fee_reversal ?? 0,
       status,
     })),
-    // Summaries skip refunds of 0.
+    // The amount is 0 if the refunds above cover the invoice. Summaries skip such rows.
     ...invoices.map((invoice) => {
       const amount = uncoveredFullRefund(invoice.total_amount, invoice.invoice_refunds);
       return {

@@ -78,14 +78,14 @@ export function getDateRangeForPeriod(id: TaxPeriod | ListPeriod, startMonth = J
 
 /** "Q1 (Jul-Sep)" */
 function getQuarterLabel(index: number, startMonth: number): string {
-  // Australian and British English shorten only some months to three letters: "July", "Sept".
+  // Australian and British English write "Sept" instead of "Sep".
   const locale = getLanguage() === 'en' ? 'en-US' : getDateLocale();
   const monthName = (monthsIn: number) =>
     dayInWords(toDateKey(new Date(2000, startMonth - 1 + monthsIn, 1)), { month: 'short' }, locale);
   return t('tax.quarterLabel', { n: index + 1, start: monthName(3 * index), end: monthName(3 * index + 2) });
 }
 
-/** The periods that money lists offer. Each list works out "30days" itself. */
+/** The periods that money lists offer. `getDateRangeForPeriod` knows neither "30days" nor the quarters. */
 export const getFilterOptions = (startMonth = JULY): PeriodFilter<ListPeriod>[] => [
   { id: '30days', label: t('tax.last30Days') },
   { id: 'this_fy', label: t('tax.thisFinYear') },

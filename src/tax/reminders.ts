@@ -144,7 +144,7 @@ async function planNotice(
 function reminderBody({ kind, nominalDue, due }: TaxDueRow, { country }: SetAsideConfig): string {
   const inWords = (day: string) => briefDay(day, getDateLocale(country));
   const label = dueDateLabel(kind);
-  // In Britain only bank transfers must arrive before the weekend, so the published date is named first.
+  // If a British date falls on a weekend, only bank transfers must arrive earlier. So the text names both dates.
   return country === 'GB' && due !== nominalDue
     ? t('setAside.reminderBodyUkShifted', { label, date: inWords(nominalDue), bankDate: inWords(due) })
     : t('setAside.reminderBody', { label, date: inWords(due) });

@@ -12,7 +12,7 @@ export type TaxDueKind = 'us_1040es' | 'au_payg' | 'uk_jan' | 'uk_jul';
 export interface TaxDueRow {
   id: string;
   kind: TaxDueKind;
-  /** The days of the income that is taxed. Null where the payment is for an earlier year's bill, as in Britain. */
+  /** The days of the income that is taxed. Null if the payment isn't for certain days, as in Britain. */
   period: DayRange | null;
   /** As the authority publishes it. */
   nominalDue: string;
@@ -298,7 +298,7 @@ export interface PctResolution {
   adoptServer: boolean;
 }
 
-/** An owner's unsent change counts; otherwise the backend's percentage does. */
+/** An owner's unsent change wins over the backend's percentage. */
 export function resolveSetAsidePct(
   local: Pick<SetAsideLocal, 'pct' | 'pctDirty'>,
   server: ServerPct,

@@ -56,7 +56,7 @@ export async function readServerPct(businessId: string): Promise<ServerPct> {
   }
 }
 
-/** Returns whether the backend has stored it. */
+/** Returns whether the backend has confirmed it. */
 export async function writeServerPct(businessId: string, pct: number | null): Promise<boolean> {
   try {
     await dataOf(

@@ -37,7 +37,7 @@ export function summariseExpenses(
   const counted = countedExpenses(expenses);
   let [total, tax] = [0, 0];
   for (const expense of counted) {
-    // A "live" report claims the tax of expenses without a GST code, even if the business isn't registered.
+    // In "live" mode, expenses without a GST code have claimable tax even if the business isn't registered.
     const claims = isRegistered || (mode === 'live' && !expense.gst_code);
     total += readAmount(expense.amount);
     tax += expenseClaimableTax(expense, cfg, claims);
@@ -53,7 +53,7 @@ export function summariseExpenses(
 /** The payment states of jobs whose money came in. Refunds are subtracted in rows of their own. */
 export const CASH_RECEIPT_STATUSES = RECEIVED_STATES;
 
-/** Counted only with an invoice: without one, the refund has no row that subtracts the money. */
+/** Such jobs count only with an invoice: without one, no refund row would subtract the money again. */
 const COUNTED_WITH_INVOICE: PaymentStatus[] = ['refunded', 'refund_pending'];
 
 const isReceived = ({ payment_status, invoice_id }: IncomeRow) =>
@@ -161,7 +161,7 @@ export function summariseIncome(
   const allTax = tax + provincialTax;
   const provincialName = provincialTaxName([...countedJobs, ...invoiceRows, ...refundRows]);
 
-  // The figures of a "live" report are rounded only where they are shown.
+  // In "live" mode, most figures are rounded only where they are shown.
   const shown = mode === 'live' ? Number : round2Money;
   const stats: IncomeStats = {
     gross: shown(gross),
@@ -226,7 +226,7 @@ function refundRow(refund: ReturnType<typeof roundedRefund>, service_type: strin
   };
 }
 
-/** The part of a full refund that isn't recorded. 0 if a refund has failed and the others don't make up the total. */
+/** How much of a refunded invoice the recorded refunds lack. 0 if one of them failed and no other replaced it. */
 export function uncoveredFullRefund(
   total: number | null,
   recorded: readonly Pick<RefundRow, 'amount' | 'status'>[],

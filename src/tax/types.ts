@@ -130,7 +130,7 @@ export interface TaxReport {
   /** Without expenses that wait for review. */
   expenses: ReportExpense[];
   expenseStats: ExpenseStats;
-  /** Null when it wasn't asked for, when there is no crew, and when it couldn't be loaded. */
+  /** Null if there is no estimate. */
   crew: CrewEstimate | PayNotInExpenses | null;
   /** True if loading `crew` failed. */
   crewUnavailable: boolean;
@@ -165,7 +165,7 @@ export interface PnlCrew {
   unavailable: boolean;
 }
 
-/** All amounts are without tax, except `grossReceived`. */
+/** Income is without tax, except in `grossReceived`. Costs include tax that can't be claimed. */
 export interface ProfitAndLoss {
   /** Before refunds. */
   income: number;

@@ -116,7 +116,8 @@ export async function refreshAutoTimer(reason: RefreshReason): Promise<void> {
     report(refresh, { state: 'error' });
   }
   if (!isLatest(refresh)) return;
-  // If the timer is off, `keepMaintaining` sends the rest a minute later: the app's start makes enough requests.
+  // If the timer is off, hardly anything waits to be sent. `keepMaintaining` sends it a minute later, which spares the
+  // app's start some requests.
   if (isOwn(refresh) && getAutoTimerStatus().state !== 'off') void drainTimers();
   running = null;
   const next = waiting;

@@ -41,7 +41,10 @@ const GeofenceEvent = z.object({
   enteredAt: z.string().optional(),
   /** Of an arrival: how long the phone had been on, in milliseconds. */
   mark: z.number().optional(),
-  /** The id of the set of fences. A new set first reports where the phone is, not a crossing. */
+  /**
+   * The id of the set of fences that reported the event. A new set first reports which fences the phone is outside of:
+   * it may have left these long ago.
+   */
   watch: z.string().optional(),
   /** Of an arrival: where fences overlap, the stay goes to the job with the lowest rank. */
   rank: z.number().optional(),
@@ -146,7 +149,10 @@ interface PurgedRange {
 }
 
 const MOST_RANGES = 500;
-/** Kept, as a drain that is under way would write the purged events back. */
+/**
+ * Which events were removed by `purgeGeofenceEvents`. `drainAndReconcile` may have read them before that, and must not
+ * write them back.
+ */
 let purgedRanges: PurgedRange[] = [];
 
 const isPurged = (event: GeofenceEvent): boolean => {

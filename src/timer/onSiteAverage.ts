@@ -39,7 +39,7 @@ export async function getClientAverageOnSiteMinutes(
   }
 }
 
-/** Leaves out jobs with extra services, which take longer. */
+/** Leaves out jobs with extra services or billed units, as their length varies. */
 function fetchLastJobs(business: string, clientId: string, match?: OnSiteMatch) {
   let query = getClient()
     .from('jobs')

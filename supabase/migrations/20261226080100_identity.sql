@@ -182,7 +182,7 @@ create trigger profiles_version before update on profiles
 
 /**
  * Computers that hide their time zone, or have none, report "UTC". The app reads "Etc/UTC" as "no zone yet",
- * and then uses the zone of the owner's phone.
+ * and then uses the phone's own zone.
  */
 create function private.forget_utc() returns trigger
   language plpgsql set search_path = '' as $$
@@ -364,7 +364,8 @@ $$;
 
 /**
  * Whether `at` is between 8:00 and 21:00 where the business is. Only then are clients written to or charged
- * automatically. `isNight` in `functions/_shared/sendTime.ts` has the same hours.
+ * automatically, unless `is_just_asked` is true. `isNight` in `functions/_shared/sendTime.ts` has the same
+ * hours.
  */
 create function private.is_day_at(business uuid, at timestamptz default now()) returns boolean
   language sql stable set search_path = '' as $$

@@ -32,7 +32,7 @@ create table function_runs (
 -- Without a policy, only the server reaches this table.
 select private.protect('function_runs');
 
-/** Returns when this run began, or null if another is under way. The host ends each run after two minutes. */
+/** Returns when this run began, or null if another is under way. After two minutes, a run counts as ended. */
 create function begin_run(p_name text) returns timestamptz
   language sql set search_path = '' as $$
   insert into public.function_runs as run (name) values (p_name)

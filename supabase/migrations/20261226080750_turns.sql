@@ -1,5 +1,5 @@
--- Each scheduled run serves all businesses. A task that fails waits longer after each try. Otherwise it would
--- come first in every run, and other tasks would never get their turn.
+-- Each scheduled run serves all businesses. A task that has failed waits before its next try. Otherwise it
+-- would come first in every run, and other tasks would never get their turn.
 
 -- The queues of tasks that need another company's service. While the service is down, all tasks in its queue
 -- fail. After the first success, the others are tried at once.

@@ -110,7 +110,7 @@ create table invoices (
   chosen_gst_free boolean,
 
   -- Sending
-  -- "none": the client owes the invoice, but couldn't be reached. "told": the owner has told them the total.
+  -- "none": the client owes the invoice, but couldn't be reached. "told": a member has told them the total.
   sent_via text,
   email_status text,
   resend_message_id text,
@@ -185,8 +185,8 @@ create table jobs (
   edit_reason text,
   started_at timestamptz,
   completed_at timestamptz,
-  -- When the visit was marked done, by the server's clock if the phone's was fast. Corrected hours don't
-  -- change it.
+  -- `completed_at` when the visit was marked done, or the server's time if the phone's clock was fast.
+  -- Corrected hours don't change it.
   done_at timestamptz,
   edited_at timestamptz,
   assigned_to uuid,

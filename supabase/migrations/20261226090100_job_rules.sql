@@ -178,16 +178,16 @@ begin
       (select chosen_gst_free from public.invoices where id = new.origin_quote_id),
       (select quoted_gst_free from public.jobs where id = new.recurrence_source_id and user_id = new.user_id));
   end if;
-  -- A visit that is reopened, moved or reassigned may name a member who was switched off. Then unassign it,
-  -- or it would be in nobody's run.
+  -- A visit that is moved, reassigned or no longer skipped may name a member who was switched off. Then
+  -- unassign it, or it would be in nobody's run.
   if new.status = 'pending' and (old.status = 'skipped' or (new.scheduled_date, new.assigned_to, new.helper_id)
       is distinct from (old.scheduled_date, old.assigned_to, old.helper_id)) then
     new.assigned_to := private.unless_switched_off(new.assigned_to, new.user_id);
     new.helper_id := private.unless_switched_off(new.helper_id, new.user_id);
   end if;
-  -- Remove the times if somebody else leads the visit now, or if it was moved to a later day. Otherwise they
-  -- would count as the new lead's hours, and the new lead's phone would continue a running timer. If the
-  -- helper takes over, the times stay, as the helper was there.
+  -- Remove the times if somebody else leads the visit now, or if it was stopped and moved to a later day.
+  -- Otherwise they would count for the wrong person or day, and the new lead's phone would continue a running
+  -- timer. If the helper takes over, the times stay, as the helper was there.
   if new.status = 'pending' and new.started_at = old.started_at
     and new.completed_at is not distinct from old.completed_at
     and ((coalesce(new.assigned_to, new.user_id) in (coalesce(old.assigned_to, old.user_id), old.helper_id)) is not true
@@ -209,8 +209,8 @@ begin
   else
     new.done_at := old.done_at;
   end if;
-  -- When a visit is skipped or deleted, its open invoice becomes void. `has_voided_invoice` says so until the
-  -- visit's state changes again.
+  -- When a visit is skipped or deleted, an open invoice for it alone becomes void. If the client had the
+  -- invoice, `has_voided_invoice` says so until the visit's state changes again.
   new.has_voided_invoice := coalesce(old.has_voided_invoice, false)
     and (new.status, new.archived) is not distinct from (old.status, old.archived);
   if (is_skipped or new.archived and not old.archived) and private.invoice_to_void(new) is not null then

@@ -56,7 +56,7 @@ create function private.hold_versions(held boolean) returns void
   select set_config('app.keep_version', case when held then 'on' else 'off' end, true)
 $$;
 
-/** Whether nobody has worked on the visit yet, and it is neither billed nor paid. */
+/** Whether the visit is open, nobody has worked on it yet, and it is neither billed nor paid. */
 create function private.is_untouched(visit public.jobs) returns boolean
   language plpgsql stable set search_path = '' as $$
 begin
@@ -156,8 +156,7 @@ create trigger jobs_unlike_series before update on jobs
  * weekday as these, or left on the day off. It is still due on its old weekday, in case the owner switches
  * that on again.
  *
- * If the rhythm isn't in whole weeks, nobody has chosen the weekday. Then the visit goes to the nearest
- * working day.
+ * Nobody has chosen the weekday of quarterly and half-yearly visits. These go to the nearest working day.
  */
 create function private.day_to_book(last public.jobs, due date) returns date
   language plpgsql stable set search_path = '' as $$
@@ -261,9 +260,8 @@ begin
 end $$;
 
 /**
- * The day on which to book a new visit: `day` or, if that is full and the business has switched on
- * clustering, a near day with room. Clients who book every Wednesday expect Wednesdays, so only a full day
- * moves a visit, and never far.
+ * The day on which to book a new visit: `day` or, if that is full and clustering is on, a near day with room.
+ * Clients who book every Wednesday expect Wednesdays, so only a full day moves a visit, and never far.
  */
 create function private.day_with_room(visit public.jobs, day date) returns date
   language plpgsql stable set search_path = '' as $$
@@ -652,7 +650,7 @@ begin
 end $$;
 select cron.schedule('grow-series', '4-59/10 * * * *', 'call private.grow_all_series()');
 
--- A change of these columns also changes the client's visits.
+-- Lock the series before the client, as `grow_series` does. A new `pass_fees` also changes the visits.
 create trigger clients_lock_series before update of archived, pass_fees on clients
   for each statement execute function private.lock_own_series();
 

@@ -34,9 +34,9 @@ begin
 end $$;
 
 /**
- * Stores the new values of the series, `agreed`, in one of its visits. With `follows`, the visit also takes
- * over the columns `changed` and the lines that have changed. Skipped visits do so too, as the skip may be
- * undone.
+ * Stores the new values of the series, `agreed`, in one of its visits. With `follows`, an untouched visit
+ * also takes over the columns `changed` and the lines that have changed. Skipped visits do so too, as the
+ * skip may be undone.
  */
 create function private.agree(visit public.jobs, agreed public.jobs, changed text[], follows boolean) returns void
   language plpgsql set search_path = '' as $$
@@ -262,7 +262,7 @@ begin
       and (recurrence_anchor_date > end_on_date or visit_number > end_after_visits)), '-infinity');
 end $$;
 
-/** How many visits after `from_date` do the same work for the same client, but belong to another series. */
+/** How many open visits after `from_date` do the same work for the same client in another series. */
 create function private.visits_of_other_series(visit public.jobs, from_date date) returns integer
   language sql stable set search_path = '' as $$
   select count(*)::integer from public.jobs j
@@ -307,7 +307,7 @@ begin
     case when refused then 0 else private.visits_of_other_series(visit, p_from_date) end);
 end $$;
 
-/** Archives a visit and, with `ends_series`, all later ones. */
+/** Archives a visit and, with `ends_series`, the untouched later ones. */
 create function private.archive_visit(visit public.jobs, ends_series boolean) returns void
   language plpgsql set search_path = '' as $$
 begin
@@ -339,8 +339,8 @@ begin
 end $$;
 
 /**
- * Takes a visit off the calendar and, with `p_sweep_future`, all later ones of its series. If somebody has
- * changed the visit since the caller saw it as `p_seen`, it stays.
+ * Takes a visit off the calendar and, with `p_sweep_future`, the untouched later ones of its series. If
+ * somebody has changed the visit since the caller saw it as `p_seen`, it stays.
  *
  * `invoices_voided` is how many invoices became void. Called again, the function returns the same, except
  * that this number leaves out the invoices of later visits. `invoice_kept` says that an open invoice still

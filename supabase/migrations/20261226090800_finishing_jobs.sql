@@ -96,7 +96,7 @@ $$;
  * The job as completed by the caller, who saw it at `version`. If the job was moved or reassigned since, it
  * returns to its former day and worker. The later visits of its series stay as they are.
  *
- * If the job is already marked done, and the caller was its worker or helper, only its times change. Of the
+ * If the job is already marked done, and the caller is its worker or helper, only its times change. Of the
  * two ends, the earlier one counts. If the job has no start yet, it gets the caller's.
  *
  * Returns null if the job was skipped or deleted since, or if its new worker has begun or done it. Also

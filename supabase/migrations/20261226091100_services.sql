@@ -34,7 +34,7 @@ create function private.has_template_price(visit public.jobs) returns boolean
   return private.lines_of_template(visit.recurring_items) is not null
     and visit.price = (private.visit_like(visit, visit.visit_number)).price;
 
-/** The visit's price without the extras that only every Nth visit has. */
+/** The visit's price, without the extras if it is the price of the template. */
 create function private.price_without_extras(visit public.jobs) returns numeric
   language sql immutable
   return case when private.has_template_price(visit)
@@ -65,7 +65,7 @@ begin
         and price_per_visit_cents < (covered - old_price + new_price) * 100);
 end $$;
 
-/** Whether the visit is still to be done, or would be if its skip were undone. */
+/** Whether the visit is still to be done, or was skipped and isn't past yet. */
 create function private.may_come(visit public.jobs) returns boolean
   language sql stable
   return visit.status = 'pending'

@@ -1,5 +1,5 @@
--- The road between two places, so that the map service is asked only once. Each business has its own rows, or
--- businesses could find out where others work.
+-- The road between two places, so that the map service isn't asked each time. Each business has its own rows,
+-- or businesses could find out where others work.
 create table road_legs (
   business_id uuid references profiles on delete cascade deferrable,
   from_point text, -- "-27.46980,153.02510"

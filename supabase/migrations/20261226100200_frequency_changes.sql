@@ -1,5 +1,5 @@
--- Starts, pauses and ends frequency changes. While the app shows the progress, it asks for each step.
--- Otherwise, a scheduled job runs a step every minute.
+-- Starts, pauses and ends frequency changes. The app asks for each step, and so does a scheduled job, as the
+-- app may be closed.
 
 /** Returns the change. Throws unless the caller is owner or office of its business. */
 create function private.own_frequency_change(change_id uuid) returns public.frequency_changes

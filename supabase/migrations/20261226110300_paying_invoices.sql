@@ -18,8 +18,7 @@ create table card_payments (
   amount_cents integer not null,
   -- The money arrived, but the invoice had been changed or closed. The owner has to sort that out.
   is_unmatched boolean not null default false,
-  -- The owner has sorted out an unmatched payment by marking the invoice paid. Reset when the invoice is
-  -- reopened.
+  -- An unmatched payment was sorted out when the invoice was marked paid. Reset when the invoice is reopened.
   is_sorted_out boolean not null default false,
   -- A referral credit has lowered the fee. It is used up if the money arrives.
   uses_credit boolean not null default false,

@@ -1,6 +1,6 @@
 -- The list of the invoices screen: jobs that are finished, invoiced or paid, and invoices without a job.
 
-/** Whether AutoPay may charge the client now. */
+/** Whether the client has AutoPay, and it isn't paused. */
 create function private.has_active_mandate(client uuid) returns boolean
   language sql stable set search_path = '' as $$
   select exists (select from public.payment_authorities
@@ -11,8 +11,8 @@ $$;
 /** What clients owe: invoices that went out, and finished work that was marked as owed without one. */
 create view owed with (security_invoker) as
   select id, user_id, client_id, status, private.amount_of(invoices) as amount,
-      -- AutoPay can't pay the invoice, as it is above the client's limit. The first condition is the quickest,
-      -- and few invoices meet it.
+      -- AutoPay can't pay the invoice, as it is above the client's limit. The first condition is the
+      -- quickest, and few invoices meet it.
       exists (select from payment_authorities authority
         where authority.client_id = invoices.client_id and max_amount_cents < round(total_amount * 100))
         and private.has_active_mandate(client_id)

@@ -1,6 +1,6 @@
 -- How a season ends before its last visit: the business ends it, or its client withdraws from the contract.
 
-/** Whether the visit is still to come, and neither billed nor paid. */
+/** Whether the visit is still to be done, and neither billed nor paid. */
 create function private.is_removable(visit public.jobs) returns boolean
   language sql immutable set search_path = '' as $$
   select visit.status = 'pending' and visit.payment_status = any (private.unbilled_states())
@@ -87,9 +87,9 @@ begin
 end $$;
 
 /**
- * Ends the season's bills, and archives its open visits without an invoice or payment. With `is_work_owed`,
- * finished visits that no bill has asked for become single visits, which can be invoiced. The caller holds
- * the business's `lock_series`.
+ * Ends the season's bills, and archives its open visits without an invoice or payment. If the season has sent
+ * no bill yet and `is_work_owed` is true, its finished visits become single visits, which can be invoiced.
+ * The caller holds the business's `lock_series`.
  */
 create function private.end_season(plan_id uuid, is_work_owed boolean) returns void
   language sql set search_path = '' as $$

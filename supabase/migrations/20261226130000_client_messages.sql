@@ -25,7 +25,7 @@ create table email_queue (
   -- The time that a member chose, and the earliest time at which the mail may go
   scheduled_for timestamptz,
   send_after timestamptz,
-  -- When the minute job last tried to send the mail
+  -- When the minute job last tried to send the mail. `change_contract` sets it for the first try.
   tried_at timestamptz,
   sent_at timestamptz,
   created_at timestamptz not null default now(),

@@ -89,7 +89,7 @@ end $$;
 
 /**
  * Stores what the mail service reports of a mail, in its answer or in an event. Either may come first, twice
- * or never. `p_message_id` is null if the service refused the mail. `p_recipients` are the addresses that an
+ * or never. `p_message_id` is null if the mail counts as failed. `p_recipients` are the addresses that an
  * event is about.
  */
 create function record_client_mail(p_mail_id uuid, p_message_id text, p_status text, p_recipients text[] default null)

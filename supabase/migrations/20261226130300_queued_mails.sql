@@ -1,6 +1,6 @@
--- E-mails that wait for the minute job: booking notices and receipts in `email_queue`, the business's own
--- words in `client_messages`. The edge functions that queue them have checked that the member is staff of
--- `p_business_ids`.
+-- E-mails that wait for the minute job: the business's own words in `client_messages`, and all in
+-- `email_queue` except invoices and reminders. The edge functions that queue them have checked that the
+-- member is staff of `p_business_ids`.
 
 /**
  * Whether a mail is so recent that the same one would be a repeat: a double tap, or a try after a lost
@@ -61,8 +61,8 @@ create function private.told_arrival(visit public.jobs) returns text
 $$;
 
 /**
- * The day on which the client expects the visit: the last day that we told them, or else the day in the
- * rhythm of the series. Null if neither is known, such as after a move of the whole series.
+ * The day on which the client expects the visit: the last day that we told them, or else the due day from
+ * which the visit was moved. Null if there is neither, such as after a move of the whole series.
  *
  * The caller is writing a notice that was requested at `notice_asked_at`. The same notice may already have
  * gone out in its other form, as an e-mail or as a text. That one doesn't count.

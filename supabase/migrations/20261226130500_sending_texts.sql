@@ -160,7 +160,7 @@ $$;
 
 /**
  * Takes the credits from the month, then from the packs that expire first. Returns what each has paid, or
- * null if there are too few.
+ * null if too few may be used now.
  */
 create function private.spend_sms_credits(business uuid, cost integer) returns json
   language plpgsql set search_path = '' as $$
@@ -372,8 +372,8 @@ create function record_sms(p_id uuid, p_sid text, p_status text, p_error text de
 $$;
 
 /**
- * Gives back the credits of a claimed text that the SMS service refused or never got. Without `p_error`, the
- * text is tried again, unless a newer text about the booking has replaced it.
+ * Gives back the credits of a claimed text that wasn't sent, as far as we know. Without `p_error`, the text
+ * is tried again, unless a newer text about the booking has replaced it.
  */
 create function release_sms(p_id uuid, p_error text, p_surface boolean) returns void
   language plpgsql set search_path = '' as $$

@@ -36,7 +36,7 @@ begin
   update public.business_members set clock_pin_hash = p_hash where id = membership;
 end $$;
 
-/** Unassigns the future jobs of a member who is switched off, as they can't sign in any more. */
+/** Unassigns the coming jobs of a member who is switched off, as they no longer see them. */
 create function private.unassign_future_jobs() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin

@@ -84,7 +84,7 @@ begin
       min(day) as first_day
     from priced where cents_per_mile is not null group by cents_per_mile
   ),
-  -- The work of days without trips. To save time, the work of other days isn't read.
+  -- The work of days for which no phone has built trips. To save time, the work of other days isn't read.
   runs as materialized (
     select day, run.*
     from generate_series(greatest(first_day, started_on), least(last_day, today - 1), interval '1 day') midnight,

@@ -96,7 +96,7 @@ create table bank_payers (
   user_id uuid not null references profiles on delete cascade deferrable,
   client_id uuid not null,
   payer_key text not null,
-  -- The payer was learned from an amount alone, which is only enough for suggestions.
+  -- A match by this name was undone. Until the owner confirms the payer anew, matches are only suggested.
   provisional boolean not null default false,
   -- The line from which the payer was learned. Undoing its match deletes the payer.
   transaction_id uuid,

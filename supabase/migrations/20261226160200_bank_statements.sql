@@ -28,7 +28,7 @@ create table statement_credits (
   client_id uuid,
   -- The deposit is only known from a remittance advice. The bank still has to show it.
   is_advised boolean not null default false,
-  -- What recording the deposit has added or changed. This is undone when one of its invoices is reopened.
+  -- What recording the deposit has added or changed. This is undone when what it has paid is reopened.
   undo_state json,
   is_reopened boolean not null default false,
   primary key (user_id, fingerprint),

@@ -1,5 +1,5 @@
--- What the server tells members by itself: on their phones, and owners also by e-mail if money is at stake.
--- Rows are kept, so that nothing is told twice.
+-- What the server tells members by itself: on their phones, and owners also by e-mail. Rows are kept, so that
+-- nothing is told twice.
 create table notices (
   -- If a run breaks off and the next one sends the notice again, phones and the mail service recognise it by
   -- this id.
@@ -9,12 +9,12 @@ create table notices (
     'briefing', 'unpaid', 'news', 'support', 'payment', 'visit', 'contract', 'unmatched_payment', 'disputed_payment',
     'missed_files', 'unlisted_sender', 'mail_limit', 'unsent_bill', 'lost_mail', 'season', 'push', 'team')),
   -- What the notice is about: the day, the sender's address, or the id of the invoice, visit, payment and so
-  -- on. Two kinds have a random id, as there is no such record: "push", a notice that couldn't be sent while
-  -- the push service was down, and "team", a member's message to our team while its chat was down.
+  -- on. Two kinds have an id of their own, as there is no such record: "push", a notice that couldn't be sent
+  -- while the push service was down, and "team", a member's message to our team while its chat was down.
   about text not null,
   -- The facts for the notice's text: see `send-notices`.
   facts json not null,
-  -- Notices that arise at night wait for the morning.
+  -- Payments that the bank feed finds at night are told in the morning.
   due_at timestamptz not null default now(),
   sent_at timestamptz,
   -- Null if the notice has no e-mail, or if the e-mail was sent
@@ -43,8 +43,8 @@ create function private.mail_owner(kind text, payment public.card_payments) retu
 $$;
 
 /**
- * Tells the owner of a payment that fits no invoice. Only its refund removes the notice, not marking an
- * invoice paid.
+ * Tells the owner of a payment that fits no invoice. A refund removes the notice, but marking an invoice paid
+ * doesn't.
  */
 create function private.tell_unmatched() returns trigger
   language plpgsql set search_path = '' as $$
@@ -162,7 +162,7 @@ create function private.queue_unpaid_notices() returns void
   on conflict do nothing
 $$;
 
-/** Tells all active members of businesses that a note was published. */
+/** Queues a notice of a published note for the phones of all active members. */
 create function private.queue_update_notices() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
@@ -204,7 +204,7 @@ $$;
 /**
  * The notices to send now, on phones or by e-mail: each member's first one comes before all second ones. On a
  * billing day an owner can have hundreds of bills to send. These share one notice, with the facts of each
- * bill, once all have been tried. Mails that an outage has lost share one too.
+ * bill, once all have been tried, or after an hour. Mails that an outage has lost share one too.
  */
 create function notices_due(p_by_mail boolean)
   returns table (id uuid, user_id uuid, kind text, about text, facts json, ids uuid[])

@@ -11,7 +11,7 @@ export const BANK_MS = 90_000;
 export const UNAVAILABLE = 'bank_feeds_unavailable';
 
 export interface BankFeedCallResult {
-  /** Null when the request was refused, or when no answer came. */
+  /** Null unless the request succeeded. */
   data: Record<string, unknown> | null;
   /** Why `data` is null. Also null if the answer wasn't an object. */
   code: string | null;

@@ -69,7 +69,7 @@ onAuthCachesCleared(() => {
 
 /**
  * Finishes linking a bank if the app was closed meanwhile, and has the backend ask the banks for changes. Returns the
- * accounts, or null after a failure. Unless `force` is set, the banks are asked at most once a minute.
+ * accounts, or null after a failure. Without `force`, the banks aren't asked within a minute of their last answer.
  */
 export async function reconcileBankConnections({ force = false } = {}): Promise<BankConnection[] | null> {
   const userId = getCachedUserId();
@@ -115,14 +115,14 @@ async function resumeLink(sessionId: string, userId: string | null): Promise<voi
 }
 
 const REFRESHES = ['requested', 'unconfirmed', 'already_today', 'busy', 'failed'] as const;
-/** How the banks answered the request for new lines. */
+/** How the banks answered the request for new data. */
 export type BankRefresh = (typeof REFRESHES)[number];
 
 type BankSyncResult =
   | { ok: true; connections: BankConnection[]; added: number; refresh?: BankRefresh }
   | BankFeedFailure;
 
-/** Imports the new lines of one account, or of all. With `refresh`, the banks are asked for lines first. */
+/** Imports the new lines of one account, or of all. With `refresh`, the banks are asked for new data first. */
 export async function syncBankConnections(id?: string, refresh = false): Promise<BankSyncResult> {
   const asked = isAuBankFeeds() ? { refresh } : { balance: refresh };
   const body = { action: 'sync', ...asked, ...(id && { connection_id: id }) };
@@ -142,7 +142,7 @@ export async function disconnectBank(id: string): Promise<boolean> {
 export async function closeAuBankFeeds(): Promise<'done' | 'retry'> {
   if (!isAuBankFeeds()) return 'done';
   const { data, code } = await call({ action: 'close_account' });
-  // Not signed in: the account is gone already, and only the answer to its deletion was lost.
+  // With these codes, no bank is linked. "not_signed_in": an earlier try deleted the account, but its answer was lost.
   const hasNone = ['owner_required', 'bank_feeds_au_only', 'invalid_action', 'not_signed_in'].includes(
     code ?? '',
   );

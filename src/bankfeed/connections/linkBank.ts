@@ -72,7 +72,7 @@ async function linkAuBank(before: Before): Promise<BankLinkResult> {
   }
   const { imported, isWaiting } = completed;
   if (!isWaiting) await clearPendingLink();
-  // If the owner closed the page after linking the bank, the list has a new bank.
+  // The owner may have closed the page before linking a bank. Then the list has no new one.
   if (returned === 'unknown' && !hasNewActiveBank(before, imported.connections)) {
     logger.logEvent('bank_link_canceled', { provider, closed: true });
     return CANCELED;

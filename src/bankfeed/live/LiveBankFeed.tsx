@@ -43,7 +43,7 @@ export function LiveBankFeed({ reloadKey, onChanged, focus, matchedAsDetails = f
 
   const target = parseFeedFocus(focus);
   const focused = target ? payments.find(({ id }) => id === target.id) : undefined;
-  // `act` sends one answer at a time, so the question waits for its turn.
+  // While another answer is being sent, `act` would drop the undo. So the question waits.
   const canAskToUndo = !!focused && isMatched(focused) && canUndo(feed, focused) && !live.busy;
   useAskOnce(target?.undo ? focus : undefined, canAskToUndo, () => focused && void undo(focused));
 

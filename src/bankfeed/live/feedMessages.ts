@@ -20,6 +20,6 @@ const REFUSALS: Partial<Record<string, TextKey>> = {
   owner_required: 'invoices.reconcileOwnerRequired',
 };
 
-/** Why the feed can't be loaded, or why an answer was refused. */
+/** Why the backend didn't confirm the owner's answer. */
 export const liveFeedMessage = (code: string): string =>
   code.startsWith('reconcile_') ? reconcileMessage(code) : t(REFUSALS[code] ?? 'bankFeed.liveLoadFailed');

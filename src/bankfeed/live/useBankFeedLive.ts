@@ -15,8 +15,8 @@ import { liveFeedMessage } from './feedMessages';
 import { asksOwner, isMatched, splitNeedsYou, toInvoices, toPayments } from './feedModel';
 
 /**
- * Loads the bank feed when the screen appears and when `reloadKey` or `focus` changes. Sends the owner's answers, one
- * at a time. If no reply comes, an answer may still have been stored, so `onMissed` is called after a reload.
+ * Loads the bank feed when the screen appears and when `reloadKey` or `focus` changes. `onMissed` is called if the
+ * backend may have stored the owner's answer to a payment, but didn't confirm it.
  */
 export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?: string) {
   const [feed, setFeed] = useState<LiveFeed>();
@@ -26,7 +26,7 @@ export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?
   const isAnswering = useRef(false);
   const isGone = useRef(false);
   const begun = useRef(0);
-  /** Loads up to this number are older than what is on screen. */
+  /** Loads with this number or a lower one bring nothing newer than what is on screen. */
   const outdated = useRef(0);
 
   useEffect(() => {
@@ -56,7 +56,7 @@ export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?
   // eslint-disable-next-line react/exhaustive-deps -- each new key or focus asks again
   useFocusEffect(useCallback(() => void reload(), [reload, reloadKey, focus]));
 
-  /** Sends an answer. Returns whether the backend took it. */
+  /** Sends the owner's answer, unless another is being sent. Returns whether the backend confirmed it. */
   const act = useStableCallback(
     async (action: FeedActionName, lineId: string, options?: FeedActionOptions): Promise<boolean> => {
       if (isAnswering.current) return false;

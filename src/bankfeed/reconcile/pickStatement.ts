@@ -50,7 +50,7 @@ interface Options {
   onPicked: () => boolean;
 }
 
-/** Null when the owner picked no file. Deletes the copy that a picker made for the app. */
+/** Null if there is no file to send. Deletes the copy that a picker made for the app. */
 export async function pickStatement(
   source: StatementSource,
   { csvOnly, onPicked }: Options,

@@ -10,7 +10,7 @@ const USUAL_MS = 65_000;
 /** A call that failed. Its message is for the owner. */
 export class ReconcileCallError extends Error {
   code?: string;
-  /** How the payment was recorded already. Not validated. */
+  /** How the payment was recorded before, if it is refused for that reason. Not validated. */
   settled?: unknown;
   /** No clear answer came, so the request may have been carried out. */
   transport: boolean;
@@ -51,7 +51,7 @@ export interface SettledElsewhere {
   amountCents: number;
 }
 
-/** How a refused payment was recorded already, by another phone or an earlier try. Null when it wasn't. */
+/** How the payment was recorded before, by another phone or an earlier try. Null if it isn't refused for that. */
 export function settledElsewhere(code?: string, settled?: unknown): SettledElsewhere | null {
   if (code !== 'reconcile_settle_conflict' || !isRecord(settled)) return null;
   const mode = SETTLED_MODES.find((known) => known === settled.mode);

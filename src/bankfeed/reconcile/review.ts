@@ -23,7 +23,7 @@ export interface ReviewRow extends ReviewCredit {
   refusals: Record<string, RefusalProgress>;
 }
 
-/** "failed": the server may not have stored the refusal. */
+/** Whether the server has stored that the owner refused a candidate. "failed": perhaps not. */
 export type RefusalProgress = 'sending' | 'stored' | 'failed';
 
 export interface Selection {
@@ -91,7 +91,7 @@ function proposalsFor(row: ReviewCredit): Proposal[] {
   );
   const settle = known?.short?.remembered ?? known?.remembered;
   if (known && settle && (settle !== 'discount' || known.short?.discountable)) {
-    // The deposit's own key, as a client may pay several times without an invoice.
+    // A client may pay several times without an invoice, so each such deposit has a key of its own.
     const takes = known.note === 'income' ? `income:${row.credit.fingerprint}` : candidateKey(known);
     proposals.push({ candidate: known, settle, takes });
   }

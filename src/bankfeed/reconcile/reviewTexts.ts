@@ -84,7 +84,7 @@ export const prepaidNote = (short: MatchCandidate['short']): string | null =>
     ? t('invoices.reconcileShortPrepaidNote', { count: short.prepaidVisits })
     : null;
 
-/** How a chosen candidate will be recorded. Null where there is only one way. */
+/** How a chosen candidate will be recorded. Null for a plain payment of invoices. */
 export function chosenText({ settle, credit }: ReviewRow): string | null {
   if (!settle) return null;
   const texts = {

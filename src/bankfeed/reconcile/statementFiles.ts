@@ -98,7 +98,7 @@ const nameIn = (value: unknown): string | null => textIn(value)?.trim().slice(0,
 const countIn = (value: unknown): number =>
   Number.isFinite(value) ? Math.max(0, Math.floor(Number(value))) : 0;
 
-/** Whether the owner must tick each match, as the file may have been misread. */
+/** Whether the owner must tick each match: the file may be misread, or announce a later payment. */
 export const blocksPreselect = (file: StatementFileRead | null): boolean =>
   !!file && (file.check !== 'verified' || !!file.remittance?.futureDated);
 

@@ -68,7 +68,7 @@ const INITIAL: FlowState = {
 
 export type ReconcileFlow = ReturnType<typeof useReconcileFlow>;
 
-/** The processing of one file. A reset starts a new run, and results that arrive for the old one are dropped. */
+/** A reset starts a new run. Results that arrive for the old one are dropped. */
 interface Run {
   isBusy: boolean;
   /** The business for which the file was picked. */

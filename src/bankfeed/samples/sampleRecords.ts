@@ -22,7 +22,7 @@ export const sampleInvoice = ({
 
 type SamplePayment = Pick<FeedPayment, 'id' | 'description' | 'amountMinor' | 'currency' | 'date'>;
 
-/** Unmatched by default, and pending without a day. */
+/** Unmatched by default. Without a `date`, the payment is pending. */
 export const samplePayment = (
   payment: SamplePayment & Partial<Pick<FeedPayment, 'action' | 'reason' | 'invoiceIds'>>,
 ): FeedPayment => ({

@@ -51,7 +51,7 @@ export const loadFiskilTransactions = (accountId: string, cursor?: string | null
     z.object({ transactions: z.array(Transaction), nextCursor: z.string().nullable() }),
   );
 
-/** How the owner left the test bank's page. Null if this isn't the address to which the page returns. */
+/** How the owner left the test bank's page. Null if the address doesn't say so. */
 export function fiskilReturn(address: string): 'success' | 'cancel' | null {
   const [page, query] = address.split('?');
   if (page !== `${new URL(settings.siteUrl()).origin}/fiskil-sandbox/return`) return null;

@@ -12,7 +12,7 @@ import {
 } from '@/tax/expenseCategories';
 import type { Expense } from '../types';
 
-/** The user's answers so far. A field is null until it is answered. */
+/** The user's answers so far. Unanswered fields are null or empty. */
 export interface ExpenseForm {
   description: string;
   vendor: string;
@@ -39,7 +39,7 @@ export const startingForm = (expense: Expense | null): ExpenseForm => ({
   date: expense?.date_incurred || getBusinessToday(),
   category: expense?.category ?? null,
   isCategoryPicked: false,
-  // Without a tax code, "false" can also mean that nobody was asked.
+  // A stored `false` can also mean that nobody was asked, so it counts as unanswered.
   isTaxIncluded: expense?.gst_included || null,
   taxCode: storedTaxCode(expense),
   taxAmount: expense?.gst_amount ?? null,

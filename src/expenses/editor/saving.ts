@@ -26,7 +26,8 @@ export async function saveExpense({ newId, expense, form, hasTax, photo }: Savin
   const isPhotoMissing = !!photo && !uploaded;
   const columns = columnsOf(form, hasTax);
   if (expense) {
-    // If an older or mailed expense has no tax code, the form assumes one. It must be stored once the user confirms it.
+    // Only what differs from `filled` is saved. For an expense without a tax code, the form has assumed one. To save it
+    // too, `filled` has the stored code instead.
     const filled = { ...columnsOf(startingForm(expense), hasTax), gst_code: expense.gst_code };
     const changes = {
       ...changesOf(columns, filled),

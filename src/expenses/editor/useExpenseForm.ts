@@ -29,7 +29,7 @@ interface Options {
   onTried: () => void;
 }
 
-/** The form and the steps of one expense. Results that arrive after the view has gone change nothing. */
+/** The form and the steps of one expense. */
 export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
   const [newId] = useState(generateLocalUuid);
   const [form, setForm] = useState(() => startingForm(expense));

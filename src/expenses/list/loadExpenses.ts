@@ -43,7 +43,7 @@ async function sendReviews(userId: string, businessId: string): Promise<ExpenseR
   let hasFailed = false;
   let reviews: ExpenseReviewAction[] = [];
   try {
-    // What can't be sent now waits for the next load.
+    // What can't be sent now stays in the queue.
     await syncExpenseReviewActions().catch(() => {});
     reviews = await pendingExpenseReviewActions(userId, businessId);
     hasFailed = reviews.some(isRefused);

@@ -20,7 +20,7 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
       expenses: expenses.map((expense) => (expense.id === id ? { ...expense, ...fields } : expense)),
     }));
 
-  /** Reads the queue again. Expenses whose acceptance was sent now count. The caller updates `reviewed` itself. */
+  /** Reads the queue again. Marks the expenses whose acceptance was sent, but leaves `reviewed` to the caller. */
   async function refreshReviews(businessId: string, reviewed?: string): Promise<void> {
     const userId = getCachedUserId();
     if (!userId) return;
@@ -54,7 +54,7 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
       if (outcome === 'kept') toast(t('expenses.offlineChangeQueued'));
       return outcome;
     } finally {
-      // Even if this review was refused: the waiting ones were sent first.
+      // Needed even if this review was refused, as older ones from the queue were sent before it.
       await refreshReviews(businessId, action.kind === 'accept' ? expense.id : undefined);
     }
   }

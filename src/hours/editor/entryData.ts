@@ -25,7 +25,8 @@ export async function saveEntry(day: EntryDay, { loaded, changes, together }: En
         .upsert({ ...day, ...columns }, options);
       if ((await dataOf(entry.select('id'))).length) return true;
     }
-    // The member may have clocked on since.
+    // If the day had no entry when the form opened, the member has clocked on since. As null was loaded, `saveEdit`
+    // then asks the user which times to keep.
     const edit = { loaded: loaded ?? { clock_in: null, clock_out: null }, changes: columns };
     return (await saveEdit('time_entries', day, { ...edit, together: [together] })) !== null;
   }

@@ -31,14 +31,16 @@ export function useEntryEditor(opened: EntryForm, zone: string, reload: () => Pr
     const changes = {
       ...times,
       ...(isEndChanged && { auto_clock_out: false }),
-      // Also drops the seconds of an unchanged start: from 07:00:40 to 13:30, a minute less would be paid.
+      // Saves the start without its seconds, even if only the end was changed. Otherwise, a shift from 07:00:40 to
+      // 13:30 would be paid a minute less than its times on screen.
       ...(Object.keys(times).length && { clock_in: shift.clock_in, source: 'manual' as const }),
     };
     const together: ColumnGroup<'time_entries'> = {
       columns: [
         'clock_in',
         'source',
-        // If only the start changes, it doesn't matter that the member has clocked off since.
+        // Compares the end too if the user has changed it, or if the shift was over when the form opened. In an open
+        // shift, the member may clock off meanwhile.
         ...(isEndChanged || !form.hadOpenEnd ? (['clock_out', 'auto_clock_out'] as const) : []),
       ],
       show: ({ clock_in, clock_out }) => hoursSpan({ start: clock_in, end: clock_out }, zone),

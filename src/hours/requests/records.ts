@@ -35,7 +35,7 @@ const Request = z.object({
   createdAt: z.string(),
 });
 
-/** Whether a stored value is a line. Fields that are only shown aren't tested. */
+/** Whether a value is a line. Tests only its main fields. */
 export const isLine = (value: unknown): value is HoursLine =>
   Line.safeParse(value).success && isRecord(value) && 'baselineToken' in value;
 

@@ -1,7 +1,7 @@
 import { storage } from '@/platform/storage';
 import { assertCurrent, type HoursScope } from './scope';
 
-// What the phone keeps for each member: lists that exist here alone, and copies of what was loaded.
+// What the phone keeps for each member: lists that it makes itself, and copies of what was loaded.
 
 /** How long a stored list may be, in characters. A phone's storage is small. */
 export const MOST_STORED = 400_000;

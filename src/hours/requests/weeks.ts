@@ -36,7 +36,7 @@ function weekRange(startDay: string): DaySpan {
 const isIn = ({ first, last }: DaySpan, { line }: HoursRequest): boolean =>
   line.day >= first && line.day <= last;
 
-/** The week as it was loaded last, with what this phone has sent since. Null when it never was loaded. */
+/** The week as it was loaded last, with what this phone has sent since. Null without a copy on the phone. */
 export async function getCachedHoursWeek(startDay: string): Promise<HoursWeek | null> {
   const days = weekRange(startDay);
   const member = scope();

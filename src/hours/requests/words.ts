@@ -13,7 +13,7 @@ export const hoursClock = (instant: string | null | undefined, zone: string): st
 export const hoursSpan = ({ start, end }: Pick<HoursValues, 'start' | 'end'>, zone: string): string =>
   `${hoursClock(start, zone)} – ${hoursClock(end, zone)}`;
 
-/** In working minutes; null while the end is missing. */
+/** In working minutes; null without a valid start and end. */
 export const hoursDuration = (values: HoursValues): number | null => hoursWorkingMinutes(values);
 
 /** "7h 30m", or a dash for null */

@@ -44,7 +44,7 @@ export function StartPlace({ onChange, ...props }: PlaceProps) {
 
 interface SheetProps extends Props {
   visible: boolean;
-  /** Why the answer was not saved */
+  /** The log's last error */
   failure: string | null;
   onClose: () => void;
 }

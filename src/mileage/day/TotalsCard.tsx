@@ -22,7 +22,7 @@ interface Props {
   onToggle: () => void;
 }
 
-/** The totals of the day and its week. Opening the card adds the year's. */
+/** The totals of the day and its week. Managers can open the card for the year's. */
 export function TotalsCard({ ctx, dayTrips, weekTrips, inLog, today, year, isOpen, onToggle }: Props) {
   const styles = useThemedStyles(makeStyles);
   const distance = (miles: number) => formatDistanceOrZero(miles, ctx.country);

@@ -21,7 +21,7 @@ const LEAST_TYPED = 2;
 
 interface Props {
   clients: readonly PickerClient[];
-  /** Where the owner's runs begin */
+  /** The owner's start address, listed as "Home" */
   home: TripPlace | null;
   /** Addresses near this point come first. */
   bias: MapPoint | null;

@@ -22,7 +22,7 @@ async function loadPickerClients(businessId: string): Promise<PickerClient[]> {
   return toPickerClients(await dataOf(clients));
 }
 
-/** The clients stored on the phone until the backend answers. Without either, the user types the place. */
+/** The phone's stored clients until the backend's have loaded. If there are none, the user types the place. */
 export function usePickerClients(businessId: string): readonly PickerClient[] {
   const { data: cached = [] } = useLoad(async () => toPickerClients(await getCachedClients()), []);
   const { data: live = [] } = useLoad(() => loadPickerClients(businessId), [businessId]);

@@ -6,7 +6,7 @@ import type { MileageTrip } from '@/utils/mileage/records';
 const NAME_MAX = 16;
 const ADDRESS_MAX = 24;
 
-/** The group keeps "South Australia" in the address: it is a state, not the country. */
+/** The country at the end of an address. "South Australia" is captured and put back, as it is a state. */
 const COUNTRY = /(\b(?:south|western) australia$)|,?\s*\b(?:australia|usa|united states(?: of america)?)$/i;
 const STATE_WITH_POSTCODE = /,?\s*\b(?:[A-Z]{2}|QLD|NSW|VIC|TAS|ACT)\s+\d{4,5}(?:-\d{4})?$/;
 const POSTCODE = /,?\s*\b\d{4,5}$/;

@@ -14,7 +14,7 @@ interface Options {
   onFound: (miles: number) => void;
 }
 
-/** Looks up how far it is by road whenever an end of the trip moves. */
+/** Looks up how far it is by road when an end of the trip moves. */
 export function useRoadDistance({ from, to, isKnown, onFound }: Options) {
   const [lookup, setLookup] = useState<RoadLookup>('idle');
   const isKept = useRef(isKnown);

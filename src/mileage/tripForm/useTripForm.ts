@@ -43,7 +43,7 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
     isKnown: !!form.distance,
     onFound: (miles) => changeDistance(distanceText(miles, ctx)),
   });
-  /** An end has changed since the distance was typed or found. */
+  /** The distance was typed or found before one of the trip's places changed. */
   const [isDistanceOld, setDistanceOld] = useState(false);
   const hasPoints = !!form.from.point && !!form.to.point;
 
@@ -54,7 +54,7 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
 
   const [picking, setPicking] = useState<OpenedPlacePicker | null>(null);
   const openings = useRef(0);
-  /** For each end, the `number` of the last picker in which the user chose a place */
+  /** For each end, the `number` of the picker that gave its place. Places from earlier pickers come too late. */
   const chosenIn = useRef({ from: 0, to: 0 });
 
   function openPicker(end: OpenedPlacePicker['end']): void {

@@ -60,7 +60,7 @@ async function booksIn(
   }
 }
 
-/** Makes the app's reports and files read this business. */
+/** Makes the app's reports and files use this business's books. */
 export const openBooks = (books: Books, session: string, onRefused: () => void): void =>
   enterAsGuest(books.region, books, sessionHeaders(session), onRefused);
 

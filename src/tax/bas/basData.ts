@@ -120,7 +120,7 @@ async function answerOf<Answer>(call: Parameters<typeof dataOf<Answer>>[0]): Pro
   try {
     return await dataOf(call, BAS_MS);
   } catch (failure) {
-    // Without a code, the call never reached the backend: the message is the browser's own, in English.
+    // Without a code, the message isn't the backend's.
     if (failure instanceof DataError) throw new BasUnavailableError(failure.code && failure.message);
     throw failure;
   }

@@ -27,7 +27,7 @@ export function useBas(businessId: string, start: string, end: string, revision:
       return { failure: wordsOf(error) };
     }
   };
-  // Until a new load has ended, the last report stays, but not the last failure.
+  // Until a new load has ended, the last result's report stays, but not its failure.
   // eslint-disable-next-line react/exhaustive-deps -- the last two only ask for another load
   const { data, latest, reload } = useLoad(load, [businessId, start, end, revision, retries]);
   const { report, failure }: Loaded = data ?? { report: latest?.report, failure: '' };

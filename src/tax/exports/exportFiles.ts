@@ -43,7 +43,7 @@ export function invoicesCsv(
 
   const lines = invoices.map((invoice) => {
     const gross = amountOf(invoice);
-    // A fee that the client bears counts only once the invoice is paid online.
+    // Until the invoice is paid, `gross` leaves out a card fee that the client bears. So the fee isn't deducted.
     const fee = gross < readAmount(invoice.total_amount) ? 0 : readAmount(invoice.stripe_fee);
     const mainTax = invoice.gst_amount ?? calculateTaxAmounts(gross, true, !!is_gst_registered, taxRate).gst;
     const provincialTax = readAmount(invoice.secondary_tax_amount);

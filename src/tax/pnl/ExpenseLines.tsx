@@ -10,11 +10,11 @@ interface Props {
   pnl: Pick<ProfitAndLoss, 'expensesTotal' | 'expenseLines' | 'grouped'>;
   money: (amount: number) => string;
   isOpen: boolean;
-  /** Absent if there are no categories to show. */
+  /** Without it, the total can't be opened. */
   onToggle?: () => void;
 }
 
-/** The total of all expenses. A tap shows a line for each category. */
+/** The total of the expenses. A tap shows a line for each category. */
 export function ExpenseLines({ pnl, money, isOpen, onToggle }: Props) {
   const { textSecondary } = useTheme();
   const total = <FigureRow label={t('pnl.expenses')} value={money(-pnl.expensesTotal)} />;

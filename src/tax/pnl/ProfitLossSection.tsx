@@ -46,7 +46,7 @@ interface Props {
 const SHARE = { pdf: sharePnlPdf, csv: sharePnlCsv };
 type FileKind = keyof typeof SHARE;
 
-/** Notes that show elsewhere: the first as the screen's banner, the others as counts in this section. */
+/** Not repeated as notes: the first shows as `ReportLedgerWarning`, the others as counts in this section. */
 const SHOWN_OTHERWISE: PnlNote['about'][] = ['ledger', 'crewNoRate', 'missingAmount'];
 
 /** A period's profit and loss, with its files for the accountant. */

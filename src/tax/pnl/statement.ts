@@ -67,7 +67,7 @@ export interface PnlRow {
   label: string;
   /** Costs are below 0. */
   amount: number;
-  /** Part of the amount in the row above. */
+  /** Part of an amount above. */
   detail: boolean;
   /** The last row: the net profit. */
   total: boolean;

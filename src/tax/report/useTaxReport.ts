@@ -12,7 +12,7 @@ import type { ReportProfile, TaxReport } from '../types';
 
 export interface LoadedReport {
   businessId: string;
-  /** `isRegistered` is as it was in the period. */
+  /** `isRegistered` is that of the report. */
   profile: ReportProfile;
   report: TaxReport;
   /** The days that it was loaded for. */
@@ -32,8 +32,8 @@ export function useTaxReport(...period: Parameters<typeof usePeriodReport>) {
 }
 
 /**
- * The report of a period, which reloads only on request. "custom" loads nothing until the typed `first` and `last` are
- * two dates in order. `crewOf` must not change between renders.
+ * The report of a period. "custom" loads nothing until the typed `first` and `last` are two dates in order. `crewOf`
+ * must not change between renders.
  */
 export function usePeriodReport(
   period: ReportPeriod,
@@ -44,7 +44,7 @@ export function usePeriodReport(
   const businessId = currentBusinessId();
   const { seePay } = useOfficePermissions();
   const [revision, setRevision] = useState(0);
-  // Reloads each month, as "This year" changes with the financial year.
+  // Reloads each month: a new month may begin a new financial year, and so change "This year".
   const month = useCurrentDay(() => monthOf(getBusinessToday()));
   const known = useRef<Known>({});
 
@@ -84,7 +84,7 @@ export function usePeriodReport(
   const range = profile && rangeOf(profile, period, first, last);
   const isOfPeriod = loaded?.range.startKey === range?.startKey && loaded?.range.endKey === range?.endKey;
   return {
-    /** Null while a report loads, after a failure, and without two valid dates. */
+    /** Null until the period's report has loaded. */
     shown: (data && range && isOfPeriod && loaded) || null,
     /** The last report that was loaded, of whichever period. */
     latest: loaded,

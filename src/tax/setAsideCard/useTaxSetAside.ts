@@ -62,12 +62,12 @@ const START: TaxSetAsideState = {
 /** What the user has chosen since a load began. The load doesn't overwrite it. */
 type Choices = Partial<Pick<TaxSetAsideState, 'pct' | 'remindersOn'>>;
 
-/** What to put aside for income tax, and when it is due. While not `visible`, it loads and changes nothing. */
+/** What to put aside for income tax, and when it is due. While not `visible`, it loads nothing. */
 export function useTaxSetAside(visible: boolean) {
   const [state, setState] = useState(START);
   const change = (part: Partial<TaxSetAsideState>) => setState((before) => ({ ...before, ...part }));
   const member = useRef<{ businessId: string; userId: string } | null>(null);
-  /** The object of the newest load. An older load finds another object here, and drops its results. */
+  /** The choices since the newest load began. An older load finds another object here, and drops its results. */
   const choices = useRef<Choices>({});
   const figureLoads = useRef(0);
 
@@ -182,8 +182,8 @@ export function useTaxSetAside(visible: boolean) {
 
 /** The stored choices, with the percentage that counts: the phone's or the backend's. */
 async function loadChoices(businessId: string, userId: string) {
-  // An empty change, to wait until earlier ones are stored. The phone must be read first, or a percentage that is sent
-  // in between would be missed.
+  // The phone must be read before the backend, or a percentage that is sent in between would be missed. The empty
+  // change waits until earlier ones are stored.
   const local = await writeSetAsideLocal(businessId, userId, {});
   const server = await readServerPct(businessId);
   return { ...local, ...resolveSetAsidePct(local, server, userId === businessId) };

@@ -22,7 +22,7 @@ const NEIGHBOUR_RADIUS_M = 300;
 const MOST_TRIES = 5;
 const TRIES_KEY = 'AUTO_DONE_RETRIES';
 const MOST_REMEMBERED = 300;
-/** The jobs that this phone has completed automatically. It doesn't complete them again if they are reopened. */
+/** The jobs that this phone has sent as completed. It doesn't send them again if they are reopened. */
 const HANDED_IN_KEY = 'AUTO_DONE_JOB_IDS';
 
 const { subscribe, notify } = listenersOf();

@@ -8,7 +8,7 @@ import { haversineM } from '@/scheduling/route';
 const OLDEST_FIX_MS = 60_000;
 /** A worker who is this far outside the fence has left. */
 const CLEAR_M = 250;
-/** In metres per second: nobody works so fast. */
+/** In metres per second. Nobody moves so fast while working on site. */
 const DRIVING_SPEED = 7;
 const DRIVING_ACCURACY_M = 100;
 const DRIVING_LEAD_MS = 20_000;

@@ -6,7 +6,10 @@ import { isApart } from '../reconcile';
 import { AUTOTIMER_RULES, instantOf, MINUTE_MS, timerCheckAfterMs } from '@/jobs/times/rules';
 import type { FencedJob } from './registration';
 
-/** Within this time after a restart, a phone first reports where it is. Time asleep doesn't count. */
+/**
+ * For this long after a restart, a reported departure may only mean that the worker is outside the fence: they may have
+ * left while the phone was off. The phone's sleep isn't counted.
+ */
 const JUST_ON_MS = 30 * MINUTE_MS;
 
 const { geofenceRadiusM, minDwellMs, rejoinWindowMs } = AUTOTIMER_RULES;
@@ -30,15 +33,16 @@ export async function isMissedExit(
   const wasElsewhere = since.some((event, i) => {
     if (event.type === 'exit') return false;
     if (isApart(event, last, 2 * geofenceRadiusM)) return true;
-    // Fences of neighbouring jobs are usually entered together. A worker who entered this one later, and then stayed
-    // for minutes, had gone on to the neighbour.
+    // `event` is the arrival at a neighbouring job. Neighbours' fences are usually entered together. If the worker
+    // entered the neighbour's minutes later, and stayed there, they had gone on to that job.
     const at = instantOf(event.at);
     const exit = since.slice(i).find(({ jobId: id, type }) => id === event.jobId && type === 'exit');
     const stayed = (exit ? instantOf(exit.at) : now) - at > rejoinWindowMs;
     return stayed && at - instantOf(last.at) >= minDwellMs && isApart(event, last, NEIGHBOUR_SPLIT_RADIUS_M);
   });
   if (wasElsewhere) return true;
-  // If the arrival is recent, the worker left only now, while the fences were being set.
+  // Nothing shows that the worker was elsewhere. So the departure is taken for an old one only if the job should have
+  // been over long ago.
   const job = (await getCachedJobs()).find(({ id }) => id === jobId);
   return now - instantOf(last.at) > timerCheckAfterMs(job?.duration_minutes);
 }

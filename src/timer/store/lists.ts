@@ -37,7 +37,7 @@ const isVisit = (item: unknown): item is JobTimeVisit => isRecord(item);
 export const VISITS: StoredList<JobTimeVisit> = { name: 'AUTOTIMER_VISITS', isItem: isVisit };
 
 interface WaitingChange {
-  /** With this id, the backend applies a change only once, however often it is sent. */
+  /** With this id, the backend applies a correction only once, however often it is sent. */
   requestId: string;
   /** The visit as the user saw it. */
   visit: JobTimeVisit;

@@ -34,7 +34,7 @@ async function sync(): Promise<void> {
   if (!scope) return;
   const tried = new Set<string>();
   try {
-    // Replace a broken list with an empty one: it would keep all visits from being read.
+    // If the stored list is broken, replace it with an empty one. Otherwise `getJobTimeVisits` would fail for ever.
     await readList(CORRECTIONS, scope).catch(() => changeCorrections(scope, (none) => none));
     while (await sendNext(scope, tried));
   } catch {

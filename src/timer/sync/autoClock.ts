@@ -33,7 +33,9 @@ export async function setAutoClockEnabled(userId: string, enabled: boolean): Pro
   logger.logEvent(enabled ? 'autoclock_enabled' : 'autoclock_disabled');
 }
 
-/** The day since which the automatic clock is on: earlier visits aren't added. Today, if none is stored. */
+/**
+ * The day since which the automatic clock is on: `backfillAutoClock` adds no earlier visits. Today, if none is stored.
+ */
 export async function getAutoClockSince(userId: string): Promise<string> {
   const today = clockDayKey(new Date());
   try {
@@ -64,7 +66,8 @@ export async function applyAutoClock(
 
 async function thoseForWork(visits: readonly VisitLog[]): Promise<ClockedVisit[]> {
   if (!visits.length) return [];
-  // Send a waiting "Done" first: the backend doesn't count visits that begin after it.
+  // A job may have been marked as done without a signal. Send that first, as the backend leaves out visits that begin
+  // after a job was done.
   await sendWaitingTaps([...new Set(visits.map(({ jobId }) => jobId))]);
   const days = await fetchShiftDays(visits);
   return visits.flatMap((visit, place) => (days[place] ? { ...visit, day: days[place] } : []));

@@ -33,7 +33,7 @@ interface Pass {
   businessId: string;
   /** In milliseconds. */
   deadline: number;
-  /** Whether the jobs need no retry after this pass, if it succeeds. */
+  /** If true, a successful pass removes its jobs from the list of those to be tried again. */
   settles?: boolean;
 }
 

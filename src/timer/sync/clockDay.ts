@@ -21,7 +21,7 @@ export function noteBusinessProfileTz(profileZone?: string | null): void {
 export const resolveClockTz = (zone?: string | null): string =>
   zoneOrNone(zone) ?? (noted?.owner === currentOwner() ? noted?.zone : undefined) ?? resolveBusinessTz();
 
-/** The day of the shift that a moment belongs to. */
+/** The business's day at a moment. */
 export function clockDayKey(instant: Date | string, zone?: string | null): string {
   const [at, clockZone] = [new Date(instant), resolveClockTz(zone)];
   return isKnownZone(clockZone) ? getIsoDateInTz(clockZone, at) : toDateKey(at);

@@ -24,7 +24,7 @@ export type OwedWrites = z.infer<typeof OwedWrites>;
 export const readOwedWrites = async (): Promise<OwedWrites | null> =>
   OwedWrites.safeParse(await readCopy(KEY)).data ?? null;
 
-/** It never fails: the jobs are also found by their events. */
+/** Ignores failures: `runBackgroundTimerMaintenance` also finds the jobs by their arrivals and departures. */
 const changeOwed = (change: (owed: OwedWrites | null) => OwedWrites | null): Promise<void> =>
   exclusively(KEY, async () => {
     const owed = change(await readOwedWrites());

@@ -47,7 +47,8 @@ function followPhone(): void {
   if (!locationUpdates || !fences) return;
   locationUpdates.onFixes(RECORDER_KEEPER_TASK, async (fixes) => {
     const deadline = Date.now() + AWAKE_MS;
-    // Needed even without fixes: when none come for a while, the phone stands still.
+    // Call `followDrive` even without positions: if none come for a while, the recorder concludes that the phone stands
+    // still.
     if (await mayRecord()) await followDrive(fixes, deadline);
     else await stopRecorderNativeTasks();
   });

@@ -68,7 +68,7 @@ export interface PlannedLeg {
   purpose: string;
   /** Its distance is that of the road, never a recorded one. */
   directLookup: boolean;
-  /** The day has recorded visits, but one at an end of this drive is missing. */
+  /** The day has recorded visits, but this drive's beginning or end wasn't seen. */
   missedFence: boolean;
   /** Its times come from visits, not from the schedule. */
   trustedTimes: boolean;
@@ -109,7 +109,7 @@ const LONGEST_STAMPED_VISIT_MS = 12 * 3_600_000;
 export const STOP_MATCH_RADIUS_M = 150;
 
 const DRIVE_GAP_RULES = {
-  /** The pause must end within this time of an arrival. */
+  /** If a stop ends within this time of the arrival at a job, it may have been an unnoticed drive there. */
   arrivalWindowMs: 2 * 60_000,
   /** 100 km/h */
   maxSpeedMps: 100 / 3.6,
@@ -278,7 +278,9 @@ function fitOf(leg: PlannedLeg, day: string, recording: RecordedLeg): 0 | 1 | 2 
   return isWithin && startedAt && endedAt && !leg.missedFence ? 1 : 0;
 }
 
-/** The stops away from the jobs and the start place. `pointsByDay` has the places of each day's jobs. */
+/**
+ * The stops that were made neither at a job nor at the start place. `pointsByDay` has the places of each day's jobs.
+ */
 export const unresolvedStops = (
   stops: readonly PhoneStop[],
   pointsByDay: Readonly<Record<string, readonly MapPoint[]>>,
@@ -292,7 +294,7 @@ export const unresolvedStops = (
 
 const isAt = (place: MapPoint, stop: PhoneStop) => haversineM(place, stop) <= STOP_MATCH_RADIUS_M;
 
-/** Whether the pause was mostly an unnoticed drive to the next job */
+/** Whether the stop was mostly an unnoticed drive to the next job */
 function isDriveGap(stop: PhoneStop, arrivals: readonly JobArrival[]): boolean {
   const [from, to] = [instantOf(stop.startedAt), instantOf(stop.endedAt)];
   return arrivals.some((arrival) => {

@@ -172,7 +172,10 @@ function withoutAddedByHand<Drive extends Places>(
 const isSameDrive = (byHand: Places, automatic: Places): boolean =>
   isSamePlace(byHand.from_label, automatic.from_label) && isSamePlace(byHand.to_label, automatic.to_label);
 
-/** The label of a job without an address is the client's name alone. A place picked by hand has the address too. */
+/**
+ * The label of a job without an address is only the client's name. A place that was picked by hand may continue with
+ * the address, so only the beginning is compared.
+ */
 const isSamePlace = (byHand: string, automatic: string): boolean =>
   `${tidied(byHand)}, `.startsWith(`${tidied(automatic)}, `);
 

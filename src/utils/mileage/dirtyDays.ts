@@ -9,8 +9,8 @@ import type { Scope } from '@/timer/store/lists';
 import { KEEP_DAYS, RECORDER_OPT_IN_KEY } from './recorderKeys';
 import { findScope } from './scope';
 
-// A day is dirty if something was recorded or timed since its last rebuild: its automatic trips must be rebuilt. Each
-// member on the phone has their own record.
+// A day is dirty if something was recorded or timed since the background last rebuilt its automatic trips. Each member
+// on the phone has their own record.
 
 const MILEAGE_BACKGROUND_KEY = 'MILEAGE_BACKGROUND_V1';
 

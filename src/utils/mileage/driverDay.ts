@@ -64,7 +64,7 @@ export interface DriverDay {
   /** The driver's trips of the day, those added by hand too */
   trips: MileageTrip[];
   recorded: readonly RecordedLeg[];
-  /** The stops away from the jobs and the start place */
+  /** The stops that were made neither at a job nor at the start place */
   stops: PricingStop[];
   evidence: LegEvidence;
   /** Automatic trips that the plan no longer has */

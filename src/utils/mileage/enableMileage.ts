@@ -124,7 +124,7 @@ async function switchOn(dialogs: EnableDialogs, deps: EnableDeps): Promise<Milea
   if (!(await dialogs.disclosure({ withAutoTimer }).catch(() => false))) return report({ kind: 'declined' });
 
   await deps.setOptedIn(true);
-  // `setOptedIn` does nothing if the recordings on this phone can't be assigned to the owner.
+  // `setOptedIn` leaves the switch as it is if the recordings on this phone can't be assigned to the owner.
   if (!(await deps.isOptedIn())) return { kind: 'failed' };
   if (withAutoTimer) await store(deps, AUTO_TIMER_PENDING_KEY, String(Date.now()));
 

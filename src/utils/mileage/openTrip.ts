@@ -11,7 +11,7 @@ import {
 } from './recorderRules';
 
 // The drive that is being recorded. It begins where the phone leaves a fence and becomes a leg once the phone has
-// stayed inside another fence. If it ends in any other way, only its stops are kept.
+// stayed inside a fence again. If it ends in any other way, only its stops are kept.
 
 export interface OpenTrip {
   /** The day on which it began. Its legs and stops belong to that day. */
@@ -91,7 +91,8 @@ const arrivalsOf = (trip: OpenTrip): TripArrival[] => trip.arrivals ?? [];
 
 /**
  * Ends the trip at the first place where the phone has stayed, and begins another trip if the phone has left there.
- * `atFence`: whether the phone has just crossed a fence. `isDriveBy`: whether a short stay can't continue any more.
+ * `atFence`: whether the phone has just crossed a fence. `isDriveBy`: whether a short stay is over for good, so that
+ * the phone has only passed by.
  */
 function settleTrip(
   trip: OpenTrip | null,
@@ -165,7 +166,8 @@ function endPause(trip: OpenTrip, endedAt: number): OpenTrip {
 }
 
 /**
- * Whether the phone has left a fence that it never entered on this trip, while it stands still or has arrived elsewhere
+ * Whether to ignore a reported departure. A phone that stands still, or has reached another place on this trip, can't
+ * leave a fence that it hasn't entered.
  */
 function isOrphanExit(open: OpenTrip | null, event: FenceEvent): boolean {
   if (event.type !== 'exit' || open?.date !== event.date) return false;

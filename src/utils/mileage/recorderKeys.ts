@@ -199,7 +199,8 @@ async function takeOver(from: RecorderOwner | null, to: RecorderOwner): Promise<
     const archiveId = from ? ownerKey(from) : `unowned:${now}`;
     await storage.set(RECORDER_ARCHIVE_PREFIX + archiveId, JSON.stringify({ archivedAt: now, values }));
   }
-  // Remove the owner first. If the app is killed after that, the remaining keys can't replace the full archive.
+  // Remove the owner first. If the app is killed before all keys are removed, the remaining ones are archived later.
+  // Without an owner, they get an archive of their own, and don't replace the full one.
   await storage.remove(RECORDER_OWNER_KEY);
   await storage.remove(...OWNED_KEYS);
 

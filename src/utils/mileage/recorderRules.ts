@@ -28,14 +28,14 @@ export const STOP_RULES = {
   radiusM: 150,
 } as const;
 
-/** The job timer's, so that both agree on what an arrival is. */
+/** The same values as for the job timer, so that the recorder and the timer agree on what counts as a stay. */
 export const DRIVE_BY_RULES = {
   minDwellMs: AUTOTIMER_RULES.minDwellMs,
   rejoinWindowMs: AUTOTIMER_RULES.rejoinWindowMs,
 } as const;
 
 const EVENT_RULES = {
-  /** Within this time, the same event of a fence is a repeat. */
+  /** Within this time, a second "resume" event is a repeat. */
   dedupeMs: 30_000,
   /** An event may be this much older than the event reported before it. */
   orderToleranceMs: 5000,

@@ -1,8 +1,8 @@
 import type { Row } from '@/core/database';
 import type { MapPoint } from '@/scheduling/mapPoint';
 
-// The records of the mileage log, as its screens, its recorder and its data layer share them. Distances are in miles
-// in every country; kilometres are for display and typing alone.
+// The records of the mileage log, as its screens, its recorder and its data layer share them. Distances are in miles in
+// every country.
 
 export type MileageTrip = Row<'mileage_trips'>;
 
@@ -50,7 +50,7 @@ export interface TripDraft extends Draft {
   miles: number;
   classification: TripClass;
   vehicleId: string | null;
-  /** Null unless the place was picked on the map. */
+  /** Null if the place's position is unknown. */
   fromPoint: MapPoint | null;
   toPoint: MapPoint | null;
   /** Absent when an automatic trip is edited: its time stays the same. */

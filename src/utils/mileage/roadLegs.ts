@@ -100,7 +100,7 @@ interface LookupBatch {
   slots: { run: number; key: string; leg: number }[];
 }
 
-/** Puts the runs into as few requests as possible. Each has at most `limit` points, which must be at least 2. */
+/** Puts the runs into requests with at most `limit` points, which must be at least 2. */
 export function packRuns(runs: readonly LookupRun[], limit: number): LookupBatch[] {
   const batches: LookupBatch[] = [];
   let batch: LookupBatch = { points: [], slots: [] };

@@ -27,7 +27,7 @@ export interface MileageSummary {
   needMiles: number;
   /** Business trips that wait for somebody to check them */
   heldBusiness: number;
-  /** Business trips that will count by themselves */
+  /** Business trips that nobody has to check. They count seven days after the drive. */
   pendingBusiness: number;
   stale: number;
   firstStaleDay: string | null;
@@ -97,7 +97,7 @@ const Answer = z.object({
   announced: listOf(announcedMonth),
 });
 
-/** Null unless all figures can be read, as an incomplete sum would mislead. */
+/** Null if a sum can't be read, as an incomplete one would mislead. */
 export function parseMileageSummary(raw: unknown): MileageSummary | null {
   const { data } = Answer.safeParse(typeof raw === 'string' ? parsed(raw) : raw);
   if (!data) return null;

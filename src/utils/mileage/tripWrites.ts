@@ -21,8 +21,8 @@ export const validTripDraft = ({ date, fromLabel, toLabel, purpose, miles }: Tri
   miles <= LONGEST_TRIP_MILES;
 
 /**
- * Trips added by hand can be deleted until somebody confirms or edits them, automatic trips once their day no longer
- * has them. The database allows the same.
+ * A trip added by hand can be deleted until somebody confirms or edits it. An automatic trip can be deleted once the
+ * plan of its day no longer has it, even if somebody has kept it since.
  */
 export const canDeleteTrip = (trip: MileageTrip): boolean =>
   trip.source === 'auto'
@@ -116,7 +116,8 @@ export async function editTrip(
     stale: false,
     edited: true,
   };
-  // The form of an automatic trip doesn't set its time, so a rebuild may change that meanwhile.
+  // If others have changed one of these columns meanwhile, the user is asked. The day and time of an automatic trip
+  // aren't among them, as its form can't change these.
   const together = [
     { columns: isManual ? [...WAY, 'trip_date' as const, 'started_at' as const] : WAY, show },
   ];
@@ -135,7 +136,7 @@ const WAY = [
   'method',
 ] satisfies (keyof MileageTrip)[];
 
-/** A place that was typed and not picked on the map has no position. */
+/** A place that was only typed has no position. */
 function pointColumns(trip: MileageTrip, form: TripDraft, side: 'from' | 'to') {
   const point = form[`${side}Point`];
   if (!point && form[`${side}Label`].trim() === trip[`${side}_label`].trim()) return {};

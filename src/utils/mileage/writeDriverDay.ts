@@ -20,7 +20,10 @@ export interface RebuildOptions {
   assertCurrent?: () => void;
 }
 
-/** Trips added this shortly before the owner answered `home_office` get the new class too. */
+/**
+ * A rebuild may have been adding trips while the owner answered `home_office`. So trips up to this much older than the
+ * answer get the new class too.
+ */
 const INSERT_MS = 5000;
 
 const trips = () => getClient().from('mileage_trips');

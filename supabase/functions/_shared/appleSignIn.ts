@@ -33,7 +33,7 @@ export const sealedSignIn = async (env: Env, user_id: string, token: string): Pr
 /** Removes the app from the user's Apple account. Safe to repeat. */
 export async function endAppleSignIn(env: Env, { user_id, token }: AppleSignIn): Promise<void> {
   const opened = (await unseal(env, purposeOf(user_id), token)) as { token: string } | undefined;
-  // The token was sealed with an earlier MAILBOX_KEY.
+  // If MAILBOX_KEY has changed since, the token can't be read or revoked.
   if (!opened) return;
   const response = await fetch(`${env('APPLE_URL')}/auth/revoke`, {
     method: 'POST',

@@ -1,6 +1,6 @@
 import { mileageTz } from './zone.ts';
 
-/** Making a format takes far longer than using it, and hourly jobs need the day for thousands of rows. */
+/** Making a format takes far longer than using it, and scheduled runs need the day for thousands of rows. */
 const formats = new Map<string, Intl.DateTimeFormat>();
 
 /** The calendar day at the business, as "2025-04-10". */

@@ -1,4 +1,4 @@
-/** Making a format takes far longer than using it, and the calendar shows a time on each visit. */
+/** Making a format takes far longer than using it, and the calendar shows the times of many visits. */
 const formats = new Map<string, Intl.DateTimeFormat>();
 
 function hourFormat(localeTag: string): Intl.DateTimeFormat {
@@ -13,8 +13,8 @@ function hourFormat(localeTag: string): Intl.DateTimeFormat {
 export function clockTime(time: string, localeTag: string): string {
   const [, hours, minutes] = /^([01]\d|2[0-3]):([0-5]\d)/.exec(time) ?? [];
   if (!hours) return time;
-  // Only "am" or "pm" is taken from the format, as its hour for noon in Britain is 0. `formatToParts` isn't used: on
-  // iPhones, it cuts "a.m." short.
+  // Only "am" or "pm" is taken from the format, as some browsers write noon in Britain as "0 pm". `formatToParts` isn't
+  // used: on iPhones, it cuts "a.m." short.
   const half = hourFormat(localeTag)
     .format(Date.UTC(2025, 0, 1, Number(hours)))
     .replace(/^\d+\s*/, '');

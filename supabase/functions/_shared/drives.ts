@@ -33,8 +33,8 @@ interface Drive extends Leg {
 }
 
 /**
- * The time and the distance from each point to each other point. Null where there is no road, or once the month's limit
- * is reached. Returns null if the project has no provider of roads.
+ * The time and the distance from each point to each other point. Null where there is no road, and for unknown drives
+ * once the month's limit is reached. Returns null if the project has no provider of roads.
  */
 export async function drivesBetween(
   points: readonly Place[],
@@ -132,7 +132,7 @@ async function knownDrives(business_id: string, places: string[], server: Supaba
   return data as Drive[];
 }
 
-/** The unknown drives, in as few requests as possible: all drives from and to each new place. */
+/** The unknown drives, in few requests: all drives from and to each new place. */
 function missingBlocks(places: string[], drives: ReadonlyMap<string, Drive>): Block[] {
   const isKnown = (from_point: string, to_point: string) =>
     from_point === to_point || drives.has(keyOf({ from_point, to_point }));
@@ -144,7 +144,7 @@ function missingBlocks(places: string[], drives: ReadonlyMap<string, Drive>): Bl
     if (most === 0) break;
     fresh.push(...old.splice(gaps.indexOf(most), 1));
   }
-  // If all places are new, one is still in `old`. With it, a single request is enough.
+  // If all places are new, one is still in `old`. With it, a single block is enough.
   if (fresh.length && old.length === 1) fresh.push(...old.splice(0));
   return fresh.length ? [...partsOf({ from: fresh, to: places }), ...partsOf({ from: old, to: fresh })] : [];
 }

@@ -64,7 +64,7 @@ export async function modelFor(use: ModelUse, member: string, project: Project):
   };
 }
 
-/** Recognised by a file's first bytes, as phones call every picture a JPEG, and e-mails every file a "stream". */
+/** Recognised by a file's first bytes, as a phone may call any picture a JPEG, and an e-mail any file a "stream". */
 const FILE_TYPES: [string, (head: string) => boolean][] = [
   ['image/jpeg', (head) => head.startsWith('\xFF\xD8\xFF')],
   ['image/png', (head) => head.startsWith('\x89PNG')],

@@ -1,4 +1,6 @@
-/** Only family names with one of these have several words, so "Oaks Primary, Enmore" is no person. */
+/**
+ * Family names of several words begin with one of these: "De la Cruz, Ana" is a person, "Oaks Primary, Enmore" isn't.
+ */
 const PARTICLES = 'de|del|la|las|los|di|da|dos|le|van|von|der|den|ter|st\\.?'.replace(
   /\b[a-z]/g,
   (letter) => `[${letter}${letter.toUpperCase()}]`,
@@ -21,9 +23,7 @@ export function inSpokenOrder(name: string): string {
 /** The Spanish title, which stands before first names: "Don José", but not "Don Carter" */
 const DON =
   'don(?= (?:\\S+[oé]|juan|luis|carlos|miguel|manuel|rafael|javier|jorge|jose|jesús|ramón|chuy)(?: |$))';
-/**
- * Names that begin with one of these, or with initials, are greeted in full: a family name, a place or a firm follows.
- */
+/** Names that begin with one of these, or with initials, are greeted in full, as their first word alone is no name. */
 const TITLED = new RegExp(
   `^(?:(?:${DON}|${
     'mr|mrs|ms|miss|mx|mme|mlle|dr|prof|rev|fr|sr|sra|srta|señora?|doña|sir|lady|lord|father|sister|brother|' +

@@ -1,6 +1,6 @@
 // How the app scores places and days for a job. Lower scores are better: penalties are added, bonuses subtracted.
-// Changes reach phones without an update of the app, as phones fetch these weights. `private.room_on` in the database
-// has its own copies of `t`, `p`, `f`, `gt` and `go`.
+// Changes reach phones without an update of the app, as phones fetch these weights. The database has its own copies:
+// `t`, `p` and `f` in `private.drive_minutes`, `gt` and `go` in `private.room_on`.
 
 export const PLACEMENT_WEIGHTS = {
   /** Driving minutes per kilometre as the crow flies */

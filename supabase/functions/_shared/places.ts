@@ -182,10 +182,7 @@ export const locatePlace = (
 /** Keys for which the older service isn't switched on. */
 const presentOnly = new Set<string>();
 
-/**
- * The older service isn't switched on for this key, or doesn't know the key. The present service refuses unknown keys
- * too.
- */
+/** The older service isn't switched on for this key, or doesn't know the key. Then the present service decides. */
 class NotSwitchedOn extends PlacesRefused {}
 
 async function askEither<Answer>(

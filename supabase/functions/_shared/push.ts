@@ -70,8 +70,7 @@ export async function sendPush(
 }
 
 /**
- * Like `sendPush`, but throws if the push service may or may not have taken the notice. Then call it again: a phone
- * shows each id once.
+ * Like `sendPush`, but throws instead of storing the notice for later. Then call it again: a phone shows each id once.
  */
 export async function sendPushOrThrow(
   { server, env }: Pushing,

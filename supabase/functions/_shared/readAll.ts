@@ -47,7 +47,7 @@ export async function readAll<Row>(query: Query<Row>, reader: Reader<Row>): Prom
   throw new IncompleteListError('The list kept growing while it was read');
 }
 
-/** Null when a part has more rows than fit into an answer. */
+/** Null when a part may have more rows than fit into an answer. */
 async function readParts<Row>(
   query: Query<Row>,
   ask: Reader<Row>['ask'],

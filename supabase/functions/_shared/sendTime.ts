@@ -62,7 +62,7 @@ export function isStartOver(business: Business, { day, time }: VisitStart, at = 
 
 const SOON_MS = 15 * 60_000;
 
-/** Until when a message that is sent now is useful: until its visit begins, or until night. */
+/** Until when a message that is sent now is useful: until its visit or the night begins, but at least 15 minutes. */
 export function usefulUntil(business: Business, visit?: VisitStart): Date {
   const now = timeAt(business, new Date());
   const isToday = visit?.day === now.toPlainDate().toString();

@@ -1,6 +1,6 @@
 import type { Env } from './answer.ts';
 
-/** Whether the caller is the web app, which deep links can't open. */
+/** Whether the caller is the web app. Deep links open only the phone app. */
 export function isFromSite(request: Request, env: Env): boolean {
   const site = env('SITE_URL');
   return !!site && request.headers.get('origin') === new URL(site).origin;

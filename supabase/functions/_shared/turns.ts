@@ -1,7 +1,7 @@
 import type { Run } from './scheduled.ts';
 
 interface Turns {
-  /** The queue's name in `setbacks`. Items that wait for another try aren't in `due`. */
+  /** The queue's name. `setbacks` notes failed items under it, so that `private.may_try` can delay their next try. */
   kind: string;
   /** How many businesses are served side by side. */
   atOnce: number;
@@ -12,8 +12,8 @@ const OUTAGE = 3;
 
 /**
  * Works through the `due` items in a scheduled run. Businesses take turns, so that none waits while another has
- * thousands of items. An item that fails waits longer each time. `work` returns "stop" if all other items would fail
- * too, "no answer" if they might, and "again" if the item isn't finished.
+ * thousands of items. `work` returns "stop" if all other items would fail too, "no answer" if they might, and "again"
+ * if the item isn't finished.
  */
 export async function takeTurns<T extends { id: string; user_id: string }>(
   { server, hasRoom }: Pick<Run, 'server' | 'hasRoom'>,

@@ -76,7 +76,7 @@ const KINDS: Record<DifferenceKind, { label: TextKey; result: TextKey }> = {
   tip: { label: 'bankFeed.choiceTip', result: 'bankFeed.resultTip' },
 };
 
-/** Replaces "bank fee" if more is missing than a bank would charge. */
+/** Replaces `KINDS.bank_fee` if the payment lacks more than a bank would charge. */
 const PART = { label: 'bankFeed.choicePaidInFull', result: 'bankFeed.resultPaidInFull' } as const;
 
 const resultText = (result: TextKey, { amountMinor, currency }: FeedPayment, invoice: FeedInvoice): string =>

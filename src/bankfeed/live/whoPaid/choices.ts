@@ -13,7 +13,7 @@ import { lineOf } from '../feedModel';
 // What the owner can choose for a payment, computed from the current feed.
 
 export interface WhoPaidChoices {
-  /** Invoices that the payment may have paid alone, the likeliest first. */
+  /** The unpaid invoices that the backend proposes. */
   offered: FeedInvoice[];
   /** Invoices that the payment may have paid together with others. */
   splittable: FeedInvoice[];

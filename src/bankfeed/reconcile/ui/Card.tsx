@@ -4,7 +4,7 @@ import { Radius, Spacing, useTheme } from '@/app/ui/theme';
 
 interface Props {
   isDimmed?: boolean;
-  /** The owner has nothing to do for this deposit. */
+  /** There is nothing to choose for this deposit. */
   isMuted?: boolean;
   children: ReactNode;
 }

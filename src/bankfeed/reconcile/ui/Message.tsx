@@ -12,7 +12,7 @@ interface Props {
   children?: ReactNode;
 }
 
-/** Fills the sheet while the owner waits, and when all is done or has failed. */
+/** Fills the sheet with a single message. */
 export function Message({ icon, title, text, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (

@@ -122,7 +122,7 @@ function SureMatchCard({ flow, index }: Props & { index: number }) {
   );
 }
 
-/** A deposit that needs nothing from the owner. */
+/** A deposit with nothing to choose. */
 const QuietCard = ({ credit, text }: { credit: StatementCredit; text: string }) => (
   <Card isMuted>
     <CreditLine credit={credit} />

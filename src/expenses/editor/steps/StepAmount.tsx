@@ -58,7 +58,7 @@ const makeStyles = (colors: ThemePalette) =>
       flex: 1,
       minWidth: 0, // else a browser's field is wider than the phone
       minHeight: 64,
-      // The line below it shows the focus.
+      // The line under the amount replaces the browser's outline.
       outlineStyle: 'solid',
       outlineWidth: 0,
     },

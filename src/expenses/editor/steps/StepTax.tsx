@@ -30,7 +30,7 @@ interface Props {
   profileUnknown?: boolean;
   /** Asks for the purchase's code on the tax return, instead of yes or no. */
   basCodes?: boolean;
-  /** Australia's return also asks whether it is a capital purchase. */
+  /** In Australia, the step also asks whether this is a capital purchase, for the tax return. */
   country: string | null;
   /** The whole price. */
   amount?: number;
@@ -60,7 +60,7 @@ function CodeForm({ taxLabel: tax, country, amount = 0, rate, initial, ...props 
   const [chosen, setChosen] = useState(first);
   if (chosen.firstCode !== firstCode || chosen.firstIsCapital !== firstIsCapital) setChosen(first);
   const { code, isCapital } = chosen;
-  /** Null until the user changes the tax that was worked out. */
+  /** Null while the tax is calculated from the amount. */
   const [typedTax, setTypedTax] = useState(gstAmount == null ? null : twoDecimals(gstAmount));
   const share = gstShare(amount, rate);
   const taxAmount = typedTax === null ? null : typedAmount(typedTax);

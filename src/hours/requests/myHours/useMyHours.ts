@@ -21,7 +21,7 @@ export function useMyHours(params: Routes['MyHours']) {
   const [editing, setEditing] = useState<HoursLine | null>(null);
   const [sendingDay, setSendingDay] = useState<string | null>(null);
   const [problem, setProblem] = useState<{ day: string; key: TextKey } | null>(null);
-  /** False while the chosen week loads: until then, another week stays on screen. */
+  /** False while another week is still on screen. */
   const isShownWeek = week?.startDay === startDay;
   const reloadShown = useStableCallback(reload);
 
@@ -93,7 +93,10 @@ function useShownWeek({ date, attentionEvent }: NonNullable<Routes['MyHours']> =
   return { startDay, setStartDay, openDay, setOpenDay };
 }
 
-/** On a full phone, the stored week stays old. It must not replace the newer one on screen. */
+/**
+ * If the phone's storage is full, a newly loaded week isn't stored. The older stored week must not replace it on
+ * screen.
+ */
 const latestOf = (copy: HoursWeek, shown: HoursWeek | null): HoursWeek =>
   shown?.startDay === copy.startDay && shown.loadedAt > copy.loadedAt ? shown : copy;
 

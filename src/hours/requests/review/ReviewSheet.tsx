@@ -108,7 +108,7 @@ function Decision({ review, request }: Omit<BodyProps, 'zone'>) {
         />
       </View>
       {unconfirmed && message ? (
-        // After a failed load, only the button above is shown.
+        // After a failed load, the button above repeats that first.
         record === 'failed' ? null : (
           <Button
             label={t('common.retry')}

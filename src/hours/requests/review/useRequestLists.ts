@@ -90,7 +90,8 @@ export function useHistory(): RequestList & { loadMore?: () => Promise<void> } {
         after: hasLoaded.current ? held.after : copy.after,
       }));
     }
-    // `usePendingRequests` reads this copy too, and shows if that fails.
+    // Nothing to report here: if this copy can't be read, `usePendingRequests` shows the failure, as it reads the same
+    // copy.
     const read = () => void readCopy().catch(() => {});
     read();
     return subscribeHoursRequests(read);

@@ -86,7 +86,7 @@ export function useReview(onDecided: () => Promise<void>) {
       if (reason.trim()) void send(asked, { action: 'rejected', reason: reason.trim() });
       else setMessage('crewHours.declineReasonRequired');
     },
-    /** Works even if the record has changed since: the backend then says so. */
+    /** Sends the same decision again. Whether the record has changed needs no check here, as the backend checks it. */
     retry: (asked: HoursRequest, decision: Decision) => void send(asked, decision),
   };
 }

@@ -51,7 +51,10 @@ export interface RecorderDay {
   km: boolean;
 }
 
-/** Does nothing if the phone's data can't be assigned to the signed-in owner: check with `isRecorderOptedIn`. */
+/**
+ * The switch stays as it is if the phone's data can't be assigned to the signed-in owner: check with
+ * `isRecorderOptedIn`.
+ */
 export async function setRecorderOptedIn(on: boolean): Promise<void> {
   if (!(await claimOrStop())) return;
   await storage.set(RECORDER_OPT_IN_KEY, on ? '1' : '0');
@@ -157,7 +160,8 @@ export const claimRecorderForSession = (): Promise<boolean> =>
     const isTakeover = !(await ownsRecorderData());
     if (isTakeover) await stopRecorderNativeTasks();
     if (!(await claimRecorderData())) return false;
-    // The job timer has set this owner's fences by now, and may have left no room for the recorder's.
+    // The job timer may already use all of the phone's fences for this owner. Without this key, `makeRoomForFences` has
+    // it give up some for the recorder.
     if (isTakeover) await storage.remove(FENCE_CAP_APPLIED_KEY);
 
     const owner = currentRecorderOwner();

@@ -14,7 +14,7 @@ import { hasRecorderSession } from './session';
 
 /** Reports where the phone is, every few seconds of a drive. */
 export const RECORDER_TASK = 'tavrel-mileage-recorder';
-/** Keeps the app ready to record while there is no drive. */
+/** Keeps the app ready to record. */
 export const RECORDER_KEEPER_TASK = 'tavrel-mileage-ready';
 /** Watches the place where the owner's runs begin and end. */
 export const START_FENCE_TASK = 'tavrel-mileage-start-fence';

@@ -42,7 +42,7 @@ const State = z.object({
   /** Rises with each write, so that `commit` can refuse a change to an older state. */
   seq: z.number(),
   open: z.custom<OpenTrip>(isTrip).nullable().catch(null),
-  /** The last crossings that counted, oldest first */
+  /** The last events that were handled, oldest first */
   handled: z.array(Crossing).catch([]),
   /** On which side of each fence the phone is */
   sides: z
@@ -80,7 +80,10 @@ export async function loadState(): Promise<{ state: RecorderState; corrupt?: str
   return data ? { state: withoutFuture(data, Date.now()) } : { state: freshState(), corrupt: text };
 }
 
-/** Removes what is dated in the future, as the phone's clock was set back: new events would seem too old. */
+/**
+ * If the phone's clock was set back, stored events lie in the future. Removes these, or new events would be refused as
+ * older ones.
+ */
 function withoutFuture(state: RecorderState, now: number): RecorderState {
   const isPast = (at: number) => at - now <= CLOCK_LEAD_MS;
   return {

@@ -60,8 +60,9 @@ interface Deposit {
 }
 
 /**
- * Returns the ids of the deposits that may have brought the payments. For each payment, takes the earliest and the
- * nearest deposit of this amount by its client. If there is none, takes all deposits of the amount that name no client.
+ * Returns the ids of the deposits that may be money booked by hand. For each payment, these are two deposits of its
+ * amount by its client: the earliest, and the one nearest to the payment's day. If the client has none, all deposits of
+ * the amount that name no client count.
  */
 export function depositsBookedByHand(
   deposits: Deposit[],

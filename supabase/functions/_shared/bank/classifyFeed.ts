@@ -33,7 +33,7 @@ import type {
 // Decides what happens with each line of a bank feed. A line pays an invoice automatically only on a sure sign: an
 // invoice's number, a remembered payer, or a text that only one client can have written. Otherwise the owner is asked.
 
-/** An equal amount alone only matches a payment to an invoice within this many days. */
+/** Invoices older than this are only paid automatically if the line has their number or a remembered payer. */
 const TIER3_WINDOW_DAYS = 90;
 /** Words for a payment in parts: the rest will follow, and is no bank fee. */
 const BAND_REFUSE = /\b(?:PARTIAL|INSTALL?MENT|DEPOSIT|PART)\b/i;
@@ -63,7 +63,7 @@ export function classifyFeed(
     clientTests: clientTestsOf(openInvoices),
     clientsByKey: clientsByPayerKey(payerAliases),
     strangers: new Set(
-      // Lines with money that was booked by hand are set aside too, but their payers are clients.
+      // The owner also dismisses deposits that were booked by hand. Their payers are clients, not strangers.
       lines
         .filter(({ reason, booked }) => reason === 'not_an_invoice' && !booked)
         .flatMap(({ description }) => payerKey(description) || []),
@@ -193,7 +193,7 @@ const isUndisputed = (invoice: OpenInvoice, clues: LineClues) =>
   // Only Australian lines tell enough about the payer to check this.
   !(clues.region === 'AU' && clues.fitsOthers(invoice));
 
-/** Settles the line if only one invoice has its amount, or only one client can have paid it. */
+/** Settles an invoice of the line's amount if the text shows that its client has paid. */
 function uniqueAmount(clues: LineClues, options: ClassifyOptions): FeedVerdict | undefined {
   const { description, region, cents } = clues;
   if (clues.referenced.length || clues.payerClients.length) return undefined;

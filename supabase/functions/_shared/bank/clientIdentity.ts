@@ -4,8 +4,8 @@ import { normalizePayer, spellingsOf } from './payerText.ts';
 import { addressTest, lineAddress } from './streets.ts';
 import type { ClientIdentity } from './types.ts';
 
-// Whether a bank line has a client's name, phone or address. Each line and client is prepared once, as a feed has
-// hundreds of both.
+// Whether a bank line has a client's name, phone or address. To compare hundreds of both, prepare each only once, with
+// `lineTextOf` and `clientTest`.
 
 type Description = string | null | undefined;
 

@@ -6,7 +6,7 @@ import type { DifferenceKind, Payable } from './types.ts';
 // invoice is its total without a passed-on card fee.
 
 const DIFFERENCE_KINDS = ['bank_fee', 'discount', 'tip'] as const satisfies readonly DifferenceKind[];
-/** The most invoices that one payment can pay. */
+/** The most invoices that a line of the bank feed can pay. */
 export const MAX_SPLIT = 6;
 /** Only this many of the largest invoices are searched for a split. */
 const SPLIT_SEARCH_LIMIT = 20;

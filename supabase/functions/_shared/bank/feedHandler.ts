@@ -20,7 +20,7 @@ import { prepaidVisitsOf } from './invoiceFacts.ts';
 import { liveFeedOf } from './liveFeed.ts';
 import type { BankConnection, BankLinkStart, LiveFeed } from './types.ts';
 
-/** The app waits 15 s. Lines that the banks' service hasn't sent after 9 s are imported in the background. */
+/** The app may wait only 15 s. Lines that the banks' service hasn't sent after 9 s are imported in the background. */
 const SERVICE_MS = 9000;
 const SESSION_MS = 24 * 3_600_000;
 
@@ -76,7 +76,7 @@ const ACTIONS: Record<string, Action> = {
   ),
 };
 
-/** Leaves out the columns that only the banks' service needs. */
+/** Leaves out the columns that only the server needs. */
 async function listOf(banks: Banks): Promise<BankConnection[]> {
   return (await connectionsOf(banks)).map((connection) => ({
     id: connection.id,

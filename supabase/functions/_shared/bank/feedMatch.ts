@@ -29,8 +29,8 @@ export function canSettle({ connections }: FeedState): boolean {
 }
 
 /**
- * Matches again all lines that haven't paid an invoice. With `settles`, sure matches pay their invoices, and the owner
- * is told. Returns the updated feed.
+ * Matches again all lines that haven't paid an invoice or been dismissed. With `settles`, sure matches pay their
+ * invoices, and the owner is told. Returns the updated feed.
  */
 export async function matchLines(banks: Banks, settles: boolean): Promise<FeedState> {
   let state = await fetchFeed(banks);
@@ -114,7 +114,7 @@ async function settleByItself(
       language: banks.owner.language ?? 'en',
     });
   } catch (error) {
-    // For example, the invoice was paid a moment ago. The owner then sees the line as a suggestion.
+    // For example, the invoice was paid a moment ago. The owner then decides.
     if (error instanceof Refusal) return false;
     throw error;
   }

@@ -119,8 +119,8 @@ export const takesTip = (row: InvoiceTerms): boolean =>
   discountableForShort(row) && !hasAny(row.items, ['support_code']);
 
 /**
- * Booking a payment by hand takes a passed-on card fee off the total. Some clients transfer the fee too, so `cents` is
- * the earlier total.
+ * `cents` is the total before the payment, with a passed-on card fee: some clients transfer the fee too. Booking a
+ * payment by hand takes the fee off `total_amount`.
  */
 export const paidAmountsOf = ({ total_amount, before_payment }: PaidAmounts): Payable => ({
   cents: toCents(before_payment?.total_amount ?? total_amount),

@@ -29,7 +29,7 @@ export const hasInvoiceReference = (description: string): boolean =>
 export const statementReference = (description: string, number: InvoiceNumber): boolean =>
   isAmong(statementReferences(description), number);
 
-/** The number stands alone, and is no part of an amount, a date or an address. */
+/** The number stands alone, and is no part of an amount or a date. */
 export const bareReference = (description: string, number: InvoiceNumber): boolean =>
   Number.isSafeInteger(number) &&
   Number(number) >= 100 &&

@@ -23,8 +23,8 @@ const CARD_DUPLICATE_WINDOW_DAYS = 7;
 export const PROPOSED = 6;
 
 /**
- * All that lines are matched to. The maps replace searches: thousands of lines and invoices must be matched before the
- * hosted service ends the function, after computing for 2 s.
+ * What each line is compared with. The maps replace searches: there can be thousands of lines and invoices, and the
+ * hosted service ends a function that has computed for 2 s.
  */
 export interface Books {
   openInvoices: OpenInvoice[];
@@ -123,7 +123,7 @@ export function cluesOf(line: FeedLine, books: Books) {
     payerClients,
     isPayer,
     payerExact: exact.filter(isPayer),
-    /** False if the line names another client who owes as much: that client may have written the wrong number. */
+    /** False if the line seems to come from another client, who may have written the wrong number. */
     fitsPayer: (invoice: OpenInvoice) =>
       payerClients.length ? isPayer(invoice) : isInText(invoice) || !exact.some(isInText),
 
@@ -161,8 +161,8 @@ export function cluesOf(line: FeedLine, books: Books) {
     },
 
     /**
-     * Whether the line may be the payment of an invoice that was paid within a few days. Without `clientId`, this may
-     * be any client's invoice: a payout of a card payment names nobody.
+     * Whether the line may be a payment that is booked already. Without `clientId`, this may be any client's payment: a
+     * payout of a card payment names nobody.
      */
     isPaidAlready: (clientId?: string | null) =>
       line.booked ||
@@ -191,7 +191,7 @@ export function cluesOf(line: FeedLine, books: Books) {
     return clientId ? hinted.filter((invoice) => invoice.clientId === clientId) : [];
   }
 
-  /** One word of the name is enough, as the owner is asked. */
+  /** One word of the name is enough: these invoices are only suggested to the owner. */
   function isHinted(name: string): boolean {
     const tokens = books.nameTokens.get(name)!;
     if (tokens.length) return tokens.some((word) => keyWords.includes(word));
@@ -207,7 +207,7 @@ export function cluesOf(line: FeedLine, books: Books) {
 }
 
 /**
- * The invoices from which the owner may choose: those that the line names, the likeliest first, then all of exactly its
+ * The invoices from which the owner may choose: the likeliest of those that the line names, then others of exactly its
  * amount.
  */
 export function offersOf({ cents, exact }: LineClues, named: OpenInvoice[]): string[] {

@@ -76,7 +76,7 @@ export function placesOf(client: PlacedClient | null) {
 export const texts = (values: unknown[]): string[] =>
   values.filter((value): value is string => typeof value === 'string' && value.trim() !== '');
 
-/** If more clients than that match, they only share a word with the text. */
+/** If a text fits more clients than this, it names none of them: they only share a word. */
 const MOST_NAMED = 3;
 
 function clientFinder(clients: Client[], clientsAt: ReturnType<typeof placeFinder>): ClientFinder {

@@ -14,7 +14,10 @@ export function sharesOf(received: number, invoices: Payable[]): number[] {
 export const invoicesAddUpTo = (received: number, invoices: Payable[]): boolean =>
   sumOf(sharesOf(received, invoices)) === received;
 
-/** The invoice with `received` as its amount, if that counts as payment in full, for example without the card fee. */
+/**
+ * Returns the invoice with `received` as its amount if that pays it in full, for example without the card fee.
+ * Otherwise returns the invoice unchanged.
+ */
 export const withAmountPaid = <T extends Payable>(received: number, invoice: T): T =>
   received === invoice.faceCents || received === invoice.receivedCents
     ? { ...invoice, cents: received }

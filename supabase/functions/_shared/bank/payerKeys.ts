@@ -26,8 +26,8 @@ const PAID_IN_WORDS = new Set([
   ),
 ]);
 /**
- * Texts that begin like this name no payer. Many say where a cheque was paid in, as "EDEPOSIT IN BRANCH AM S STATE ST
- * WESTERVILLE OH".
+ * A text that begins like this doesn't say who paid. Many of them say where a cheque was paid in, as "EDEPOSIT IN
+ * BRANCH AM S STATE ST WESTERVILLE OH".
  */
 const NAMELESS =
   /^(?:BKOFAMERICA|(?:(?:CASH|CHEQUE|CHQ)(?: PAID IN)?|EDEPOSIT IN|MADE IN A|SHARED) (?:AT|BRANCH)|INTERAC E$|MB EMAIL MONEY TRF$)\b/;
@@ -54,7 +54,7 @@ export function namesPayer(key: string, region: Region): boolean {
   return key.length >= MIN_KEY_LENGTH && words.some(saysWho) && !isNameless;
 }
 
-/** The key under which to remember the line's payer, or null if the line doesn't say who paid. */
+/** The key under which to remember the line's payer, or null if the line names nobody who can be a client. */
 export function learnablePayer(
   description: Description,
   owner: OwnerIdentity | null | undefined,

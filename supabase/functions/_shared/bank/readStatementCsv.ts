@@ -80,7 +80,7 @@ export function readStatementCsv(
   const withCode = [...texts.descCols, codeCol].sort((a, b) => a - b);
   const describe = (cells: string[]): string => {
     const isNumber = (column: number) => INVOICE_CODE.test(cells[column] ?? '');
-    // If another column has a number, the code may be a month.
+    // Payers also write the month into "Code". So its number only counts if no other column has one.
     return textOf(cells, isNumber(codeCol) && !texts.descCols.some(isNumber) ? withCode : texts.descCols);
   };
   const lines = rows.map((cells) => ({

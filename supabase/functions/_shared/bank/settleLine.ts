@@ -110,7 +110,7 @@ interface LineMatch {
 export const invoiceIdsOf = (selection: ConfirmSelection): string[] =>
   selection.mode === 'split' ? selection.invoiceIds : [selection.invoiceId];
 
-/** Marks the invoices as paid by the line. Returns false if that was done before. */
+/** Marks the invoices as paid by the line. Returns whether anything changed. */
 export async function settleLine(
   banks: Banks,
   { id, amount_cents }: StoredLine,
@@ -170,7 +170,7 @@ async function freshInvoices(banks: Banks, ids: string[]): Promise<StoredInvoice
   await closePayPages(banks, ids);
   const read = server.from('invoices').select().match({ user_id: owner.id, type: 'invoice' }).in('id', ids);
   const found = (await read.throwOnError()).data as StoredInvoice[];
-  // Paid or removed since the owner saw it.
+  // Paid or removed meanwhile.
   if (found.length < ids.length || !found.every(isOpen)) throw new Refusal('bank_feed_not_found');
   return ids.map((id) => found.find((invoice) => invoice.id === id)!);
 }

@@ -83,7 +83,7 @@ export function shortCandidates(
     .filter(({ rank }) => rank > 0)
     .sort((a, b) => b.rank - a.rank || (orderOf(a.invoice) < orderOf(b.invoice) ? -1 : 1));
 
-  /** Whether only the remembered choice is likely. Then it may be ticked. */
+  /** Whether the credit can hardly be for another invoice. Only then is the owner's earlier choice ticked again. */
   const isSure = (invoice: MatchInvoice) =>
     !invoice.prepaidVisits &&
     (!numbers.length || isReferenced(invoice)) &&

@@ -3,7 +3,7 @@ import { parseMoney } from './statementCsv.ts';
 import { isMoney } from './statementTable.ts';
 
 // Which columns of a statement hold its payments, and what tells money in from money out. Titles differ from bank to
-// bank, so the running balance decides wherever there is one.
+// bank, so amounts are checked against the running balance, if there is one.
 
 const OUT_TITLE = /debit|withdraw|(?:money|paid|payments?) out|spent|^out$/i;
 const IN_TITLE = /credit|deposit|(?:money|paid|payments?) in|received|receipt|^in$/i;
@@ -92,8 +92,8 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
       .filter(({ grows, shrinks }) => grows + shrinks >= MOST),
   );
   const hasOut = ({ centsIn }: Reading) => sample.some((cells) => centsIn(cells) < 0);
-  // Titles and words count more than the balance: an overdrawn balance without a sign grows with each purchase. But the
-  // word "CR" may belong to the balance.
+  // If titles or words say what is money in, they count even if the balance moves the other way: an overdrawn balance
+  // may have no minus. But if it moves both ways, a word such as "CR" belongs to the balance, not to the amount.
   const proven =
     proofs.find(
       ({ isTold, columns: { length }, grows, shrinks }) => isTold && (length > 1 || !grows || !shrinks),
@@ -110,7 +110,8 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
   if (proofs.length) return null;
 
   const likely = likeliest(titles, used.filter(isFull), filled);
-  // Without titles, a full column beside two that fill each other's gaps is the balance.
+  // Without titles, two columns that are never both filled hold money out and money in. A full column is then the
+  // balance.
   const arePairsLikely = likely === undefined || !titles.length;
   const reading = readings.find(({ isTold, columns }) =>
     columns.length > 1 ? isTold || arePairsLikely : columns[0] === likely,
@@ -141,7 +142,8 @@ function separateColumns(titles: string[], sample: Cells[], figures: number[]): 
       return { columns: [first, second], isTold: isOut(outCol) || isIn(inCol), centsIn, fit };
     }),
   );
-  // An empty column called "Receipt", or the numbers of cheques, can look like one of the two.
+  // An empty column called "Receipt", or the numbers of cheques, can look like money out or in. So the pair that fits
+  // most lines comes first.
   return pairs.sort((a, b) => b.fit - a.fit);
 }
 

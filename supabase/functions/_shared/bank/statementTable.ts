@@ -4,7 +4,7 @@ import { DELIMITERS, parseDateCell, parseMoney, splitCsvLine } from './statement
 
 /** A quotation mark that stays open for so many lines is part of the text. */
 const MAX_LINES_IN_CELL = 20;
-/** An amount, but not "062-000 12345678", "0043210" or "INV 601". */
+/** An amount, but not "062-000 12345678" or "0043210". */
 const AMOUNT_ALONE = /^\D*(?!0\d|\d{8})\d{1,3}(?:[,.'\s]?\d{3})*(?:[.,]\d{1,2}0*)?\D*$/;
 /** Some banks write a dash where there is no amount. */
 const EMPTY = /^[-\u2013\u2014]$/;

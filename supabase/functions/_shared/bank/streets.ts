@@ -1,6 +1,6 @@
 // Streets as bank lines and clients' addresses name them.
 
-/** Can't begin a street's name. */
+/** Never read as the beginning of a street's name. */
 const STREET_NOISE_WORDS = new Set(
   'THE AND OLD NEW NORTH SOUTH EAST WEST UNIT LOT SHOP LEVEL JAN JANUARY FEB FEBRUARY MAR MARCH APR APRIL MAY JUN JUNE JUL JULY AUG AUGUST SEP SEPT SEPTEMBER OCT OCTOBER NOV NOVEMBER DEC DECEMBER AUSTRALIA QLD NSW VIC TAS ACT'.split(
     ' ',

@@ -27,7 +27,7 @@ const PASSING = [
   'checkout_active',
   'invoice_changed',
 ];
-/** AutoPay was stopped or paused, so the invoice is sent to the client instead. */
+/** AutoPay isn't possible any more, so the invoice is sent to the client instead. */
 const UNCHARGED = ['setup_required', 'online_payments_off', 'card_payments_disabled', 'stripe_not_onboarded'];
 /** Ways that include a text message */
 const TEXTED = ['sms', 'both'];
@@ -58,7 +58,8 @@ export async function collectInvoices(run: Run): Promise<void> {
       if (!claimed.length) return;
       const outcomes = await Promise.all(claimed.map((work) => settle(run, work)));
       const isHeldUp = !outcomes.some((outcome) => outcome === 'done' || outcome === 'refused');
-      // If the client also gets a text, the mail may only be waiting for the business's daily limit. That is no outage.
+      // An invoice that also goes as a text is taken even when its business may send no more mails today. So its
+      // waiting mail is no sign of an outage.
       p_is_mail_out ||= isHeldUp && claimed.some(({ way }) => way !== 'charge' && !TEXTED.includes(way));
       await run.server.rpc('note_queue', {
         p_name: p_charges ? 'charge' : 'mail',

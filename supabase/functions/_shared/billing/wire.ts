@@ -20,8 +20,8 @@ export interface UnsentJob {
 }
 
 /**
- * `queued` also counts jobs that a prepaid visit covers, and `unsent` jobs, whose invoices the owner has to share.
- * `billed` also counts the jobs of earlier batches, whose answers may have been lost.
+ * `queued` counts all jobs that this batch has billed, even if a prepaid visit covers them, or if the owner has to
+ * share their invoice (`unsent`). `billed` also counts the jobs of earlier batches, whose answers may have been lost.
  */
 export type BatchChargeAnswer =
   | { success: true; queued: number; skipped: number; billed: number; unsent: UnsentJob[] }

@@ -141,8 +141,8 @@ export async function resumeCharge(cards: Cards, payment: CardPayment): Promise<
 }
 
 /**
- * Takes the money. If the client has stopped AutoPay meanwhile or saved another card, cancels the charge and returns
- * null. If the client stops AutoPay later, `stopAutopay` cancels the charge.
+ * Takes the money. If AutoPay was stopped meanwhile, or the client has saved another card, cancels the charge and
+ * returns null. If the client stops AutoPay later, `stopAutopay` cancels the charge.
  */
 async function confirmIfWanted(
   cards: Cards,
@@ -231,7 +231,7 @@ async function endAuthority({ server }: Cards, { id, platform_payment_method_id 
 
 function answerFor(status: PaymentStatus, failure: ChargeAnswer): ChargeAnswer {
   if (status === 'succeeded') return { success: true, status };
-  // The client has stopped AutoPay at this very moment.
+  // The charge was cancelled at this very moment, such as by `stopAutopay`.
   if (status === 'canceled') return refused('setup_required');
   return status === 'failed' ? failure : PROCESSING;
 }

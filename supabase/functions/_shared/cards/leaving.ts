@@ -5,7 +5,7 @@ import { type Cards, processorOf } from './processor.ts';
 // What ends at the card processor when a business is deleted.
 
 const AT_ONCE = 10;
-/** The most customers in one run, which has time for about a thousand requests to the processor. */
+/** The most customers of a business in one run, which has time for about a thousand requests to the processor. */
 const MOST = 200;
 
 /** Returns the customers that are still there, because of a failure or for lack of time. */

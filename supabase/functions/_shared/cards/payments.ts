@@ -50,7 +50,8 @@ export async function beginPayment(
   });
   const { data: obstacle, error } = await claim;
   if (!obstacle && !error) return true;
-  // Nobody can have paid yet, so this is safe. It also frees the invoice if only the claim's answer was lost.
+  // Nobody can have paid yet. If the database has reserved the invoice, and only its answer was lost, this frees the
+  // invoice again.
   await cancelAtProcessor(cards, payment).catch(() => {});
   if (error) throw error;
   if (obstacle !== 'checkout_active') throw refusal(obstacle);
@@ -160,6 +161,7 @@ export async function makeWayForPayment(
 ): Promise<RefusalCode | null> {
   if (!running) return null;
   const status = await (running.via === 'charge' ? refreshPayment : closePayment)(cards, running);
-  // If the running payment succeeded, `beginPayment` decides: an older total may have been paid.
+  // If the running payment has succeeded, `beginPayment` refuses the new one: the invoice is paid now, or an older
+  // total of it.
   return status === 'open' || status === 'settling' ? 'race_condition' : null;
 }

@@ -3,7 +3,7 @@ import Stripe from 'stripe';
 import { type Env, Refusal } from '../answer.ts';
 import { REFUSALS, type RefusalCode } from './wire.ts';
 
-/** All that collecting money needs, also outside of an HTTP request. */
+/** What code needs to collect money, in a request or in a scheduled run. */
 export interface Cards {
   server: SupabaseClient;
   env: Env;

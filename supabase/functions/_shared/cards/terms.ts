@@ -125,7 +125,8 @@ export function passedFee(invoice: PayableInvoice, merchant: Merchant, method: s
 
 /** Our fee for a payment. The invoice's `stripe_fee` is only the phone's estimate, and members can change it. */
 function feeCents(invoice: PayableInvoice, merchant: Merchant, method: string | null): number {
-  // A fee worked out on the total can be too high: with the passed-on fee, a small amount may no longer count as small.
+  // Works out a passed-on fee on the price of the work. The total may be above the limit for small amounts, which have
+  // a lower fee.
   return toCents(
     passedFee(invoice, merchant, method) ?? feeOn(invoice.total_amount, false, merchant, method).fee,
   );

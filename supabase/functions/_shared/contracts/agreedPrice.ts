@@ -22,7 +22,7 @@ interface Visit extends JobWithLines {
   scheduled_date?: string | null;
 }
 
-/** Contracts word their service freely, also in another language. So a visit at the signed price counts too. */
+/** Contracts may use other words for the service, or another language. So a visit at the signed price fits too. */
 const isAbout = ({ service, price_cents }: ContractForPrice, visit: Visit): boolean =>
   serviceKey(service) === serviceKey(visit.service_type) ||
   toCents(jobToLineItems(visit)[0]?.amount) === Number(price_cents);

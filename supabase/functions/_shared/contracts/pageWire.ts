@@ -20,7 +20,7 @@ export interface ContractPage {
   seller: string;
   /** The address of the business's logo. */
   logo: string | null;
-  /** As it was sent. Once it is signed, its notice of cancellation has the dates. */
+  /** The text as sent. Once signed, its notice of cancellation has the day of signing and the last day to cancel. */
   document: RenderedContract;
   /** The business's own agreement, if it uploaded one. */
   pdf: { name: string; url: string } | null;

@@ -31,7 +31,7 @@ export interface HandoffRequest {
   /** "copy" is the signed copy, "closed" the news that the contract was withdrawn or ends. */
   purpose: 'invite' | 'copy' | 'closed';
   channel: 'sms' | 'share';
-  /** An invitation that is "confirmed" or "shared" has reached the client. */
+  /** An invitation that is "confirmed" or "shared" counts as sent. */
   outcome: 'opened' | 'confirmed' | 'shared' | 'dismissed';
 }
 
@@ -65,7 +65,7 @@ export interface CancelAnswer {
   /** The e-mail that tells the client. "none": the client has no working address. */
   client_notice: 'sent' | 'queued' | 'none';
   url: string | null;
-  /** The last day of service. Null for a contract that was withdrawn. */
+  /** The last day of service. Null for a PDF, and for a contract that was withdrawn. */
   effective_end_date: string | null;
 }
 

@@ -21,7 +21,7 @@ export function crewNameProblem(name: string): 'missing' | 'too_long' | 'unsuppo
   return /[*%_?\p{Cc}\p{Cf}\p{Cs}]/u.test(name) ? 'unsupported' : null;
 }
 
-/** How the server refuses a login. The app knows these texts, and words them for the owner. */
+/** Why the server refuses to make or change a login. The app recognises these texts, and shows its own. */
 export const CREW_REFUSALS = {
   nameLength: `Name must be 1 to ${MAX_CREW_NAME_LENGTH} characters`,
   nameCharacters: 'Name contains unsupported characters',

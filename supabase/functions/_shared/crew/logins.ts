@@ -9,7 +9,8 @@ export const refusal = (reason: keyof typeof CREW_REFUSALS, status = 400) =>
   new Refusal(CREW_REFUSALS[reason], CREW_REFUSALS[reason], status);
 
 /**
- * The business whose signed-in owner calls. A 403 signs nobody out here, as the app calls without its backend client.
+ * Returns the business whose owner sends the request. The app doesn't use its backend client for this, which could sign
+ * the user out after a 403.
  */
 export async function businessOfOwner(request: Request, server: SupabaseClient): Promise<string> {
   const id = await callerId(request, server);

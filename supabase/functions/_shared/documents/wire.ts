@@ -37,9 +37,9 @@ export interface ClientDocument {
   name: string;
   standing: Standing | null;
   from: Party;
-  /** `label` is "Bill to". */
+  /** `label` is "Bill to" or "Prepared for". */
   to: Party & { label: string };
-  /** Its number and dates. */
+  /** Such as its number and dates. */
   facts: Entry[];
   lines: DocumentLine[];
   /** What stands between the lines and the total: taxes and fee. */

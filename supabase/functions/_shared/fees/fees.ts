@@ -66,7 +66,7 @@ export interface InvoiceFee {
   operatorReceives: number;
 }
 
-/** The business bears the fee only when `passFees` is false. With `waiver`, it has referral credits. */
+/** The business bears the fee only when `passFees` is false. With `waiver`, a referral credit lowers the fee. */
 export function calculateInvoiceFee(
   amount: number,
   passFees?: boolean | null,

@@ -72,8 +72,8 @@ interface Stay {
 }
 
 /**
- * Former stays on jobs whose timer was restarted later, perhaps by somebody else. Returns each as a job of its own, for
- * the member who was there.
+ * If a job's timer begins anew, perhaps for somebody else, the time until then is kept as a former stay. Returns each
+ * of these as a job of its own, for the member who was there.
  */
 export async function readFormerStays(
   { client, readAll, dayOf }: Reader,

@@ -206,7 +206,7 @@ function dayOf(
 
 type Shift = Pick<TimesheetDay, 'shiftStart' | 'shiftEnd' | 'shiftDerived' | 'shiftMinutes'>;
 
-/** The clocked shift. Job times replace a missing start or end. */
+/** The clocked shift. Job times replace a missing end, or the whole shift if nobody clocked on. */
 function shiftOf(entry: ClockEntry | undefined, jobs: readonly Span[]): Shift {
   const clockIn = entry?.clock_in ?? null;
   if (entry?.clock_out) {
@@ -225,7 +225,8 @@ function shiftOf(entry: ClockEntry | undefined, jobs: readonly Span[]): Shift {
   };
 }
 
-// The jobs of one day may have been done on different days. A longer span is more than one shift.
+// Jobs that were planned for the same day may have been done on different days. If they lie further apart than this,
+// they are several shifts.
 const LONGEST_SHIFT_MS = LONGEST_VISIT_MS;
 
 /** If a member forgot to clock off, the shift ends with its last job. */

@@ -1,6 +1,6 @@
 const MINUTE_MS = 60_000;
 
-/** No real visit lasts longer: its end was missed. */
+/** If a recorded visit is longer, its end was missed. */
 export const LONGEST_VISIT_MS = 12 * 60 * MINUTE_MS;
 
 /** In milliseconds. */

@@ -68,7 +68,7 @@ export interface TimesheetSection {
   hourlyRate: number | null;
   days: TimesheetDay[];
   totalPayHours: number;
-  /** Null without a rate. */
+  /** Null if a rate is missing. */
   totalPay: number | null;
   /** Minutes, as are the next two. */
   totalOnSiteOwn: number;

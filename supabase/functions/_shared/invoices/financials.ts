@@ -28,7 +28,7 @@ export interface FinancialsInput {
   gstFree: boolean;
   /** The result of `resolvePassFees`. */
   passFees: boolean;
-  /** The payment method type of the client's active authority. */
+  /** The type of the payment method that the client has saved for AutoPay, such as "card" or "payto". */
   authorityBrand?: string | null;
   isQuote: boolean;
 }
@@ -68,8 +68,8 @@ function taxesOf(input: FinancialsInput): TaxSplit {
     splitTax(amount, config.taxRate, secondPercent / 100, isIncluded);
   const taxes = split(sum, isTaxInclusive);
   if (!isQuote || !isTaxInclusive || config.taxInclusiveDefault) return taxes;
-  // The quote's visits are booked at the price before tax. With tax, rounded again, they must not cost more than was
-  // accepted.
+  // The quote's visits are booked at `subtotal`, and tax is added to that again. Rounding must not raise this sum above
+  // the total that the client accepts.
   const excess = Math.max(split(taxes.subtotal, false).total - taxes.total, 0);
   return {
     ...taxes,

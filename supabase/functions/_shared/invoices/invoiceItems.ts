@@ -31,7 +31,6 @@ export const linesToInvoiceItems = (lines: readonly LineItem[]): InvoiceItem[] =
     ...(line.source_job_id && { source_job_id: line.source_job_id }),
   }));
 
-/** Shows the quantity even of a single hour, for which a job keeps only the price. */
 function quantityOf({ qty, unit, support_code, rate }: LineItem): Partial<InvoiceItem> {
   if (!qty || qty < 0 || (qty === 1 && !unit && !support_code)) return {};
   return {
@@ -55,8 +54,8 @@ export function itemsToSend(visit: DraftedVisit, drafted?: unknown): InvoiceItem
 }
 
 /**
- * The visit's present lines. They keep the draft's typed names, and the `source_job_id` of other visits' work. The
- * draft's lines without a price stay too.
+ * The visit's present lines, with the names that were typed in the draft. Lines that bill another visit keep its id in
+ * `source_job_id`. The draft's lines without a price stay too.
  */
 function itemsOfVisit(visit: DraftedVisit, saved: readonly InvoiceItem[]): InvoiceItem[] {
   const linesOf = (job: JobWithLines) => jobToLineItems(job).filter(isMeaningful);
@@ -98,7 +97,10 @@ const isNamed =
 const takeSame = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount) =>
   take(from, (line) => isNamed(wanted)(line) && line.amount === wanted.amount);
 
-/** Takes the line with that name, if possible at the same price. Of several, the last ones are other visits' work. */
+/**
+ * Takes the line with that name, if possible at the same price. Of several, the visit's first line gets the first, as
+ * lines that bill other visits come last.
+ */
 const takeLine = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount, place: number) =>
   takeSame(from, wanted) ?? take(from, isNamed(wanted), place > 0);
 

@@ -67,8 +67,8 @@ export function resolveDefaultChannel(client: ChannelChoices & { lastSentVia?: s
 }
 
 /**
- * The channel when many invoices are sent at once. Clients get text messages only if the business has chosen that:
- * earlier ones may have come from the owner's own number, not ours.
+ * The channel when many invoices are sent at once. Ignores how earlier invoices were sent: their text messages may have
+ * come from the owner's own phone, and these come from our number.
  */
 export const bulkChannel = (client: ChannelChoices): SendChannel =>
   chosenChannel(client) ?? (client.hasEmail ? 'email' : 'share');

@@ -9,7 +9,7 @@ import { sendOnce } from './mailOnce.ts';
 import { senderOf, sendThrough } from './ownMailbox.ts';
 import { type Mail, type MailOutcome, sendMail } from './service.ts';
 
-/** All that sending needs, also outside of an HTTP request. */
+/** What code needs to send a mail, in a request or in a scheduled run. */
 export interface Post {
   server: SupabaseClient;
   env: Env;
@@ -22,13 +22,13 @@ export interface ClientMail extends Pick<Mail, 'to' | 'subject' | 'text' | 'mail
   cc?: string | null;
   /** Within a day, only one mail is sent for each key. */
   key: string;
-  /** Spam filters take a picture in a short mail for an advertisement, so only documents have the business's logo. */
+  /** Only documents have the business's logo: spam filters treat a short mail with a picture as an advertisement. */
   hasLogo?: boolean;
   /** The address of the PDF that the owner's own mailbox attaches. */
   pdfUrl?: string;
 }
 
-/** Every e-mail to a client goes through here. Never throws. */
+/** Every e-mail from a business to a client goes through here. Never throws. */
 export const sendClientMail = (post: Post, letter: ClientMail): Promise<MailOutcome> =>
   sendWithinLimit(post.server, letter.business.id, [letter.to, usableAddress(letter.cc)], () =>
     handOver(post, letter),

@@ -23,7 +23,7 @@ export async function mailInvoice(post: Post, invoiceId: string): Promise<Invoic
   const to = client && billingEmailOf(client);
   if (!to) return mailRefused('missing_client_email');
 
-  // Words a draft as already sent, so that a second call writes the same mail.
+  // Treats a draft as sent, so that a second call writes the same mail.
   const document = documentOf(asSent(records));
   const photos = await sharedPhotoPaths(post.server, invoice);
   const opening = openingOf(document, photos.length);

@@ -13,7 +13,7 @@ const escaped = (text: string): string =>
 
 const LINK = /(https?:\/\/[^\s<>"']*[^\s<>"'.,;:!?)])/;
 
-/** Makes links of addresses, as some mail programs don't. */
+/** Makes web addresses clickable, because some mail programs don't do that. */
 const withLinks = (text: string): string =>
   text
     .split(LINK)
@@ -65,7 +65,7 @@ export const letterOf = (blocks: Block[], language = 'en'): Block => ({
 const LOGO =
   'height="64" style="display:block;width:auto;height:auto;max-width:240px;max-height:64px;margin:0 0 24px"';
 
-/** Mail programs drop style sheets, so all styles are inline. */
+/** Some mail programs drop style sheets, so all styles are inline. */
 export function letterPaper(letter: string, sender: string, logoUrl: string | null): string {
   const logo = logoUrl ? `<img src="${escaped(logoUrl)}" alt="${escaped(sender)}" ${LOGO}>\n` : '';
   return (

@@ -1,7 +1,7 @@
 import { Buffer } from 'node:buffer';
 import { type Mail, oneLine, quotedName, unsubscribeHeaders } from './service.ts';
 
-// A mail as mailboxes take it: RFC 5322 text, with everything but plain ASCII in base64.
+// A mail as mailboxes take it: RFC 5322 text, with its parts in base64.
 
 export interface Attachment {
   name: string;

@@ -46,8 +46,8 @@ export async function senderOf({ server, env }: Post, user_id: string): Promise<
 }
 
 /**
- * If a mailbox doesn't say whether it sent a mail, that mail can't be repeated. So the next ones leave from our address
- * for this time.
+ * If a mailbox doesn't say whether it sent a mail, that mail can't be repeated, and may be lost. To lose no more, the
+ * next ones leave from our address for this time.
  */
 const REST_MS = 30 * 60_000;
 const isResting = ({ doubted_at }: Mailbox) => !!doubted_at && Date.now() - Date.parse(doubted_at) < REST_MS;

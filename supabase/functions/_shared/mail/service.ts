@@ -57,8 +57,8 @@ async function untilFree(): Promise<void> {
 }
 
 /**
- * Hands a mail to the mail service, which takes one mail for each key within 24 hours. Never throws.
- * Mails to clients go through `sendClientMail`.
+ * Hands a mail to the mail service, which takes one mail for each key within 24 hours. Never throws. A business's mails
+ * to clients go through `sendClientMail`.
  */
 export async function sendMail(env: Env, mail: Mail, idempotencyKey: string): Promise<MailOutcome> {
   const [baseUrl, key, address] = [env('MAIL_URL'), env('MAIL_KEY'), env('MAIL_FROM')];

@@ -10,9 +10,9 @@ import { unsubscribePageOf, unsubscribeUrlOf } from './unsubscribing.ts';
 export interface WaitingMail {
   id: string;
   recipient: string;
-  /** None for the business's own words, which are stored without greeting and signature. */
+  /** Null for a message that a member typed: `ownWordsNotice` adds the subject, the greeting and the signature. */
   subject: string | null;
-  /** Only for the business's own words: readers can unsubscribe from them. */
+  /** Only for messages that a member typed: readers can unsubscribe from them. */
   unsubscribe_id?: string | null;
   body: string;
   /** The mail's HTML, if it isn't plain paragraphs. */

@@ -110,15 +110,15 @@ export interface BulkEmailRequest {
 export interface QueuedOwnWords {
   /** The clients who get the message, or have had it. */
   sent: number;
-  /** The ids of those who have had the very same words within 12 hours. They don't get them twice. */
+  /** The ids of those who have had the very same words within 12 hours, or will get them from an earlier request. */
   repeated: string[];
   /** The ids of those who don't get it: they have unsubscribed, or have no address. */
   leftOut: string[];
-  /** The mails that wait until `goesOnAt`, as the business may send only `mostADay` of this kind within 24 hours. */
+  /** How many of the mails have to wait, as the business may send only so many within 24 hours. */
   waiting: number;
   /** How many mails to the clients in `repeated` still wait. */
   waitingBefore: number;
-  /** Null if no mails wait, or if they only wait for a new business's next day. */
+  /** When the first waiting mail goes. Null if none waits, or if all wait only for a new business's daily limit. */
   goesOnAt: string | null;
   mostADay: number;
 }

@@ -106,8 +106,8 @@ const isPartOfTotal = (line: string) =>
   PART_OF_TOTAL.test(line.replace(TAX_ASIDE, '').replace(TAX_INSIDE, '').replace(AFTER_CUT, ''));
 
 /**
- * In HTML mails the amount often stands on the line below its label. A line with "cash" is skipped: it may follow
- * "Total items 3".
+ * In HTML mails the amount often stands on the line below its label. But "CASH 50.00" below "Total items 1" is only
+ * what the buyer handed over.
  */
 const amountsAt = (lines: string[], i: number) => {
   const amounts = amountsIn(lines[i]!);

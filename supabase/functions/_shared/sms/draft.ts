@@ -49,7 +49,7 @@ interface Job {
   fixed_start_time: string | null;
 }
 
-/** Only an absurdly long name makes a text longer. The SMS service would take 1,600 characters. */
+/** Only an absurdly long name makes a text cost more. The SMS service itself would take up to 1,600 characters. */
 const MOST_CREDITS = 6;
 
 /**
@@ -88,7 +88,7 @@ export async function composeSms(
   const text = signed(content.body, business, !earlier.data.length);
   const credits = smsSegmentCount(text);
   if (credits > MOST_CREDITS) throw smsRefusal('too_long');
-  // "Heading to you now" isn't true for long.
+  // "Heading to you now" isn't true for long. For a visit that has begun, `usefulUntil` gives only 15 minutes.
   const start = content.kind === 'on_my_way' ? { ...content.visit!, time: '0:00' } : content.visit;
   return { ...content, from, to, text, credits, usefulUntil: usefulUntil(business, start) };
 }
@@ -146,7 +146,7 @@ async function checkNewDay(
 ): Promise<boolean> {
   const known = server.rpc('known_day_of', { p_job_id, p_notice_asked_at: created_at });
   const { data: knownDay } = await known.throwOnError();
-  // If the known day is null and the visit has moved again, it may be back on the day that the client expects.
+  // Without a `knownDay`, we don't know which day the client expects. A visit that has moved again may be back on it.
   return knownDay ? knownDay !== day : !hasMoved;
 }
 

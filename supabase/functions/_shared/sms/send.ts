@@ -6,7 +6,7 @@ import { type Balance, balanceOf, smsRefusal, type Texting, type TextingBusiness
 export interface SmsOrder extends SmsSubject {
   /** An instant; without it the text goes now. */
   send_after?: string;
-  /** A repeated key sends nothing, and returns the first answer. */
+  /** A repeated key sends nothing. The answer says how the first text stands. */
   idempotency_key: string;
 }
 
@@ -83,7 +83,7 @@ async function answerFor(texting: Texting, business: TextingBusiness, text: Stan
   if (text.status === 'failed')
     throw smsRefusal(text.error_code === 'opted_out' ? 'opted_out' : 'provider_error');
   const balance = await knownBalance(texting, business);
-  // A text without `send_after` waits for credits, or for a new business's next day.
+  // A text without `send_after` waits for credits. If there are enough, a new business has reached today's limit.
   const awaitingDay = !text.send_after && balance?.packs.waiting === 0;
   const awaitingCredits = !text.send_after && !awaitingDay;
   return {
@@ -95,7 +95,7 @@ async function answerFor(texting: Texting, business: TextingBusiness, text: Stan
   };
 }
 
-/** Null if the figures can't be read: the text has gone all the same. */
+/** Null if the figures can't be read: the text was taken all the same. */
 const knownBalance = (texting: Texting, business: TextingBusiness) =>
   balanceOf(texting, business.id).catch(() => null);
 

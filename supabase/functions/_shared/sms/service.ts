@@ -159,7 +159,7 @@ const Report = z
 
 export type IncomingText = Omit<z.output<typeof Incoming>, 'type'>;
 
-/** How far back replies are fetched: no outage is longer, and `outside_events` still knows what was handled. */
+/** How far back we look for missed replies. `outside_events` remembers handled ones for longer, so none comes twice. */
 const LOOKED_UP_MS = 30 * 24 * 3_600_000;
 
 /** The texts to one of our numbers, newest first, a thousand at a time. */

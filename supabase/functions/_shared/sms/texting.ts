@@ -5,7 +5,7 @@ import { shownMembership } from '../staff.ts';
 import { hasSmsService } from './service.ts';
 import type { SmsRefusal } from './wire.ts';
 
-/** All that texting needs, also outside of an HTTP request. */
+/** What code needs to send texts, in a request or in a scheduled run. */
 export interface Texting {
   server: SupabaseClient;
   env: Env;
@@ -29,7 +29,7 @@ export interface TextingBusiness {
 
 export const smsRefusal = (code: SmsRefusal | 'au_number_missing') => new Refusal(code);
 
-/** Refuses a business that can't send text messages. */
+/** Refuses a business outside Australia and the US, or if the project has no SMS service. */
 export async function textingBusiness({ server, env }: Texting, id: string): Promise<TextingBusiness> {
   const sender = 'sender:sms_senders(step, phone_number, sandbox, reminders_enabled)';
   const read = server

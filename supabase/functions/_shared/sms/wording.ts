@@ -19,8 +19,8 @@ export interface Addressing {
 }
 
 /**
- * Removes links from a business's own words, or strangers could send scam from our number. Replaces letters with which
- * a text holds only 70 characters.
+ * Breaks up links in what a business typed, or strangers could sign up and send scam from our number. Also replaces
+ * letters that the SMS alphabet lacks: with one of them, a text holds only 70 characters.
  */
 const unlinked = (text: string): string => withoutLinks(inSmsLetters(foldSmartPunctuation(text)));
 
@@ -74,8 +74,8 @@ export const invoiceSmsBody = (
 ): string => worded(template, to, vars);
 
 /**
- * Signs a text. A name that the text has already isn't repeated, or half of these texts would cost two credits. The
- * first text that a client gets from a business also says how to stop them.
+ * Signs a text. Leaves out the business's name if the text contains it, or half of these texts would cost two credits.
+ * The first text that a client gets from a business also says how to stop them.
  */
 export function signed(body: string, { business_name, phone }: Signer, isFirst: boolean): string {
   const name = unlinked(business_name ?? '').trim();

@@ -9,7 +9,7 @@ import { shownMembership } from '../staff.ts';
 export interface Bookkeeper extends Cards {
   memberId: string;
   business: BilledBusiness;
-  /** The country whose banks wrote the statements. */
+  /** Which banks' words to expect: "AU" for all countries but the United States. */
   region: 'AU' | 'US';
   owner: OwnerIdentity;
 }

@@ -15,7 +15,7 @@ export type OwedInvoice = Omit<
 > & { client: NamedClient | null };
 
 /**
- * The open invoices, or those of `ids` that are still open, the oldest first. Drafts come last: clients who know the
+ * The open invoices, or those of `ids` that are still open, the oldest first. Then come drafts, as clients who know the
  * price may pay before the invoice reaches them.
  */
 export async function owedInvoices({ server, business }: Bookkeeper, ids?: string[]): Promise<OwedInvoice[]> {

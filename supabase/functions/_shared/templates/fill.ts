@@ -6,8 +6,8 @@ import {
   TEMPLATE_PLACEHOLDERS,
 } from './templateTypes.ts';
 
-// Owners type these on a phone, so "{ Amount }" and "{{amount}}" count too. If the value is missing, so is a "#" before
-// it.
+// Owners type placeholders on a phone, so "{ Amount }" and "{{amount}}" count too. If the value is missing, a "#"
+// before it is removed.
 const PLACEHOLDER = /(#?)(\{+([^{}\r\n]*)\}+)/g;
 const STRAY_BRACE = /\{[\w.-]*|[\w.-]*\}/g;
 const WORDLESS_BRACKETS = /[ \t]*\([^()A-Za-z0-9\u00C0-\u024F]*\)/g;
