@@ -1,7 +1,7 @@
 import { outsideKey, type RegionKeys } from './keys.ts';
 import type { Region } from './region.ts';
 
-/** Every address is a name of this machine on one port. Browsers resolve these names by themselves. */
+/** Every address is a name of this machine on one port. Most browsers resolve these names by themselves. */
 export const PORT = Number(process.env.PORT || 4600);
 
 const NAMES = {

@@ -129,7 +129,7 @@ function regionService(setup: RegionSetup): Service {
   };
 }
 
-/** Answers our own errors with status 500: without an answer, browsers would report a dead network. */
+/** Answers our own errors with status 500. Otherwise browsers would report a dead network. */
 function answerFailures(service: Service): Service {
   return async (request) => {
     try {

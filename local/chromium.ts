@@ -3,12 +3,12 @@ import { delimiter, join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { run, runTool, type Outcome } from './tools.ts';
 
-// Chromium without its windows: the journeys need a third less processor time in it.
+// Chromium without windows. The tests in `e2e/` take a third less processor time with it.
 const SHELL = 'chromium-headless-shell';
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'];
 const MAC_APPS = ['Google Chrome', 'Chromium', 'Microsoft Edge'];
 
-/** The program that `CHROME_PATH` names, else the headless shell, else any browser that is installed. */
+/** The program that `CHROME_PATH` names, else the headless shell, else an installed Chromium, Chrome or Edge. */
 export const findBrowser = (): string | undefined => process.env.CHROME_PATH || findShell() || findWhole();
 
 const findShell = () => [...onPath(SHELL), ...onPath('chrome-headless-shell')].find(isProgram);
@@ -32,7 +32,7 @@ function isProgram(file: string): boolean {
   }
 }
 
-/** Installs the headless shell if the system offers it, else a browser if there is none. */
+/** As root on Debian, installs the headless shell. Elsewhere, installs Chromium if there is no browser. */
 export async function ensureBrowser(): Promise<Outcome> {
   if (!process.env.CHROME_PATH && !findShell() && isRootOnDebian()) {
     console.log('Fetching a headless Chromium for the journeys, which takes about a minute.');

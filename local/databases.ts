@@ -83,7 +83,7 @@ const platformVersion = () =>
     .update(JSON.stringify(readAll(PLATFORM)))
     .digest('hex');
 
-/** The first file that has changed since the database ran it. */
+/** Returns the first file that has changed since the database ran it, or "missing". */
 async function findChange(
   server: Reach,
   name: string,
@@ -166,7 +166,7 @@ const migrate = (server: Reach, database: string, migrations: readonly Migration
       if (applied.has(version)) continue;
       await client.query('begin');
       try {
-        // The migration has run already, under another name.
+        // Skips a migration that has run under another name already.
         if (!texts.has(sql)) await client.query(sql);
         await client.query('insert into supabase_migrations.schema_migrations values ($1, $2, $3)', [
           version,

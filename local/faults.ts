@@ -75,8 +75,7 @@ const LONGEST_TIMER_MS = 2 ** 31 - 1;
 export function createFaults(): Faults {
   const plans = new Set<Plan>();
   const seen: SeenRequest[] = [];
-  // The app sends its log at any time during a test. So planned faults don't hit the requests that `log-events` itself
-  // sends.
+  // The app can call `log-events` at any moment. Planned faults spare the requests that this function sends in turn.
   const logging = new AsyncLocalStorage<boolean>();
 
   async function planFor(request: Request, known: SeenRequest): Promise<Plan | undefined> {

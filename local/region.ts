@@ -11,7 +11,7 @@ export type Service = (request: Request) => Promise<Response>;
 
 export { REGIONS, type Region };
 
-/** What the services of one region share. Nothing here is shared between regions. */
+/** What the services of one region share. */
 export interface RegionSetup {
   region: Region;
   /** The address that the app knows, such as http://au.localhost:4600. */

@@ -35,7 +35,7 @@ function isInstalled() {
 const END_WITH_PARENT = '(read -r _ || kill -s KILL -- -$$) <&3 >/dev/null 2>&1 & exec "$@" 3<&-';
 
 async function npm(...args) {
-  // "error" leaves out the warnings about engines: our tools don't run on npm's own Node.
+  // Hides npm's warnings that its own Node is too old for our tools: they run on the Node among the packages.
   const command = ['npm', ...args, '--loglevel=error'];
   const child = spawn('sh', ['-c', END_WITH_PARENT, 'sh', ...command], {
     cwd: root,
@@ -87,7 +87,7 @@ async function runCommand() {
     env: {
       ...process.env,
       PATH: `${bin}${delimiter}${process.env.PATH}`,
-      // Other commands, such as the tests, have their own addresses.
+      // Tests and other commands always use the addresses of the default port.
       PORT: ['start', 'dev'].includes(name) ? process.env.PORT : '',
     },
   });

@@ -16,7 +16,7 @@ test.each([
   ['0 0 1 */3 *', '2026-04-01T00:00:00Z', true],
   ['0 8 * * 1-5', '2026-03-08T08:00:00Z', false],
   ['0 8 * * 7', '2026-03-08T08:00:00Z', true],
-  ['0 0 1 * 1', '2026-03-09T00:00:00Z', true], // a Monday, though not the first
+  ['0 0 1 * 1', '2026-03-09T00:00:00Z', true], // a Monday, though not the 1st
   ['0 0 1 * *', '2026-03-09T00:00:00Z', false],
 ])('%s at %s: %s', (schedule, at, expected) => {
   expect(isDue(schedule, new Date(at))).toBe(expected);

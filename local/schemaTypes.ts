@@ -118,7 +118,7 @@ export async function schemaTypes(db: Pool): Promise<string> {
   return (await format('database.ts', code, JSON.parse(style) as FormatConfig)).code;
 }
 
-/** A function of one row can be selected like a column, but `*` leaves it out. */
+/** A function that takes a row can be selected like a column, but `*` leaves it out. */
 function tableType({ name, columns, members, links }: Relation, computed: DbFunction[]): string {
   const required = columns.filter((column) => !column.isOptional).map((column) => column.name);
   const values = computed
@@ -150,8 +150,8 @@ function statesOf({ checks }: Column): string | undefined {
 function functionType(fn: DbFunction, tables: Set<string>): string {
   const inputs = fn.args.filter(({ isOutput }) => !isOutput);
   const outputs = fn.args.filter(({ isOutput }) => isOutput);
-  // The database doesn't know which values can be null. Like the client's own generator, this allows null for arguments
-  // and single values, but not in the columns of a function's own rows.
+  // The database doesn't know which values can be null. So this allows null for arguments and single values, but not in
+  // the columns of a function's own rows.
   const args = inputs.map(
     ({ name, type }, i) => `${name}${i >= inputs.length - fn.defaults ? '?' : ''}: ${typeOf(type)} | null;`,
   );

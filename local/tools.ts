@@ -19,7 +19,7 @@ interface RunOptions {
   onMessage?: (message: unknown) => void;
 }
 
-/** Runs a program to its end. It does not outlive this process. */
+/** Runs a program until it ends or this process exits. */
 export function run(program: string, args: string[], options: RunOptions = {}): Promise<Outcome> {
   if (options.inBackground) [program, ...args] = ['nice', '-n', '15', program, ...args];
   const isTerminal = process.stdout.isTTY;

@@ -32,7 +32,7 @@ export const aClient = (user_id: string, name: string, i: number) => ({
   lng: HOME.lng + Math.cos(i * 2.4) * (0.005 + i * 0.001),
 });
 
-/** Seven working days of so many minutes */
+/** Seven days of so many minutes */
 export const weekOf = (max_minutes: number, dayOff?: number) =>
   Array.from({ length: 7 }, (_, day_of_week) => ({
     day_of_week,

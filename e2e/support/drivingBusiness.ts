@@ -16,11 +16,11 @@ const PEOPLE = {
 } satisfies Record<string, Partial<Person>>;
 type Member = keyof typeof PEOPLE;
 
-/** How many kilometres the clients live to the east of home, all on one road */
+/** How many kilometres the clients live to the east of home */
 const CLIENTS = { Fay: 8, 'Tool Shed': 12, Hugo: 16, Ines: 20, Jon: 23 };
 type ClientName = keyof typeof CLIENTS;
 
-/** The shed lies 500 m north of the road. */
+/** The shed lies 500 m north of the others' road. */
 export const placeOf = (client: ClientName): Place => ({
   lat: HOME.lat + (client === 'Tool Shed' ? 0.5 / 111.195 : 0),
   lng: HOME.lng + CLIENTS[client] / (111.195 * Math.cos((HOME.lat * Math.PI) / 180)),

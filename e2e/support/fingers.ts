@@ -68,7 +68,7 @@ export async function drag(phone: Phone, target: Locator, right: number, down = 
   await finger.lift();
 }
 
-/** Taps the spot of a button twice, half a second apart by the app's clock. The first tap takes the button away. */
+/** Taps the spot of a button twice, 0.4 seconds apart by the app's clock. The first tap takes the button away. */
 export async function doubleTap(phone: Phone, target: Locator): Promise<void> {
   // Stops the clock, so that the second tap is in time even on a slow machine. The jump ends what is loading, which
   // could move the target.

@@ -9,8 +9,8 @@ const THREE_WEEKS_AGO = -21;
 
 /**
  * Sam's business with all its clients, charging GST and taking cards at his own cost. The next number is 1203.
- * Finished and not invoiced are Hal Cook's Mowing (60) and Hedging (75), and Vic Ward's Mowing (95), Hedging (150)
- * and Weeding (70). Kit Noble's quote 1101, "Deck wash" for 400, expired yesterday.
+ * Finished three weeks ago and not invoiced are Hal Cook's Mowing (60) and Hedging (75), and Vic Ward's Mowing (95),
+ * Hedging (150) and Weeding (70). Kit Noble's quote 1101, "Deck wash" for 400, expired yesterday.
  */
 export async function invoicingBusiness(demo: Demo) {
   const sam = await usualBusiness(demo);

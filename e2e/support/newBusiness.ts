@@ -153,7 +153,7 @@ export async function hireKit(phone: Phone): Promise<void> {
 /** From the wizard's crew step on, gives the visit to Kit. */
 export const giveToKit = (phone: Phone, date: string): Promise<void> => pickCrewOn(phone, date, 'Kit');
 
-/** Books a visit after those that the day already has. */
+/** Books a visit at the time that the wizard suggests. */
 export async function bookForKit(
   phone: Phone,
   visit: { client: string; service: string; price: number; frequency?: string },

@@ -125,7 +125,7 @@ export function linkRoutes(setup: RegionSetup, limits: Limits): Hono {
   return routes;
 }
 
-/** Returns false if the other address must still agree to the change. */
+/** A new e-mail address needs the consent of the old and the new one. Returns false while one is missing. */
 async function confirmAddress(tx: PoolClient, { user_id: id, type }: RedeemedToken): Promise<boolean> {
   if (type !== 'email_change') {
     await changeUser(tx, id, { confirmed: true });

@@ -17,7 +17,7 @@ interface SessionRow {
   created_at: Date;
 }
 
-/** How long a used refresh token still works: phones may send a refresh twice. */
+/** How long used refresh tokens still work. The last used one always does. */
 const REUSE_INTERVAL_MS = 10_000;
 
 /** A real, stored session of the user, as after a sign-in. */

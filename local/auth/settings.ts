@@ -1,6 +1,6 @@
 import type { RegionSetup } from '../region.ts';
 
-/** What a hosted project sets on its dashboard. Read at each use, so that a test can change it. */
+/** Mostly what a hosted project sets on its dashboard. Read at each use, so that a test can change it. */
 const DEFAULTS = {
   // The hosted service uses 10. A lower cost loads the demo's accounts faster, and is safe enough on this machine.
   AUTH_PASSWORD_COST: 6,

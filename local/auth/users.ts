@@ -181,7 +181,7 @@ interface UserToCreate {
   confirmed?: boolean;
 }
 
-/** Makes a user who can sign in at once, as an administrator does: no mail, no confirmation. */
+/** Makes a user as an administrator does, without a confirmation mail. */
 export async function createUser(
   setup: RegionSetup,
   { password, confirmed = true, ...user }: UserToCreate,

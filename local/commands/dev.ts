@@ -9,7 +9,7 @@ const EXPO_PORT = PORT + 1;
 
 /** The app from Expo's own server, which reloads it live; the backend starts anew when its files change. */
 const dev: Command = async (_args, cleanup) => {
-  // Fails now if a port is taken, or one of the two servers would run without the other.
+  // Fails now if a port is taken. Otherwise one of the two servers would run without the other.
   for (const port of [PORT, EXPO_PORT]) await (await takePort({}, port)).close();
 
   const begin = (args: string[], env: Record<string, string> = {}) => {

@@ -107,7 +107,7 @@ export const businesses: Record<Region, DemoBusiness> = {
     ],
     vehicle: { name: 'Pickup', plate: 'FRL-204' },
   },
-  // This business hasn't invoiced anybody yet: its tax details aren't confirmed, and it names no way to be paid.
+  // This business hasn't set up its invoices: its tax details aren't confirmed, and it names no way to be paid.
   UK: {
     business: {
       business_name: 'Ashley Down Gardens',

@@ -2,13 +2,14 @@ import { Temporal } from 'temporal-polyfill';
 import { toCents } from '../../supabase/functions/_shared/money.ts';
 import type { NewRow } from '../rows.ts';
 
-/** The plans behind visits that belong to a season. No bill was due yet. */
+/** The plans behind visits that belong to a season, as if no bill had been due yet. */
 export function demoSeasons(jobs: NewRow<'jobs'>[], today: Temporal.PlainDate): NewRow<'seasonal_plans'>[] {
   const seasons = Object.values(Object.groupBy(jobs, (job) => job.seasonal_plan_id ?? ''));
   return seasons.flatMap((visits) => {
     const [first] = visits!;
     if (!first?.seasonal_plan_id) return [];
-    // Bills go out on the 1st or the 15th. This picks the one that hasn't come since the first visit.
+    // Bills go out on the 1st or the 15th. This picks the day that wasn't in the last week. So a season that began
+    // a week ago has had no bill.
     const billing_day = today.day <= 8 ? 15 : 1;
     const firstBill = today.with({ day: billing_day }).add({ months: billing_day === 1 ? 1 : 0 });
     return {

@@ -73,7 +73,7 @@ export function demoWork(business: Business, days: Days) {
   }
 
   const held = new Map<string, number>();
-  /** Returns the run's amount before this addition. */
+  /** Adds minutes or visits to a run. Returns how many it had before. */
   function addToRun(run: string, amount: number): number {
     const before = held.get(run) ?? 0;
     held.set(run, before + amount);

@@ -65,7 +65,7 @@ const PresentSearch = z.strictObject({
   locationRestriction: Circle.optional(),
 });
 
-/** Answers like the present service, which has another format. */
+/** Answers like the service's newer version, which has another format. */
 async function presentAnswer(request: Request): Promise<Response> {
   const { pathname } = new URL(request.url);
   if (pathname !== '/places/v1/places:autocomplete') {

@@ -15,7 +15,7 @@ const MatrixQuestion = z.object({
   targets: z.array(Location).min(1),
 });
 
-/** All roads lead north or east, so that a route isn't a straight line. Each key has its own limit of questions. */
+/** Roads never run diagonally, so that routes have corners. Each key has its own limit of questions. */
 export function roadService(): Service {
   let taken: number[] = [];
   return async (request) => {

@@ -18,7 +18,7 @@ export interface Street extends Position {
 
 const DEGREES_A_HOUSE = 0.00004;
 
-/** Streets around the business in the journeys. Only the first is 700 km away. */
+/** Streets around the businesses of the tests in `e2e/`. Only the first is 700 km away. */
 const AROUND_ENMORE: [address: string, lat: number, lng: number][] = [
   ['1 Wattle St, Bendigo VIC 3550', -36.758, 144.273],
   ['1 Wattle St, Enmore NSW 2042', -33.9035, 151.1695],

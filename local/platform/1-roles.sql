@@ -11,7 +11,7 @@ do $$ begin
     grant anon, authenticated, service_role to postgres with admin option;
     alter role postgres set search_path = "$user", public, extensions;
   end if;
-  -- The account with which the REST service signs in, before it takes the caller's role.
+  -- The account with which the hosted REST service signs in, before it takes the caller's role.
   if not exists (select from pg_roles where rolname = 'authenticator') then
     create role authenticator noinherit;
   end if;

@@ -26,7 +26,7 @@ create function auth.uid() returns uuid stable language sql
 create function auth.role() returns text stable language sql
   as $$ select auth.jwt() ->> 'role' $$;
 
--- Further tables of the sign-in service. They hold tokens and codes only as hashes.
+-- Further tables of the sign-in service. They hold our own tokens and codes only as hashes.
 
 create table auth.identities (
   id uuid primary key default gen_random_uuid(),

@@ -58,8 +58,8 @@ create trigger protect_buckets_delete before delete on storage.buckets
 create trigger protect_objects_delete before delete on storage.objects
   for each statement execute function storage.protect_delete();
 
--- `postgres` owns tables of the services only to add policies and triggers. Like the hosted service, this refuses its
--- other changes.
+-- `postgres` owns tables of the services only to add policies and triggers. Like the hosted service, this keeps it from
+-- altering them.
 create function storage.keep_tables() returns event_trigger language plpgsql as $$
 declare
   changed text := (select object_identity from pg_event_trigger_ddl_commands() where schema_name in ('auth', 'storage') limit 1);

@@ -2,7 +2,7 @@ import type { Pool } from 'pg';
 import { UnknownName } from './errors.ts';
 import { linkTables, type ForeignKey, type Link } from './links.ts';
 
-/** What schema `public` holds. Every name that enters a statement comes from here. */
+/** What schema `public` holds. */
 export interface Catalog {
   tables: Map<string, Table>;
   functions: Map<string, DbFunction[]>;
@@ -15,7 +15,7 @@ export interface Table {
   columns: Map<string, Column>;
   primaryKey: string[];
   links: Link[];
-  /** Functions of one row, which are read like columns. */
+  /** Functions that take a row of this table. Requests can select them like columns. */
   computed?: Set<string>;
 }
 

@@ -17,7 +17,7 @@ export interface Link {
   to: string;
   isToOne: boolean;
   on: ColumnPair[];
-  /** Many to many: `on` leads to this table's rows, and these pairs from there to the target. */
+  /** The table between, for many to many: `on` above leads to its rows, and `through.on` from there to the target. */
   through?: { table: string; on: ColumnPair[] };
 }
 
@@ -75,8 +75,8 @@ const isColumn = ({ on, through }: Link, side: 0 | 1, name: string) =>
 const isWithinTable = ({ from, to, through }: Link) => from === to && !through;
 
 /**
- * If a table links to itself, its name means the rows that point to this row. A column's name means the row that this
- * column points to.
+ * If a table `boxes` links to itself by `box_id`, then `boxes(…)` selects the boxes that point to a box, and
+ * `box_id(…)` the box to which it points.
  */
 function isTarget(link: Link, target: string): boolean {
   if (isWithinTable(link)) {

@@ -40,8 +40,8 @@ export function planFor(catalog: Catalog, ask: Ask): Plan {
   }
   const change = changeSql(statement, table, ask);
   if (ask.prefer.get('return') !== 'representation') return { ...plan, text: change, hasAnswer: false };
-  // The changed rows are returned even if they no longer meet the conditions. Only `or` and `and` are checked again, as
-  // the hosted service did before version 14.4.
+  // A changed row is returned even if it no longer fits a filter such as `id=eq.5`. But groups with `or` and `and` are
+  // checked again, as the hosted service did before version 14.4.
   const groups = rows.where.filter(({ kind }) => kind !== 'test');
   const changed = { select: rows.select, order: rows.order, where: groups };
   const answer = answerRows(statement, table, 'changed', changed, ask);

@@ -4,8 +4,8 @@ import { UnknownName } from './errors.ts';
 import type { Field } from './reader.ts';
 
 /**
- * A statement under construction. Only names of the catalog are written into its text; whatever the
- * request brought becomes one of `values`.
+ * A statement under construction. Only names from the catalog and the names of the answer's fields are written into its
+ * text. All else that the request brought becomes one of `values`.
  */
 export interface Statement {
   catalog: Catalog;

@@ -6,7 +6,7 @@ import type { Ask } from './request.ts';
 import { bind, quote, tableName, writtenColumn, type Statement } from './statement.ts';
 import { whereSql } from './where.ts';
 
-/** The table's own name within a statement that writes to it. */
+/** The alias of the changed table within a statement. */
 export const TARGET = 'target';
 
 export function changeSql(statement: Statement, table: Table, ask: Ask): string {

@@ -127,7 +127,10 @@ function moveToRegion(root: Root, email: string, config: RegionConfig): void {
     .catch(() => toastError(t('auth.regionalServerUnavailable')));
 }
 
-/** Drops another member's data. After a sign-in, drops all data, unless changes still wait to be sent. */
+/**
+ * Forgets the phone's copies of jobs and clients if they are another member's. After a new sign-in, forgets them anyway,
+ * unless changes still wait to be sent.
+ */
 async function dropOldData(userId: string, previousId: string | null, isNewSignIn: boolean): Promise<void> {
   try {
     const isOthers = previousId !== null && previousId !== userId;

@@ -120,7 +120,7 @@ async function cancelAll(): Promise<void> {
 }
 
 async function mayRemind(mayAsk: boolean): Promise<boolean> {
-  // A browser only lists the notices, and needs no permission for that.
+  // A browser only stores the notices, and needs no permission for that.
   if (!push) return true;
   const { granted, canAskAgain } = await push.readPermission();
   return granted || (mayAsk && canAskAgain && (await push.askPermission()).granted);

@@ -59,7 +59,7 @@ create function private.may_try(p_kind text, p_subject uuid, at_most interval de
       and not private.is_turn(since, tried_at, at_most => at_most, queue => kind))
 $$;
 
-/** Notes a failure. After a day without a failure, the pauses are short again. */
+/** Notes a failure. After a day without a failure, the pauses between tries are short again. */
 create function note_setback(p_kind text, p_subject uuid) returns void
   language sql set search_path = '' as $$
   insert into public.setbacks as known (kind, subject) values (p_kind, p_subject)

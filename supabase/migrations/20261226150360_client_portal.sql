@@ -42,9 +42,9 @@ create function portal_clients(p_email text, p_opened text[]) returns setof clie
 $$;
 
 /**
- * Whether the client may know of the invoice. An invoice with the status "sent" may still wait to be sent, or
- * have reached nobody. If its charge has failed, the client may know of it from their bank, and can pay it
- * here.
+ * Whether the client has probably heard of the invoice. An invoice with the status "sent" may still wait to be
+ * sent, or have reached nobody. If its charge has failed, the client may have heard of it from their bank, and
+ * can pay it here.
  */
 create function private.is_with_client(invoice public.invoices) returns boolean
   language sql stable set search_path = '' as $$

@@ -62,7 +62,7 @@ export function bookingPhone(backend: TestBackend) {
       return w;
     },
 
-    /** Other clients' jobs of the day, in this order. Answers their ids. */
+    /** Other jobs of the day, in this order. Answers their ids. */
     async fillDay(...fields: Partial<Row<'jobs'>>[]): Promise<string[]> {
       const jobs = fields.map((own, index) =>
         aJob({ scheduled_date: phone.day, sort_order: index + 1, ...own }),

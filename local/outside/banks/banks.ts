@@ -8,7 +8,7 @@ import { type BankAccount, type BankLine, type BankSession, newId, openLedger } 
 import { fittingLines } from './fittingLines.ts';
 import { bankDay, type NewLine } from './newLines.ts';
 
-/** How the owner leaves the bank's page. "later": the bank has not confirmed it yet. */
+/** How the owner leaves the bank's page. After "later", the account stays hidden until the bank confirms the access. */
 export type Choice = 'live' | 'test' | 'later' | 'cancel';
 
 export const TEST_INSTITUTION = 'test-bank';
@@ -99,7 +99,7 @@ export function createBanks({ region, keys, db, file, cardEvents }: BanksSetup) 
     end: (id: string): BankAccount =>
       ledger.put<BankAccount>({ ...ledger.get('bank_account', id), is_ended: true }),
 
-    /** Tells the backend of new lines, as banks do a few times a day. Returns the webhook's status. */
+    /** Tells the backend of new lines, as banks do a few times a day. In Australia, returns the webhook's status. */
     async report(account = accounts().at(-1)!, messageId = newId('msg'), secret?: string): Promise<number> {
       if (region === 'US') {
         await cardEvents.send('financial_connections.account.refreshed_transactions', {

@@ -50,7 +50,7 @@ export const DEBIT_CAPABILITIES = Object.values(BANK_DEBITS).map(({ capability }
 
 export const debitOf = (method: string | undefined): BankDebit | undefined => BANK_DEBITS[method ?? ''];
 
-/** The methods that clients are offered. Those that don't fit are left out without an error. */
+/** The methods that clients are offered. Those that don't fit are left out. Throws if none is left. */
 export function offeredMethods(asked: string[], currency: string, account?: Account): string[] {
   const offered = asked.filter((method) => {
     const { capability = 'card_payments', currency: own = currency } = debitOf(method) ?? {};

@@ -38,7 +38,7 @@ const SCREENS: Record<WizardStep | QuoteStage, ComponentType<{ w: Wizard }>> = {
   done: QuoteDoneScreen,
 };
 
-/** An unfinished earlier booking is shown before any step. */
+/** An unfinished booking of a season is shown instead of the steps. */
 export function WizardContent({ w }: { w: Wizard }) {
   useLanguage();
   const { recoveryLoad, pendingSeasonal, orderReceipt, step, isQuote } = useWizardState(w);

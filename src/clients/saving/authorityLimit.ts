@@ -51,7 +51,7 @@ export async function planLimitChange(
     throw failure;
   });
 
-  // The stored limit: somebody may have changed it since the form was filled.
+  // If no limit was entered, the stored one counts: somebody may have changed it since the form was filled.
   const limit = entered ?? authorities[0]?.clients?.autopay_limit;
   if (!limit) return null;
   const allowed = authorities.map(centsOf);

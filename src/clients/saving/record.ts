@@ -76,7 +76,7 @@ const PHONES: ColumnGroup<'clients'> = {
       .phones.map(({ phone }) => phone)
       .join(', ') || '—',
 };
-/** The user is asked if another member has changed the notes too. */
+/** If another member has changed the notes too, the user chooses which to keep. */
 export const NOTES: ColumnGroup<'clients'> = { columns: ['notes'], show: ({ notes }) => notes || '—' };
 export const CLIENT_COLUMN_GROUPS = [ADDRESS, PHONES, NOTES];
 

@@ -19,7 +19,7 @@ export function registerTaxQuestion(ask: Ask): () => void {
   };
 }
 
-/** Asks how the business handles tax, or a client could accept a price without tax and then be invoiced with tax. */
+/** Asks how the business handles tax. Otherwise a client could accept a price without tax, and be invoiced with tax. */
 export const ensureTaxSetup = async (business: Business): Promise<Business | null> =>
   business.invoice_setup_complete ? business : ((await askTax?.()) ?? null);
 

@@ -7,8 +7,8 @@ import { confirmJobDelete, deleteJobSoft, deletionWarning, deleteConditions } fr
 import { clientIdOf, clientNameOf, type EditedJob, frequencyOf } from './edit';
 
 /**
- * Asks, and then deletes a job. A visit of a season is skipped instead, or its season ends. Returns whether that was
- * done; the user has been told of any failure.
+ * Asks, and then deletes a job. While a season is billed, its visit is skipped instead, or the season ends. Returns
+ * whether that was done; the user has been told of any failure.
  */
 export async function deleteVisit(job: EditedJob, onDeleting: () => void): Promise<boolean> {
   const businessId = getCachedBusinessId();

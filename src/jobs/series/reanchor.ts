@@ -23,7 +23,7 @@ import { sendQueueFor } from '../writes/waiting';
 
 const HORIZON_DAYS = 56;
 const CHECK_MS = 8000;
-/** Longer than the limit of a single request, as the session may have to be refreshed first. */
+/** The limit for a request and a refresh of the session before it. */
 export const REQUEST_MS = 20_000;
 
 /** Asks which visits of a series to change. */
@@ -238,8 +238,8 @@ export async function renewFutureVisits(intent: ReanchorIntent): Promise<'done' 
       const isRefusal =
         failure instanceof SweepRefusedError || (failure instanceof DataError && !!failure.code);
       if (kept && !isRefusal) return 'queued';
-      // If `keepsRhythm` is false, an earlier move was merged into the request. Keep the request then, as the series
-      // still has to follow that move.
+      // If `keepsRhythm` is false, the request includes an earlier move or a new frequency. Keep the request then, as the
+      // series still has to follow that change.
       if (request.keepsRhythm) await forget(kept);
       throw failure;
     }

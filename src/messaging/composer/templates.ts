@@ -100,7 +100,7 @@ export function serverJobFor(draft: Draft, clientId: string, template: SmsTempla
     .sort((a, b) => compareTexts(a.scheduled_date!, b.scheduled_date!))[0];
 }
 
-/** The text about a client's visit, in the business's own wording. */
+/** The text about a client's visit, in the business's own wording if it has one. */
 export function legacyText(draft: Draft, id: JobTextId, client: ComposerClient): string {
   const { savedTexts, businessName } = draft;
   const job = serverJobFor(draft, client.id, JOB_TEXTS[id]);

@@ -21,7 +21,7 @@ export function creditsWarning({ usage, packs }: Pick<ServerSmsStatus, 'usage' |
     : ({ tone: 'warning', text: t('sms.lowCredits') } as const);
 }
 
-/** The reasons that may be shown for a refused setup. */
+/** The reasons that may be shown after a refusal. */
 const SETUP_REASONS = [
   'network',
   'no_business_name',

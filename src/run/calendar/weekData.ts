@@ -30,7 +30,7 @@ export interface WeekData {
   loading: boolean;
   /** The jobs are the phone's copy. */
   isOffline: boolean;
-  /** Loads the days around `day`, unless enough days on both sides of it are loaded: over 14, and over `marginDays`. */
+  /** Loads the days around `day`, unless more than 14 and more than `marginDays` are loaded on either side. */
   recenter: (day: string, marginDays?: number) => void;
   refresh: () => Promise<void>;
   /** `dropIndex` counts the day's jobs without the moved one. `job` is used if the job isn't among the loaded days. */

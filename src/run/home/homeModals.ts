@@ -12,7 +12,7 @@ interface Open {
   moveEntry: MoveEntry;
   movePreselectIds?: string[];
   dayClosureVisible: boolean;
-  /** The review that charges and invoices all finished work. */
+  /** The review that charges or invoices finished work that nobody has billed. */
   bulkReviewVisible: boolean;
   addWorkerVisible: boolean;
   changeFrequencyVisible: boolean;

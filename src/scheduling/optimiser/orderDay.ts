@@ -99,7 +99,7 @@ function restore({ jobs }: Day, { ids }: DayPlan, places: Places): void {
 interface HelperRun {
   worker: Person;
   places: Places;
-  /** The first lock at which the worker helps */
+  /** The first of somebody else's locked jobs at which the worker helps */
   lockId: string;
 }
 
@@ -213,7 +213,7 @@ function improveSharedRoutes(day: Day, plan: DayPlan): void {
   }
   plan.ids = idsOf(order);
 
-  // The notes so far describe the runs before they were improved together.
+  // These notes describe the single runs, before all of them were improved together.
   delete plan.spill;
   const lateJob = plan.overdue && jobOf(day, plan.overdue.lockId);
   const isNextFor = (person: Person) =>

@@ -174,7 +174,7 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     backdrop: popupStyles(colors).backdrop,
     card: { ...popupStyles(colors).card, maxWidth: 360, maxHeight: '85%' },
-    // For the list of reasons, which scrolls within the card above the keyboard.
+    // For the list of reasons: it scrolls within the card, so that the keyboard covers nothing.
     tall: { height: '85%' },
     body: { gap: Spacing.md, padding: Spacing.md },
     sign: { fontSize: 40, textAlign: 'center' },

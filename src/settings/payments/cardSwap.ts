@@ -55,8 +55,7 @@ const confirmCardSwap = (on: boolean, clients: number): Promise<boolean> =>
 const Swapped = z.object({ client_ids: z.array(z.string()) }).catch({ client_ids: [] });
 
 /**
- * Returns the clients whose cards aren't charged any more, as far as they are known. Null unless the change is known to
- * be saved.
+ * Returns the clients whose cards aren't charged any more, if the answer names them. Null if the change may not be saved.
  */
 async function saveCardSwap(userId: string, on: boolean): Promise<string[] | null> {
   const client = getClient();

@@ -33,8 +33,8 @@ export async function isMissedExit(
   const wasElsewhere = since.some((event, i) => {
     if (event.type === 'exit') return false;
     if (isApart(event, last, 2 * geofenceRadiusM)) return true;
-    // `event` is the arrival at a neighbouring job. Neighbours' fences are usually entered together. If the worker
-    // entered the neighbour's minutes later, and stayed there, they had gone on to that job.
+    // `event` is the arrival at a neighbouring job. The fences of neighbours are usually entered together. A worker who
+    // entered this one minutes later, and stayed, had gone on to that job.
     const at = instantOf(event.at);
     const exit = since.slice(i).find(({ jobId: id, type }) => id === event.jobId && type === 'exit');
     const stayed = (exit ? instantOf(exit.at) : now) - at > rejoinWindowMs;

@@ -35,7 +35,7 @@ export interface EnableDialogs {
 
 type AutoTimerOutcome =
   | 'already_on'
-  /** The owner hasn't agreed in the last 24 hours. */
+  /** The owner hasn't agreed to the job timer in the last 24 hours. */
   | 'left_off'
   | 'unavailable'
   | 'unsafe_binary'

@@ -10,7 +10,7 @@ const Report = z.object({
   data: z.object({ end_user_id: z.string().nullish() }).nullish(),
 });
 
-/** Receives the webhooks of the Australian bank data provider. They hold no data: each only starts an import. */
+/** Receives the webhooks of the Australian bank data provider. They bring no bank lines, but start an import. */
 export const handler: Handler = async (request, env) => {
   const secret = env('BANKS_WEBHOOK_SECRET');
   if (!secret) throw new Refusal('server_misconfigured');

@@ -26,7 +26,7 @@ const Batch = z.object({
 /** A job that is edited while its invoice is written gets a new draft in the next round. */
 const MOST_ROUNDS = 3;
 
-/** Writes an invoice for each finished job before it responds. `collect-invoices` then charges or sends them. */
+/** Writes the finished jobs' invoices before it responds. `collect-invoices` then charges or sends them. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const membership = await activeStaff(request, server);
@@ -69,7 +69,7 @@ export const handler: Handler = async (request, env) => {
     const { id, updated_at, client } = visit;
     const authority = authorities.get(client?.id ?? '');
     const draft = visitDraft(visit, { business, client, authority });
-    // The phone can't check this limit: it knows the job's price, but not its draft's total.
+    // The phone has checked this limit too, but by the job's price. The draft's total can differ.
     const isAboveLimit = authority && !coversCharge(authority, toCents(draft.total_amount));
     return {
       ...draft,

@@ -17,10 +17,12 @@ import { isGoodSendTime } from '../_shared/sendTime.ts';
 import { requireStaff } from '../_shared/staff.ts';
 import { storableText } from '../_shared/storable.ts';
 
-/** Each batch comes with the days and times of all batches. */
+/**
+ * More than usual: the app splits a long list into batches, and sends each with the days and times of the whole list.
+ */
 const MOST_BYTES = 1024 * 1024;
 
-// If a previous day or an arrival time is invalid, the notice leaves it out.
+// An invalid previous day or arrival time is ignored.
 const Batch = z.object({
   jobIds: z.array(z.guid()).min(1).max(MOST_IN_BATCH),
   customNote: z.string().overwrite(storableText).trim().max(MOST_NOTE_LETTERS).optional(),
@@ -33,7 +35,7 @@ const Batch = z.object({
 });
 
 /**
- * Queues a booking notice for each visit, which `send-queued-mails` sends. A preview only returns the first one's text.
+ * Queues the visits' booking notices, which `send-queued-mails` sends. A preview only returns the first notice's text.
  */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
@@ -71,7 +73,7 @@ export const handler: Handler = async (request, env) => {
   return Response.json(answer satisfies BatchNotifyAnswer);
 };
 
-/** Throws for the whole batch if the time doesn't suit one visit, as the user picked it for all of them. */
+/** Refuses the whole batch if one visit's time doesn't suit it. */
 function sendTimeOf({ business, scheduled_date }: Visit, sendAfter?: string): Date | undefined {
   if (sendAfter === undefined) return undefined;
   const at = new Date(sendAfter);

@@ -20,8 +20,8 @@ const TURNS = { kind: 'season', atOnce: 5 };
 type DueSeason = Pick<BilledSeason, 'id' | 'user_id'>;
 
 /**
- * Every five minutes, bills the seasons whose billing day it is, if it is daytime at the business. `collect-invoices`
- * then charges and sends the bills.
+ * Every five minutes, bills the seasons whose billing day has come, if it is daytime at the business.
+ * `collect-invoices` then charges or sends the bills.
  */
 export const handler = scheduled(async (run) => {
   const due = run.server.rpc('seasons_to_bill').select('id, user_id');

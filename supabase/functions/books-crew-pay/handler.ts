@@ -19,7 +19,10 @@ const Body = z.object({
   isRegistered: z.boolean(),
 }) satisfies z.ZodType<CrewPayRequest>;
 
-/** Tells accountants what the crew costs in a period. They may not see its names, hours and rates. */
+/**
+ * Tells accountants how much crew pay of a period isn't entered as an expense yet. They may not see the crew's names,
+ * hours and rates.
+ */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const asked = await bodyOf(request, Body);

@@ -36,7 +36,7 @@ export const handler: Handler = async (request, env) => {
     return Response.json({ success: true } satisfies PortalStopAnswer);
   }
   const url = await setupLinkToOffer(cards, client.id, { isAskedFor: true });
-  // The business has switched payments off since the page was read, or AutoPay is on already.
+  // For example, the business has switched payments off since the page was read.
   if (!url) throw refusal('server_misconfigured');
   return Response.json({ success: true, url } satisfies PortalSetUpAnswer);
 };

@@ -45,7 +45,7 @@ type ClientRow = Pick<Client, 'id' | 'user_id' | 'name'> & {
   payment_authorities: SavedAuthority | null;
 };
 
-/** Only the columns that the page shows: a business could break the page with long texts in the others. */
+/** Only the columns that the page needs: a business could break the page with long texts in the others. */
 const SHOWN = [
   'id',
   'client_id',

@@ -12,7 +12,7 @@ export type PortalRequest =
     }
   /** Ends AutoPay at once. Stopping twice is a success. */
   | { action: 'stop'; clientId: string }
-  /** Returns the URL of the card processor's page, where a card or bank account is saved. */
+  /** Returns a link to the card processor's page, where a card or bank account is saved. */
   | { action: 'set_up'; clientId: string };
 
 /** The businesses of this region that have written to a client at the caller's address. There may be none. */
@@ -28,8 +28,8 @@ export interface PortalBusiness {
   name: string;
   phone: string | null;
   /**
-   * The day on which the business first wrote to the client, such as "10 April 2025". It tells businesses of one name
-   * apart.
+   * Since when the business has been in contact with the client, such as "10 April 2025". It tells businesses of one
+   * name apart.
    */
   since: string;
   /** The logo's URL. */

@@ -17,17 +17,15 @@ const Answer = z.object({
   language: z.enum(['en', 'es']).default('en'),
 });
 
-/**
- * Records what a deposit on a bank statement paid: the proposal that the owner chose. Repeating the request changes
- * nothing.
- */
+/** Records whether a deposit on a bank statement paid what was proposed. Repeating the request changes nothing. */
 export const handler: Handler = async (request, env) => {
   try {
     return await takeAnswer(request, env);
   } catch (error) {
     if (error instanceof Refusal) throw error;
     logFault(error);
-    // The payment may have been recorded. With a code the app would say that it was not.
+    // The payment may have been recorded all the same. So this answer has no `code`: from a code, the app would
+    // conclude that nothing was recorded.
     return Response.json({ success: false }, { status: 500 });
   }
 };
@@ -55,7 +53,7 @@ async function takeAnswer(request: Request, env: Env): Promise<Response> {
     const failure: unknown = await recordCredit(bookkeeper, credit, candidate, mode, language, others).catch(
       (error: unknown) => error,
     );
-    // Read again even after a failure: the same answer may have been recorded before, or from another phone.
+    // Read again even after a failure: the same answer may have been recorded meanwhile, such as from another phone.
     recorded = await recordOf(bookkeeper, credit);
     if (!recorded || (recorded.is_reopened && failure)) throw failure;
   }

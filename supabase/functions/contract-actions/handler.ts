@@ -49,7 +49,7 @@ async function act(post: Post, businessIds: string[], request: ContractRequest):
   return (await actOn(post, records, request)) ?? act(post, businessIds, request);
 }
 
-/** Returns null, and does nothing, if the contract was changed since it was read. */
+/** Null means that nothing was done, as the contract was changed since it was read. */
 function actOn(
   post: Post,
   records: ContractRecords,

@@ -9,7 +9,10 @@ interface ContractEvent {
   detail: { purpose: HandoffRequest['purpose']; outcome?: HandoffRequest['outcome'] };
 }
 
-/** Records what the contract's own row doesn't show. An invitation that was sent also sets the contract's `sent_at`. */
+/**
+ * Adds an entry to the contract's history. If it says that a member has texted or shared the invitation, the database
+ * also marks the contract as sent.
+ */
 export async function addEvent({ server }: Post, contract_id: string, event: ContractEvent): Promise<void> {
   await server
     .from('contract_events')

@@ -25,7 +25,7 @@ export async function contractMailFor(
   return { id: crypto.randomUUID(), fingerprint, recipient, subject, body };
 }
 
-/** Sends a mail that `changeContract` has queued. If that fails, the mail is tried again each minute. */
+/** Sends a mail that `changeContract` has queued. If the mail service is busy, the mail is tried again later. */
 export async function sendNow(
   post: Post,
   { contract, business, client }: ContractRecords,

@@ -28,7 +28,10 @@ import { contractMailFor, sendNow } from './mails.ts';
 
 const AGAIN_AFTER_MS = 60_000;
 
-/** Freezes a draft's text and sends the client its link, or sends the link of a sent contract again. */
+/**
+ * Freezes a draft's text and opens its page to the client, or sends the link of a sent contract again. Only e-mails are
+ * sent from here: texts and shared links leave from the member's phone.
+ */
 export async function send(
   post: Post,
   records: ContractRecords,
@@ -91,6 +94,7 @@ async function freeze(
 function problemsOf({ source, terms }: Contract): TermsProblem[] {
   if (source === 'upload') return validateUploadTerms(terms ?? {});
   const problems = validateContractTerms(terms ?? {});
-  // The server knows the text of this template only.
+  // The server has the text of this template only. A contract with another one is refused, as if its service
+  // description were missing.
   return terms?.template === CONTRACT_TEMPLATE_ID ? problems : ['service_description', ...problems];
 }

@@ -54,7 +54,8 @@ export const handler: Handler = async (request, env) => {
     const { code } = error as { code?: string };
     // Another request has just added this returning member. The login belongs to that request, so it stays.
     if (code === 'email_exists') throw refusal('nameTaken', 409);
-    // If this fails too, a login without a business is left, or a complete member, whom the owner sees.
+    // If this fails too, what is left does no harm: a login without a business, or a complete member, whom the owner
+    // sees in the team.
     await removeLogin(server, user_id, !known).catch(() => {});
     throw code === '23505' ? refusal('nameTaken', 409) : error;
   }

@@ -52,8 +52,9 @@ export const handler: Handler = async (request, env) => {
 };
 
 /**
- * Throws after too many failures. Returns a function that uncounts the attempt: call it unless the login was wrong. The
- * limit for a name from all networks is high, or strangers could lock the member out.
+ * Counts the attempt, and throws after too many failures. Returns a function that uncounts the attempt: call it unless
+ * the login was wrong. Attempts with one name from all networks together have a high limit. Otherwise strangers could
+ * lock the member out.
  */
 async function countAttempt(server: SupabaseClient, request: Request, login: Login) {
   const window = { minutes: 15, code: 'crew_limit_reached' };
@@ -123,7 +124,8 @@ async function checkPassword(
   password: string,
   address: string | null,
 ): Promise<void> {
-  // The sign-in service allows each IP address 30 tries in 5 minutes. Without this, all crews would share our server's.
+  // The sign-in service allows each IP address 30 tries in 5 minutes. So it is told the member's address. Otherwise it
+  // would count the tries of all crews for our server's address.
   const headers = address ? { 'sb-forwarded-for': address } : undefined;
   // A separate client, as it acts for the member after the sign-in.
   const { auth } = serverClient(env, { headers });

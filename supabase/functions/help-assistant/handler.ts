@@ -64,7 +64,7 @@ async function languageOf(server: SupabaseClient, id: string): Promise<Language>
 
 type Account = Pick<Membership, 'role'>;
 
-/** What the model may know of the business: things that its whole team can see. */
+/** What the model may know of the business. It can tell this to any member, crew too. */
 async function accountOf(server: SupabaseClient, { business_id, role }: Membership): Promise<Account> {
   const columns =
     'business_name, country, stripe_onboarded, online_payments_disabled, reminder_enabled, briefing_enabled';

@@ -47,18 +47,18 @@ function isTypo(one: string, other: string): boolean {
 const WORD = 1;
 const PAIR = 0.5;
 /**
- * Added to the number of times that all guides have a word or pair. So a single find, perhaps by chance, counts a
- * third.
+ * The score of a word or pair is divided by how often all guides have it, plus this number. So a word that they have
+ * only once, perhaps by chance, counts a third: 1 / (1 + 2).
  */
 const CHANCE = 2;
-/** Added for each word of a phrase that the question contains whole. */
+/** Added for each word of the longest phrase that the question contains whole. */
 const WHOLE = 0.2;
 
 /** If the second guide's score is at least this share of the best one's, both are the answer. */
 const NEARLY = 0.7;
 /**
- * The score that the best guide needs for each word of the question. Words that most guides have, as in "how do I",
- * hardly count.
+ * The score that the best guide needs if the question has one rare word. More words raise it, but those that most
+ * guides have, as in "how do I", hardly count.
  */
 const LEAST = 0.36;
 /** How much a word that no guide has, as in "change the colour", raises the needed score. */

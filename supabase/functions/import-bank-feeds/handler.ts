@@ -4,7 +4,7 @@ import { scheduled } from '../_shared/scheduled.ts';
 const BUSINESS_MS = 40_000;
 const AT_ONCE = 5;
 
-/** Every ten minutes, imports the bank accounts that are due: at night, or when an import was not finished. */
+/** Every ten minutes, imports the bank accounts that are due, most of them once a night. */
 export const handler = scheduled(async ({ server, env, hasRoom }) => {
   while (hasRoom()) {
     const claim = server.rpc('claim_bank_imports', { p_most: AT_ONCE });

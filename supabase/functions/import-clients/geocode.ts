@@ -124,7 +124,10 @@ async function placeOf(
 /** Drops a house's name before its number: "Rose Cottage, 3 Oak Rd" is 3 Oak Rd. */
 const houseOf = (address: string) => partsOf(address.replace(/^[^\d,]+, (?=\d)/, ''));
 
-/** The service returns the nearest thing it knows. No pin is better than one that sends the crew elsewhere. */
+/**
+ * If the service doesn't know a house, it returns the nearest thing that it knows. Then the client gets no pin on the
+ * map, as a wrong one would send the crew elsewhere.
+ */
 function isSameHouse(wanted: AddressParts, offered: AddressParts, country: string | null): boolean {
   const street = offered.street.join(' ');
   // In a numbered street the house number comes first: "10123 99 St NW".

@@ -12,7 +12,7 @@ import { distinct } from './words.ts';
 export interface Group {
   shown: ImportGroup;
   records: ClientRecord[];
-  /** What an update writes: exactly what `shown.changes` shows. */
+  /** What an update writes. The owner sees the same in `shown`. */
   update: Additions | null;
 }
 

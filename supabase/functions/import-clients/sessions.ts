@@ -5,7 +5,7 @@ import type { ClientRecord } from './records.ts';
 import { textsIn, type Texts } from './texts.ts';
 import { limitStored } from '../_shared/limits.ts';
 
-/** How long an import can be confirmed or undone. It holds people's details, so it isn't kept longer. */
+/** Older imports are deleted whenever a new one begins, as they hold people's details. */
 const KEPT_DAYS = 7;
 /** Ten of the longest lists */
 const KILOBYTES_A_DAY = 60_000;

@@ -16,7 +16,7 @@ export interface Part {
   type: string;
   extension: string;
   bytes: Buffer;
-  /** Only for texts. All other parts are read by a model. */
+  /** Only for texts. All other parts can be read only by a model. */
   text?: string;
 }
 

@@ -19,7 +19,7 @@ const SETUP_FAILED: Outcome = { error: 'setup_failed' };
 /** The processor's pages redirect the owner's browser here. Finishes a setup, and redirects back to the app. */
 export const handler: Handler = async (request, env) => {
   const query = new URL(request.url).searchParams;
-  // The checkout of text credits leaves nothing to finish: the processor's event credits them.
+  // The owner has bought text messages. There is nothing to finish here: the processor reports the payment itself.
   if (query.has('pack')) return backToApp(env, false);
 
   const cards = { server: serverClient(env), env, deadline: AbortSignal.timeout(PROCESSOR_MS) };
@@ -56,7 +56,10 @@ async function finish(cards: Cards, setup: AccountSetup | null, query: URLSearch
   return null;
 }
 
-/** Stores the account until the owner who began the setup takes it: somebody else may have agreed in this browser. */
+/**
+ * Stores the account without linking it, as somebody else than the owner may have agreed in this browser. It is linked
+ * when the owner who began the setup sends the `result` back.
+ */
 async function link(cards: Cards, setup: AccountSetup, code: string | null): Promise<Outcome> {
   if (!code || Date.now() - Date.parse(setup.created_at) > LINKING_MS) return SETUP_FAILED;
   const grant = await processorOf(cards).oauth.token({ grant_type: 'authorization_code', code });

@@ -1,6 +1,6 @@
 import type { PDFDocument, PDFImage } from 'pdf-lib';
 
-/** Limited, as each PDF holds the logo. PNGs, which some phones store, are also decoded here. */
+/** Limited, as each PDF holds the logo. PNGs are also decoded here. */
 const MOST_BYTES = 5 * 1024 * 1024;
 const MOST_PNG_PIXELS = 2048 * 2048;
 const PNG_START = 0x89504e47;

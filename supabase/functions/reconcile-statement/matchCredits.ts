@@ -139,7 +139,7 @@ export async function matchCredits(
   );
   sortAsListed(match, all);
 
-  // Clients may have paid these open invoices before they were billed.
+  // One of the deposits may still be for these open invoices, as some clients pay for work before it is invoiced.
   const matched = new Set(match.matched.map(({ invoiceId }) => invoiceId));
   const unpaid = open.filter(({ id }) => !matched.has(id));
   return {

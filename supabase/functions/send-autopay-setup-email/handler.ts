@@ -54,7 +54,8 @@ async function mailSetupLink(
     ({ url, card_url }) => url === setupUrl && (!cardUrl || card_url === cardUrl),
   );
   if (!link) return mailRefused('setup_link_unknown');
-  // The app says "sent to" the client's own address. The link lets its holder save a card, so nobody gets a copy.
+  // Prefers the client's own address, as the app tells the user that the mail goes there. Nobody gets a copy, as
+  // everybody who has the link can save a card.
   const to = client.email?.trim() || billingEmailOf(client);
   if (!to) return mailRefused('missing_client_email');
 

@@ -17,7 +17,7 @@ const Batch = z.object({
   isAboutVisits: z.boolean().default(false),
 });
 
-/** Queues a mail with the business's own text for each client. `send-queued-mails` sends them. */
+/** Queues mails to clients in the business's own words. `send-queued-mails` sends them. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const p_business_ids = await requireStaff(request, server);

@@ -10,7 +10,7 @@ import { takeTurns } from '../_shared/turns.ts';
 
 type DueText = SmsSubject & { id: string; user_id: string; send_after: string | null; created_at: string };
 
-/** Members' own reminders are sent at once, so those that wait come from `queue_visit_reminders`. */
+/** Members' own reminders are sent at once, so nearly all that wait come from `queue_visit_reminders`. */
 const isReminder = ({ template }: DueText) => template === 'day_before';
 
 const TURNS = { kind: 'text', atOnce: 10 };

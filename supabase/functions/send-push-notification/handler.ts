@@ -55,7 +55,7 @@ interface Colleague {
   business: { country: string | null };
 }
 
-/** The country of the business in which both work. Throws if there is none. */
+/** The country of the business in which both are members. Throws if they aren't colleagues. */
 async function countryOfColleagues(
   server: SupabaseClient,
   caller: string,

@@ -6,7 +6,7 @@ import { type QueuedMail, renewMail } from './queuedMail.ts';
 
 const AT_ONCE = 50;
 
-/** Sends the waiting mails each minute, in order for each business. */
+/** Sends the waiting mails each minute, one after the other for each business. */
 export const handler = scheduled(async (run) => {
   let isOurServiceOut = false;
   /** Businesses whose own mailbox has refused a mail in this run. */

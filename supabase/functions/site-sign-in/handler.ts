@@ -34,7 +34,8 @@ export const handler: Handler = async (request, env) => {
       const { email, page, language } = body;
       const sender = networkOf(request);
       await limit(server, { kind: 'site_link_sender', subject: sender, most: 60, minutes: 60 });
-      // Keeps people from filling a stranger's mailbox. The stranger can still ask from another network.
+      // Keeps people from filling somebody's mailbox with links. Each network is counted by itself, or they could shut
+      // the mailbox's owner out for the day.
       await limit(server, {
         kind: 'site_link_day',
         subject: `${sender} ${email}`,

@@ -9,7 +9,7 @@ const MOST_BYTES = 32 * 1024;
 
 const Notice = z.object({ category: z.string(), text: z.string(), metadata: z.json().optional() });
 
-/** Stores what a user reports, and posts it in the team's chat if there is one. */
+/** Stores a crash or a user's feedback, and posts it in the team's chat if there is one. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const user_id = await signedInCaller(request, server);

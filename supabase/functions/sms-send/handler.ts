@@ -60,7 +60,10 @@ async function cancel({ server, business }: TextingCaller, id: string) {
   return {};
 }
 
-/** A text that can still fail stays unread, so that the bell can then report it. */
+/**
+ * Marks the client's replies as read, and our texts that have failed. Our other texts can still fail, so they stay
+ * unread: then the app can show the failure.
+ */
 async function markRead({ server, business }: TextingCaller, client_id: string, until?: string) {
   const mark = server
     .from('sms_messages')

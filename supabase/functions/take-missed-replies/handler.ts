@@ -15,7 +15,7 @@ export const handler = scheduled(async ({ server, env, hasRoom }) => {
       const p_refs = replies.map(({ sid }) => sid);
       const unseen = server.rpc('unseen_events', { p_provider: 'sms', p_refs });
       const refs = new Set((await unseen.throwOnError()).data as string[]);
-      // Then older pages have no missed replies either, as these are taken oldest first.
+      // If this page has no missed replies, older pages have none either: missed replies are taken oldest first.
       if (!refs.size) break;
       missed.push(...replies.filter(({ sid }) => refs.has(sid)));
     }

@@ -2,8 +2,8 @@ import { shownAddress, type ClientRecord } from '../records.ts';
 import { finderOf, likenessOf, traitsOf, type Likeness, type Traits } from './likeness.ts';
 
 /**
- * Records that may be one client. Those in the same inner list certainly are. If there are several lists, the owner
- * decides.
+ * Records that may be one client. Those in the same inner list certainly are. If there are several lists, the model or
+ * the owner decides.
  */
 export type Cluster = ClientRecord[][];
 

@@ -14,7 +14,10 @@ export interface Traits {
 const DETAILS = ['phone', 'address', 'email'] as const;
 
 export interface Likeness {
-  /** A "hint" is one shared detail under another name, such as a tenant's, or the same name with another detail. */
+  /**
+   * A "hint" is a different name with a shared detail, such as a tenant at the same address, or the same name with one
+   * detail that differs.
+   */
   grade: 'certain' | 'likely' | 'hint' | 'none';
   name: 'sameName' | 'similarName' | 'otherName';
   shared: (typeof DETAILS)[number][];

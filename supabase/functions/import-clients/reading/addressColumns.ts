@@ -178,7 +178,10 @@ const joined = (lines: string[]) =>
 
 const TITLES = wordsOf('mr mrs ms miss dr and');
 
-/** Accounting programs keep an address as it is printed on the envelope, under the client's name. */
+/**
+ * Removes the client's name from the start of an address. Accounting programs save addresses as printed on envelopes,
+ * with the name in the first line.
+ */
 function withoutAddressee(address: string, names: string[]): string {
   // Some programs add the job to the client's name there: "Hart Inc:Back lawn".
   const known = names.flatMap((name) => name.split(':')).map(wordsOf);

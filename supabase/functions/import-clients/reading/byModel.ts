@@ -44,7 +44,7 @@ export async function tableOf(content: object, model: Model, instruction = INSTR
   return parts.join('\n') || answer;
 }
 
-/** The list in parts: tables from the model, and the original text where the model failed or had no time. */
+/** The list in parts: tables from the model, and the original text where the model failed or wasn't asked. */
 export async function partsByModel(list: string, model: Model, share: number): Promise<string[]> {
   const pieces = list.trimEnd().replace(/\r\n?/g, '\n').match(PIECE) ?? [];
   const asked = pieces.slice(0, MOST_PIECES * share);

@@ -27,12 +27,15 @@ const NO_TITLE = new RegExp(
 );
 /** "No mobile" is about a client, and "No of lawns" a title. */
 const isLacking = (cell: string) => /^no \p{L}/iu.test(cell) && isImportable(columnOf(cell));
-/** So many rows show what the columns hold. No report has more above its heading. */
+/**
+ * How many rows below a heading are read to see what its columns hold. No report has more rows than this above its
+ * heading.
+ */
 const SAMPLE_ROWS = 50;
 
 /**
- * Returns the columns if row `at` is a heading. Within a table, whose columns are `above`, only clear titles count:
- * "Olga Street, Cape Town" is a client there.
+ * Returns the columns if row `at` is a heading. Within a table, whose columns are `above`, only clear titles count.
+ * There, "Olga Street, Cape Town" is a client, although "Street" and "Town" can be titles.
  */
 export function headingOf(
   rows: string[][],
@@ -95,7 +98,8 @@ export const isRunOnHeading = (cells: string[]): boolean =>
 
 /** Whether the cells stand under their titles. An extra comma or a lost tab shifts them. */
 export function fitsColumns(cells: string[], columns: Column[]): boolean {
-  // "Name & Address" holds both.
+  // In a table without names, a cell with a street may have the client's name too, as under "Name & Address". So there,
+  // only a cell without a street fits.
   const isPlace = ({ field }: Column, i: number) => field === 'street' && !hasStreet(cells[i] ?? '');
   // "Contact info" may hold the address too.
   const holdsAll = (cell: string, i: number) => columns[i]?.field === 'phone' && hasStreet(cell);

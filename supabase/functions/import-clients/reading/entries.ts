@@ -24,7 +24,7 @@ export const hasHeading = (text: string): boolean => headingRow(rowsOf(text.slic
 
 export const isLooseList = (text: string): boolean => !CARD_FILE.test(text) && !hasHeading(text);
 
-/** Up to so many rows above the heading are the sheet's title and owner. If there are more, they are clients. */
+/** Up to this many rows above the heading are the sheet's title and owner. If there are more, they are clients. */
 const MOST_TITLE_ROWS = 5;
 
 const MONTH =

@@ -11,7 +11,7 @@ const MAIL_HEAD = '(?:From|To|Cc|Sent|Date|Subject|De|Para|Asunto|Fecha): .*';
 const GREETING = String.raw`(?:[Hh](?:i|ello|ey|ola)|[Dd]ear|[Oo]ye|[Kk]ia ora|[Gg].?day|[Ss]alut|[Bb]onjour)\b(?:.*[,:!]|.*(?=\n[> ]*\n))`;
 /** No name has four lower-case words in a row. */
 const SENTENCE = String.raw`.*?(?: [\p{Ll}'’]{1,16}){3} \p{Ll}`;
-/** The lines of a message above its list. They have no digits. */
+/** The lines of a message above its list: mail headers, and a greeting and sentences without digits. */
 const OPENING = new RegExp(
   String.raw`^(?:[> ]*(?![> ])(?:${MAIL_HEAD}|(?=[^\d\n]*\n)(?:${GREETING}|[Gg]ood [Mm]orning|${SENTENCE}).*|)\n)+`,
   'u',

@@ -63,7 +63,8 @@ export function withStreets(rows: string[][]): string[][] {
     for (const [i, cells] of rows.entries())
       if (LIKE_STREET.test(cells.join()) && !FIRST_NAMES.includes(wordsOf(cells[0]!)[0]!))
         kinds[i] = 'street';
-  // If the list has cells such as "8,Gwen", then "8 Cale Green" has a street of its own.
+  // Some lists have the number of a house and its client in two cells: "8,Gwen". There, "8 Cale Green" in one cell
+  // isn't the client Cale Green, but a house in a street of that name.
   const areNumbered = /^\d\w*,\p{L}/mu.test(rows.join('\n'));
   const hasOwn = (cell: string) => areNumbered && LIKE_STREET.test(cell.replace(HOUSE, ''));
   let street = '';
@@ -262,7 +263,8 @@ function entriesOf(clients: Piece[][], usual: Usual): Entry[] {
     const isAbove = !next && clients[0]![0]!.schedule;
     if (typeof first!.schedule?.weekday === 'number' || (isAbove && first!.schedule)) section = first!;
     day = first!.schedule?.weekday ?? day;
-    // "Monday, Kew" above clients is a day and a town, whatever the clients have at these places.
+    // A heading such as "Monday, Kew" is a day and a town, even if the clients below it have other things in these two
+    // places.
     const isDayAndTown =
       typeof first!.schedule?.weekday === 'number' && client.length === 2 && next!.kind === 'words';
     for (const [i, role] of rolesIn(client, isDayAndTown ? undefined : usual).entries()) {

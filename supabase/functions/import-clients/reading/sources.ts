@@ -9,7 +9,10 @@ import { meaningsByModel } from './titlesByModel.ts';
 
 /** Twice as many take all the processor time that a function has. */
 export const MOST_RECORDS = 5000;
-/** A text with more must exceed the limit above, and is refused unread. */
+/**
+ * A client takes at most some 5 lines and 30 filled cells. So a text above these limits has too many clients, and is
+ * refused unread.
+ */
 const MOST_LINES = 5 * MOST_RECORDS;
 const MOST_CELLS = 30 * MOST_RECORDS;
 /** The app sends at most 1.5 million characters, not counting photos. */
@@ -18,8 +21,8 @@ const MOST_CHARACTERS = 2_000_000;
 export const isVisual = ({ format }: SentSource): boolean => format === 'image' || format === 'pdf';
 
 /**
- * The records of all sources. Those of texts come first and win, as photos can be misread. The model reads photos and
- * PDFs and, if the member lets it, loose lists and the headings of tables.
+ * The records of all sources. Those of texts come first and win, as photos can be misread. If the member lets it, the
+ * model reads photos, PDFs, loose lists and the headings of tables. Without it, photos and PDFs are refused.
  */
 export async function readSources(
   sources: SentSource[],
