@@ -23,7 +23,7 @@ interface Props {
   onClose: () => void;
 }
 
-/** A stored receipt over the whole screen. A receipt from an e-mail is shown as plain text. */
+/** A stored receipt over the whole screen: a picture, or the text of an e-mail. */
 export function ReceiptViewer({ visible, imageUrl, text, onClose }: Props) {
   const { top, bottom } = useContext(SafeAreaInsetsContext) ?? { top: 0, bottom: 0 };
   return (

@@ -16,12 +16,12 @@ import { useForm } from './ui/useForm';
 
 type Mode = 'admin' | 'crew';
 
-/** Where everybody signs in: owners with their own address, their team with the business's. */
+/** Owners sign in with their own address, and their team with the business's. */
 export function AuthScreen({ navigation, route }: ScreenProps<'Auth'>) {
   const { params } = route;
   const [mode, setMode] = useState<Mode>('admin');
   const [stage, setStage] = useState<'choose' | 'login'>('choose');
-  /** Whether the phone remembers an address from an earlier sign-in. */
+  /** Whether the phone remembers an address. */
   const [isKnownPhone, setIsKnownPhone] = useState<boolean>();
   const owner = useForm({ email: '', password: '' });
   const crew = useForm({ businessEmail: '', name: '', password: '' });

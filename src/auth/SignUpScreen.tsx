@@ -21,7 +21,7 @@ import { TermsLine } from './ui/TermsLine';
 import { useActions } from './ui/useActions';
 import { useForm } from './ui/useForm';
 
-/** Makes an account for the owner of a business. The root then shows the next screen. */
+/** Makes an account for the owner of a business. */
 export function SignUpScreen({ navigation, route: { params } }: ScreenProps<'SignUp'>) {
   const form = useForm({ email: params?.email ?? '', password: '', referralCode: '' });
   const [country, setCountry] = useState(() => params?.country ?? getDeviceCountry());

@@ -10,7 +10,7 @@ const WORDINGS: [refusal: RegExp, key: TextKey][] = [
   [/validate email address|email address .+ is invalid/i, 'settings.enterValidEmail'],
   [MAILED_LATELY, 'auth.resendWait'],
   [/rate limit|too many/i, 'auth.tooManyAttempts'],
-  // The service's mail server or database is down.
+  // The service's mail server or database failed.
   [/^(error sending|database error)/i, 'auth.resendLater'],
   [/network|fetch/i, 'common.connectionRetry'],
   // The library's message for an error without a text, such as a gateway's.

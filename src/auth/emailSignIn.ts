@@ -11,7 +11,7 @@ import { keepEmail } from './keptEmails';
 
 export const AUTH_MS = 15_000;
 
-/** Tries each region in which the account may live. Returns what to tell the user, or null when signed in. */
+/** Tries the regions in which the account may live. Returns what to tell the user, or null when signed in. */
 export async function signInWithEmail(typedEmail: string, password: string): Promise<string | null> {
   const email = typedEmail.trim();
   if (!email || !password) {

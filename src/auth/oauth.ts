@@ -32,7 +32,7 @@ export interface OAuthSignInDeps {
 }
 
 export type OAuthSignInResult =
-  | { kind: 'signed_in'; region: Region; /** The sign-in made the account. */ isNew: boolean }
+  | { kind: 'signed_in'; region: Region; /** The account is new. */ isNew: boolean }
   | { kind: 'failed'; reason: string }
   | { kind: 'cancelled' };
 

@@ -40,7 +40,7 @@ export const oauthSteps = (country?: string): OAuthSignInDeps => ({
       }
       await auth.signOut({ scope: 'local' });
     } catch {
-      // A failure does no harm: the phone hasn't stored this session.
+      // The phone hasn't stored this session anyway.
     }
   },
 });

@@ -47,7 +47,7 @@ export interface FeedAllocation {
   id: string;
   paymentId: string;
   invoiceId: string;
-  /** Only the samples keep a match that was undone. */
+  /** Only the American sample keeps a match that was undone. */
   status: 'confirmed' | 'undone';
   createdAt: string;
   reason: MatchReason;

@@ -15,7 +15,7 @@ import { NoteCard } from './notes/NoteCard';
 import { NoteForm } from './notes/NoteForm';
 import { useNotes } from './notes/useNotes';
 
-/** Possible jobs are noted here without a network, and booked from here once the phone is online. */
+/** Possible jobs can be noted here without a network, and booked from here once the phone is online. */
 export function BushJournalScreen({ navigation }: ScreenProps<'BushJournal'>) {
   const { notes, queuedIds, isLoaded, isOnline, failure, save, remove } = useNotes();
 

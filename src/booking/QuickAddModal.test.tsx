@@ -7,12 +7,14 @@ import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../tests/support/records.ts';
-import { findAndPress } from '../../tests/support/taps.ts';
+import { findAndPress, press } from '../../tests/support/taps.ts';
 import { aWizard } from '../../tests/support/wizard.ts';
+import { goBack } from './moves';
 import { QuickAddModal } from './QuickAddModal';
 import { loadQuickAddDraft } from './records/draft';
 import { clearQuickAddOrderReceipt, saveQuickAddOrderReceipt } from './records/orderReceipt';
 import { whileSaving } from './saving';
+import { FrequencyScreen } from './screens/workScreens';
 import type { QuickAddProps } from './types';
 
 const backend = freshBackend();
@@ -147,6 +149,19 @@ test('the work of a quote is booked at its address, also when that is archived s
   await button('Shop');
   await findAndPress(/^Quote #1001/);
   expect((await button('Barn (archived)')).getAttribute('aria-pressed')).toBe('true');
+});
+
+test('an accepted season stays one when the owner goes back to how often it repeats, and on', () => {
+  const season = {
+    seasonal: true,
+    frequency: 'Weekly',
+    endCondition: { type: 'after_visits', value: 4 },
+  } as const;
+  const w = aWizard({ step: 'date', ...season });
+  goBack(w);
+  render(<FrequencyScreen w={w} />);
+  press('Find slot');
+  expect(w.store.get()).toMatchObject({ step: 'date', ...season });
 });
 
 test('more work names its invoice, and neither its client nor its kind can change', async () => {

@@ -6,9 +6,9 @@ import { lockedDate, manualTimeError, seasonalTerms, siteVisitOf } from './deriv
 import { firstDayStep, stepAfter, stepBefore } from './stepOrder';
 import type { BookingClient, Wizard, WizardState, WizardStep } from './types';
 
-// What the owner's taps do to the wizard. Going back never clears what was entered.
+// What the owner's taps do to the wizard.
 
-/** While a booking is being saved or still has to be finished, nothing of it can change. */
+/** While a booking is being saved or still has to be finished, the owner can't change it. */
 function isLocked(w: Wizard): boolean {
   const { saving, orderReceipt, pendingSeasonal } = w.store.get();
   return saving || !!orderReceipt || !!pendingSeasonal;

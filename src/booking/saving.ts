@@ -17,7 +17,7 @@ export async function whileSaving({ store }: Wizard, save: () => Promise<unknown
   }
 }
 
-/** Resolves once the running saves have ended. The next wizard waits for this, as a save outlives its wizard. */
+/** Resolves once the running saves have ended. The next wizard waits for this, as a save can outlive its wizard. */
 export async function savesEnded(): Promise<void> {
   await Promise.allSettled(running);
 }

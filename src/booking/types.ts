@@ -55,7 +55,7 @@ export interface QuickAddProps {
   onClosed?: () => void;
   /** The work is booked, moved or quoted: the caller hides the wizard and reloads. */
   onSuccess: () => void;
-  /** Not called for a rescheduled visit. */
+  /** Not called for `jobToReschedule`. */
   onJobBooked?: (day: string, jobId?: string) => void;
 
   jobToReschedule?: Omit<Job, 'status'> & { status: ShownStatus };
@@ -121,7 +121,7 @@ export interface CrewOption {
 }
 
 interface WorkState {
-  /** The id of the job to be made. A repeat with the same id can't book twice. */
+  /** The booking's id. A repeat with the same id can't book twice. */
   bookingId: string;
   /** The service that was last sent under that id. Its job may be saved, though the answer got lost. */
   sentService: string | null;
@@ -141,7 +141,7 @@ interface WorkState {
   loadedClientNote: string | null;
   /** The client's further addresses. */
   properties: ClientProperty[];
-  /** The address from a resumed draft, for when the client's addresses can't be read. */
+  /** The address from a resumed draft, used until the client's addresses are read. */
   resumedProperty: ClientProperty | null;
   /** Null is the client's own address. A draft may set it before the addresses are read. */
   selectedLocationId: string | null;
@@ -183,7 +183,7 @@ interface DayState {
   dayCapacityMinutes: number;
   /** The jobs of all members, without a visit that is being moved. */
   dayJobs: WorkloadJob[];
-  /** The jobs among which the new one is placed: the chosen member's, and unassigned ones. */
+  /** The jobs among which the new one is placed: with a crew, the chosen member's and unassigned ones. */
   existingJobs: WorkloadJob[];
   slotOptions: SlotOption[];
   selectedSlot: SlotOption | null;

@@ -52,7 +52,7 @@ export function useWizardLoads(w: Wizard): void {
   }, [w, clientId]);
 
   useEffect(() => {
-    // Work that is booked again is one-off, unless the user chooses a frequency.
+    // Work that is booked again is one-off by default.
     const { jobToReschedule, initialLines } = w.props;
     if (clientId && !jobToReschedule && !initialLines) return fill(w, fetchClientFrequency(w, clientId));
   }, [w, clientId]);

@@ -64,7 +64,7 @@ export function owedAmounts(rows: { client_id: string | null; amount: number | n
   const owed = new Map<string, number>();
   for (const { client_id, amount } of rows) {
     if (!client_id) continue;
-    // Rounded, or invoices that cancel out could leave a tiny amount.
+    // Rounded, as a sum of cents can be off by a tiny amount.
     owed.set(client_id, round2Money((owed.get(client_id) ?? 0) + (amount ?? 0)));
   }
   return owed;

@@ -1,7 +1,7 @@
 import { Temporal } from 'temporal-polyfill';
 import { isUnsetTzid } from '../../supabase/functions/_shared/unsetZone';
 
-// Times of day are minutes after midnight: 450 is 07:30.
+// Times as numbers are minutes after midnight: 450 is 07:30.
 
 /** When the run begins for a business that has set no time. */
 export const DEFAULT_DAY_START = '07:30';
@@ -15,7 +15,7 @@ export function parseFixedTime(text: unknown): number | null {
   return Number(hours) * 60 + Number(minutes);
 }
 
-/** The start of a working day as the business set it. What can't be read counts as 07:30. */
+/** The time at which a run begins. What can't be read counts as 07:30. */
 export function timeStrToMinutes(text?: string | null): number {
   const [hours = '', minutes] = (text ?? '').split(':');
   if (minutes === undefined) return 450;

@@ -24,7 +24,7 @@ test.each([
   ['daily_size_limit', 'common.dbErrDailySize'],
   ['expense_not_updated', 'expenses.couldNotSaveExpense'],
   ['assigned_to is not an active member', 'common.dbErrWorkerNotActive'],
-  // Each of these also matches a later pattern.
+  // These two also match a later pattern.
   ['permission denied for table network_links', 'common.dbErrNoPermission'],
   ['seasonal_quote_plan_unavailable: fetch again', 'client.quoteNeedsReview'],
   ['JWT EXPIRED', 'common.dbErrSessionExpired'],

@@ -132,7 +132,7 @@ const WORDINGS: [failure: RegExp, key: TextKey][] = [
 export const isPhoneDateAhead = (failure: unknown): boolean =>
   messageOf(failure) === 'hours_phone_date_ahead';
 
-/** Puts a failure of the backend into words for the user. A text that matches no pattern is returned as it is. */
+/** Puts a failure into words for the user. A text that matches no pattern is returned as it is. */
 export function humanizeDbError(failure: unknown, fallback = t('common.dbErrFallbackGeneric')): string {
   const cause = causeOf(failure);
   const text = textOf(cause);

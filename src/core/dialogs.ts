@@ -4,8 +4,8 @@ import { t } from '@/i18n/messages';
 import { promptText, showAlert } from '@/platform/alert';
 import type { IconName } from '@/app/ui/Icon';
 
-// Questions and notices for code outside of components. `DialogProvider` shows them. Until it is mounted, the system's
-// own dialogs are used. This file imports no view, so that any file may import it.
+// Questions and notices, also for code outside of components. `DialogProvider` shows them. Until it is mounted, the
+// system's own dialogs are used. This file imports no view, so that any file may import it.
 
 export interface Choice {
   label: string;
@@ -160,13 +160,13 @@ export const toastError = (message: string): void => toast(message, { variant: '
 
 const READING_MS_PER_CHARACTER = 60;
 
-/** For a notice of several sentences: it stays for as long as they take to read. */
+/** For a long notice: it stays for as long as it takes to read. */
 export function longToast(message: string, variant: ToastVariant = 'info'): void {
   const duration = Math.max(SHOWN_MS[variant], message.length * READING_MS_PER_CHARACTER);
   toast(message, { variant, duration });
 }
 
-/** Reports a success, unless a notice is still on screen: it may tell of a problem with the same action. */
+/** Reports a success, unless the toast on screen may tell of a problem with the same action. */
 export function toastUnlessNotice(message: string, options?: ToastOptions): void {
   if (Date.now() >= noticeShownUntil) toast(message, options);
 }

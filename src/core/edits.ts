@@ -43,7 +43,7 @@ export const changesOf = <Columns extends object>(columns: Columns, filled: obje
   ) as Partial<Columns>;
 
 /**
- * Saves the changes to the row that `key` finds. If others have changed a group of columns in `together`, the user
+ * Saves the changes to the row that `key` finds. If others have also changed a group of columns in `together`, the user
  * chooses between the two versions. Returns the row after that, or null if the user goes back to the form. Throws
  * PGRST116 if the row is gone, or if the member may not change it.
  */
@@ -73,7 +73,7 @@ export async function saveEdit<Name extends Table, Loaded extends Partial<Row<Na
   return saved;
 }
 
-/** `saveEdit` for rows that are written in another way. Returns what `write` does. */
+/** `saveEdit` for rows that are written in another way. Returns undefined if the row can't be changed. */
 export async function saveEditBy<Name extends Table, Loaded extends Partial<Row<Name>>, Saved>(
   { loaded, changes, together = [] }: Edit<Name, Loaded>,
   { write, read }: RowAccess<Name, Saved>,

@@ -159,7 +159,7 @@ function write(task: () => Promise<void>): void {
 /** Resolves when all changes so far are stored, or could not be. */
 export const whenAuthCachePersisted = (): Promise<void> => writes;
 
-/** Fills in what isn't known yet from the stored identity. */
+/** Adds the stored identity to the one in memory. */
 export async function hydrateAuthCache(): Promise<void> {
   const clearingsBefore = clearings;
   await writes;
@@ -245,7 +245,7 @@ function tellPermissions(): void {
 
 let isUserSignOut = false;
 
-/** Call this just before a sign-out that the user asked for: only then is the data on the phone removed too. */
+/** Call this just before a sign-out that the user asked for. That also removes the cached jobs and clients. */
 export function markUserSignOut(): void {
   isUserSignOut = true;
 }

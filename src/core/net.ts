@@ -25,7 +25,7 @@ export function abortAfter(ms: number): { signal: AbortSignal; clear: () => void
   return { signal: controller.signal, clear: () => clearTimeout(timer) };
 }
 
-/** Why the database refused a call. */
+/** Why a call to the database failed. */
 export class DataError extends Error {
   /** The code of the database or its service, such as "23505"; empty if the call never reached them. */
   code: string;
@@ -91,7 +91,7 @@ export class FunctionError extends Error {
 
 /**
  * Returns the body of an edge function's answer, unchecked: `replyOf(getClient().functions.invoke(…), ms)`. Throws a
- * `FunctionError` for an error status, and another error if no answer came. `refusalOf` tells the two apart.
+ * `FunctionError` for an error status, and another error if no answer came: see `refusalOf`.
  */
 export const replyOf = (
   call: PromiseLike<{ data: unknown; error: unknown }>,
@@ -162,5 +162,4 @@ export async function withSecondTry<Answer>(write: () => Promise<Answer>): Promi
 export const isDuplicateKey = (failure: unknown): failure is DataError =>
   failure instanceof DataError && failure.code === '23505';
 
-/** For rows and queued changes that are made on the phone. */
 export const generateLocalUuid = randomUuid;

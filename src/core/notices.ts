@@ -14,7 +14,7 @@ export interface PushNotice {
 /** Says which screen a tap opens: see `messaging/push/destination.ts`. */
 type NoticeData = Record<string, unknown>;
 
-// Callers don't wait for a notice, and a failed one is dropped: the work that it tells of is already saved.
+// Callers don't wait for a notice, and a failed one is dropped: the work that it tells of doesn't depend on it.
 
 function notifyUserI18n(userId: string, notice: PushNotice, data: NoticeData, category = 'crew'): void {
   const { titleKey, bodyKey, params = {}, fallbackTitle: title, fallbackBody: body } = notice;

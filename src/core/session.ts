@@ -97,7 +97,7 @@ export async function fetchBusinessId(): Promise<string | null> {
 
 let authFailureHandler: (() => void) | undefined;
 
-/** Reports that the session is dead. There is one handler, which signs the user out. */
+/** Reports that the session is dead. There is one handler. */
 export const authEvents = {
   onAuthFailure(handler: () => void): void {
     authFailureHandler = handler;

@@ -22,10 +22,10 @@ export const settings = {
     url: given('EXPO_PUBLIC_UK_URL', process.env.EXPO_PUBLIC_UK_URL),
     anonKey: given('EXPO_PUBLIC_UK_ANON_KEY', process.env.EXPO_PUBLIC_UK_ANON_KEY),
   }),
-  /** The Australian project knows the region of every account. */
+  /** The Australian project finds an account's region. */
   regionResolverUrl: () => `${settings.AU().url}/functions/v1/region-resolver`,
   siteUrl: () => given('EXPO_PUBLIC_SITE_URL', process.env.EXPO_PUBLIC_SITE_URL),
-  /** The address to which crashes are reported. Without it they stay on the phone. */
+  /** The address to which crashes are reported. Without it, none are. */
   crashReportAddress: () =>
     given('EXPO_PUBLIC_CRASH_REPORT_ADDRESS', process.env.EXPO_PUBLIC_CRASH_REPORT_ADDRESS),
   /** The app's project at the push service. Without it a phone gets no pushes. */

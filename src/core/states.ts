@@ -12,7 +12,7 @@ export const SKIPPED_STATUSES = ['skipped', 'washed_out'] as const;
 /** No longer to be done. */
 export const CLOSED_STATUSES = ['completed', ...SKIPPED_STATUSES] as const;
 
-/** Nothing is owed for the job: the business has the money. */
+/** Nothing more is owed for the job itself. */
 export const SETTLED_STATES = ['paid', 'prepaid'] as const;
 export const SETTLED_OR_SETTLING_STATES = [...SETTLED_STATES, 'processing'] as const;
 /** Money came in for the job itself, whatever became of it since. */
@@ -30,11 +30,11 @@ export const UNBILLED_STATES = ['unpaid', 'no_invoice', 'failed'] as const;
 /** The job needs no invoice of its own. */
 export const NOTHING_TO_BILL_STATES = ['prepaid', 'no_invoice'] as const;
 
-/** The client was asked to pay the invoice, and hasn't. */
+/** The client still owes the invoice's amount. */
 export const OWED_INVOICE_STATUSES = ['sent', 'failed'] as const;
 /** Invoices whose lines may still change. */
 export const OPEN_INVOICE_STATUSES = [...OWED_INVOICE_STATUSES, 'draft'] as const;
-/** Invoices that were sent, but whose money isn't there yet. */
+/** Invoices that are owed or being paid. */
 export const RESENDABLE_INVOICE_STATUSES = [...OWED_INVOICE_STATUSES, 'processing'] as const;
 
 /** The invoice was paid, whatever became of the money since. */

@@ -14,7 +14,7 @@ const EXPENSE_V2_COLUMNS = ['vendor', 'category_source', 'source', 'needs_review
 const EXPENSE_V3_COLUMNS = ['gst_code', 'gst_amount', 'is_capital'] as const;
 const NEWER_COLUMNS = [...EXPENSE_V2_COLUMNS, ...EXPENSE_V3_COLUMNS];
 
-/** The expense was deleted meanwhile, or belongs to another business. */
+/** The expense was deleted meanwhile, or the member may not change it. */
 export class ExpenseNotUpdatedError extends Error {
   override name = 'ExpenseNotUpdatedError';
 

@@ -12,7 +12,7 @@ import {
 } from './expenseData';
 import type { Expense, ExpenseReviewAction } from './types';
 
-// Reviews that the backend hasn't taken, from all members who sign in on this phone, the oldest first
+// Reviews that the backend hasn't confirmed, from all members who sign in on this phone, the oldest first
 
 const KEY = 'tavrel_expense_review_actions_v1';
 const MOST_ACTIONS = 500;
@@ -31,7 +31,7 @@ async function readActions(): Promise<ExpenseReviewAction[]> {
   return actions;
 }
 
-/** Deletes the stored reviews if they can't be read any more, as no new ones could be stored beside them. */
+/** Deletes the stored reviews if they are damaged, as no new ones could be stored beside them. */
 export const dropDamagedReviews = (): Promise<void> =>
   exclusively(KEY, async () => {
     try {
@@ -57,7 +57,7 @@ const isSameSubject = (one: Subject, other: Subject): boolean =>
 
 type Review = Pick<ExpenseReviewAction, 'expenseId' | 'businessId' | 'kind' | 'category'>;
 
-/** Keeps the signed-in member's review until it can be sent. It replaces the expense's older one of that kind. */
+/** Stores the signed-in member's review to send later. It replaces their older one of that kind for the expense. */
 export async function queueExpenseReviewAction(review: Review): Promise<void> {
   const userId = getCachedUserId();
   if (!userId) throw new Error('expense_queue_identity_missing');
@@ -154,8 +154,8 @@ const send = ({ kind, expenseId, businessId, category }: Review): Promise<Expens
     : acceptExpense(expenseId, businessId);
 
 /**
- * Sends a review, or stores it until it can be sent and returns "kept". Reviews run one at a time, so that an earlier
- * choice can't arrive after a later one.
+ * Sends a review, or stores it until it can be sent and returns "kept". Reviews run one at a time, or an earlier choice
+ * could arrive after a later one.
  */
 export const reviewExpense = (review: Review): Promise<Expense | 'kept'> =>
   exclusively(`${KEY}.sending`, async () => {

@@ -4,7 +4,7 @@ export type Expense = Row<'expenses'>;
 
 export type NewExpense = Insert<'expenses'>;
 
-/** A review of an expense, kept on the phone until the backend takes it. */
+/** A review of an expense, kept on the phone. */
 export interface ExpenseReviewAction {
   id: string;
   userId: string;

@@ -39,7 +39,7 @@ const crewRoster = (
 const pendingReassignIds = (jobs: readonly Pick<HomeJob, 'id' | 'status' | 'archived'>[]): string[] =>
   jobs.filter(({ status, archived }) => status === 'pending' && !archived).map(({ id }) => id);
 
-/** The crew's jobs of a day: with skipped visits, but without those washed out by rain. */
+/** The jobs of a day: with skipped visits, but without those washed out by rain. */
 export const crewJobsOf = (jobs: readonly HomeJob[], date: string): HomeJob[] =>
   jobs.filter((job) => job.scheduled_date === date && job.status !== 'washed_out');
 

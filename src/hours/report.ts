@@ -105,7 +105,7 @@ export function withTimesheetReportStats(
   });
 }
 
-/** Empty sections for members who did something, but have neither clock entries nor jobs of their own. */
+/** Empty sections for members who did something, but have no section yet. */
 function furtherSections(
   sections: readonly TimesheetSection[],
   jobs: readonly TimesheetJob[],

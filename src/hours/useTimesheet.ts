@@ -29,7 +29,7 @@ export function useTimesheet(range: Range, { isOwner, seesPay }: Pick<Viewer, 'i
   const latest = useRef({ number: 0, key });
 
   const reload = useCallback(async (): Promise<void> => {
-    // An entry was saved, but another range is on show by now.
+    // Another range is on show by now.
     if (latest.current.key !== key) return;
     latest.current.number += 1;
     const { number } = latest.current;
@@ -45,7 +45,7 @@ export function useTimesheet(range: Range, { isOwner, seesPay }: Pick<Viewer, 'i
       const sections = await loadTimesheetReport(businessId, first, last, isOwner, getBusinessToday());
       settle({ sections, loadedKey: key, isLoading: false });
     } catch {
-      // The banner reports any failure.
+      // The screen reports any failure.
       settle({ isLoading: false, hasFailed: true });
     }
   }, [key, first, last, isOwner]);

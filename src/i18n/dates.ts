@@ -9,7 +9,7 @@ type DayParts = Pick<Intl.DateTimeFormatOptions, 'weekday' | 'day' | 'month' | '
 const DAY_AND_MONTH = { day: 'numeric', month: 'short' } as const;
 const SHORT_DAY = { weekday: 'short', ...DAY_AND_MONTH } as const;
 
-/** In the order of the country: "Thu 10 Apr", or "Thu, Apr 10" in North America */
+/** In the order of the locale: "Thu 10 Apr", or "Thu, Apr 10" in North America */
 export const localDay = (day: string, parts: DayParts = SHORT_DAY, locale = getDateLocale()): string =>
   new Date(day)
     .toLocaleDateString(locale, { ...parts, timeZone: 'UTC' })

@@ -31,7 +31,7 @@ const COUNTRY_KEYS: Record<Country, TextKey> = {
   CA: 'settings.countryCA',
 };
 
-/** The locale to format dates in. Without a country it is that of the signed-in user's business. */
+/** The locale to format dates in, by default for the user's business, or else for the phone's country. */
 export function getDateLocale(country?: string | null): string {
   if (getLanguage() === 'es') return 'es-419';
   return `en-${normalizeBusinessCountry(country || getCachedCountry() || getRegion()) ?? 'AU'}`;
@@ -55,7 +55,7 @@ export function getDeviceTimezone(): string {
   return 'Etc/UTC';
 }
 
-/** In the phone's unit: "3.1 mi" or "5.0 km". */
+/** Such as "3.1 mi" or "5.0 km". */
 export function formatDistance(km: number): string {
   const system = getDeviceLocales()[0]?.measurementSystem;
   // In the system "uk" road signs show miles, but the app shows kilometres.

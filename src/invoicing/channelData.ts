@@ -7,8 +7,8 @@ import { invoiceEmailStatusFrom, type LastInvoiceEmail } from '@/clients/emailSt
 import { ownerMailboxSendsEmail } from '@/messaging/ownerMailbox';
 import type { SendChannel } from './sendChannels';
 
-// How earlier invoices reached a client. The wizard waits for these reads, but can do without them. So the timeouts are
-// short, and failed reads are ignored.
+// What helps to choose how an invoice reaches its client. The wizard waits for these reads, but can do without them. So
+// the timeouts are short, and failed reads are ignored.
 
 const READ_MS = 3000;
 const WRITE_MS = 4000;

@@ -7,7 +7,7 @@ import { type EmailWitness, readEmailWitness, requestInvoiceEmail } from './emai
 
 export interface EmailOutcome {
   /**
-   * "waiting": the server will send it later. "unconfirmed": it may have been sent, so the owner is asked to check
+   * "waiting": the server will send it later. "unconfirmed": it may have been sent, so the user is asked to check
    * before sending again.
    */
   kind: 'sent' | 'waiting' | 'unconfirmed' | 'failed';

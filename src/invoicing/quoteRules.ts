@@ -11,14 +11,14 @@ export const PLAIN_QUOTE_META_FILTER =
 export const isSeasonOffer = (quote: { quote_meta?: unknown }): boolean =>
   Object(quote.quote_meta).type === 'seasonal';
 
-/** Whether the accepted work can be booked. */
+/** Whether the accepted work can be booked, unless it was already. */
 export const canBookQuote = ({ status, accepted_at }: Quote): boolean => status === 'sent' && !!accepted_at;
 
-/** Whether the client's acceptance may be taken back. */
+/** Whether the client's acceptance may be taken back, unless the work is booked. */
 export const canRevertQuote = (quote: Quote & { quote_meta: unknown }): boolean =>
   !isSeasonOffer(quote) && canBookQuote(quote);
 
-/** Whether the quote's lines may still change. A season offer can only be withdrawn. */
+/** Whether the quote's lines may still change. Those of a season offer can't. */
 export const canEditQuote = (quote: Quote & { quote_meta: unknown }): boolean =>
   !isSeasonOffer(quote) && !quote.accepted_at && quote.status !== 'void' && quote.status !== 'paid';
 

@@ -1,7 +1,7 @@
 import { type InvoiceStatus, isOneOf, OWED_INVOICE_STATUSES } from '@/core/states';
 import { textableNumber } from '../../supabase/functions/_shared/sms/phone';
 
-// The server sends a batch of invoices by the same rules.
+// Shared with the server, which sends batches of invoices.
 export * from '../../supabase/functions/_shared/invoices/sendChannels';
 
 type Delivery = { status?: InvoiceStatus | null; sent_via?: string | null };

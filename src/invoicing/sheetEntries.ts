@@ -102,8 +102,7 @@ function standingOf(row: InvoiceSheetRow) {
   const payment = row.payment_status || 'unpaid';
   const isUnpaid = !isOneOf(SETTLED_OR_SETTLING_STATES, payment);
   const isSettling = payment === 'processing' || invoice?.status === 'processing' || !!invoice?.processing_at;
-  // A charge was begun and never reached the processor. Only null proves that: columns that weren't loaded are
-  // undefined.
+  // A charge was begun, and may never have reached the processor. Columns that weren't loaded are undefined, not null.
   const isStalled =
     invoice?.status === 'processing' &&
     invoice.stripe_payment_intent_id === null &&

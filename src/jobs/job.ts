@@ -29,7 +29,7 @@ const SHOWN_CLIENT = 'id, name, address_text, lat, lng, phone, email, use_whatsa
 const CLIENT =
   `clients(${SHOWN_CLIENT}, invoice_name, invoice_email, ndis_number, unit_billing, gst_free)` as const;
 
-/** What to select for a job's card. */
+/** All columns of a job, with its client. */
 export const JOB_WITH_CLIENT = `*, ${CLIENT}` as const;
 
 /** The columns that `formatJobFromDB` needs. */
@@ -149,7 +149,7 @@ const finite = (value: unknown): number => (Number.isFinite(Number(value)) ? Num
 /** The phone's own day, whatever the zone of the business. */
 export const getDeviceIsoDate = (date?: Date): string => toDateKey(date);
 
-/** How long a visit took, such as "1h 5m". Null if its times make no sense. */
+/** How long a visit took, such as "1h 5m". Null unless it ended after it began. */
 export function formatActualDuration(startedAt?: string | null, completedAt?: string | null): string | null {
   const ms = timeOf(completedAt) - timeOf(startedAt);
   return ms > 0 ? hoursAndMinutes(Math.max(Math.round(ms / 60_000), 1)) : null;

@@ -2,12 +2,12 @@ import { isOneOf, type PaymentStatus } from '@/core/states';
 import type { JobRow } from './job';
 
 // Which finished work still needs an invoice, and which is owed without one. A season is billed monthly, and a visit to
-// prepare a quote is free. The database has the same rules in `private.is_to_invoice` and the view `owed`.
+// prepare a quote is free. The database has similar rules in `private.is_to_invoice` and the view `owed`.
 
 type DoneJob = Pick<JobRow, 'status' | 'price' | 'payment_status' | 'invoice_id' | 'bill_to_invoice_id'>;
 type Visit = DoneJob & Pick<JobRow, 'seasonal_plan_id' | 'quote_visit_id'>;
 
-/** A visit's status stays "unpaid" until its invoice was sent, or was recorded for a client who can't be reached. */
+/** While its invoice is a draft, a visit's `payment_status` stays "unpaid". */
 export const isInvoiced = ({
   invoice_id,
   payment_status,
@@ -24,7 +24,7 @@ export const isUnbilledWork = (job: DoneJob): boolean =>
 /** Whether the job must still be invoiced. */
 export const isToInvoice = (job: Visit): boolean => isUnbilledWork(job) && isBilledAlone(job);
 
-/** The owner has asked for the money without an invoice. */
+/** Marked by hand as owed, without an invoice. */
 export const isOwedByHand = (job: Visit): boolean =>
   isPricedWork(job) && job.payment_status === 'invoiced' && !job.invoice_id && isBilledAlone(job);
 

@@ -23,9 +23,9 @@ export interface JobDeleteResult {
   archived: boolean;
   /** The visit stayed, as somebody has changed it since the user saw it. */
   isChanged: boolean;
-  /** The visit is paid, or a payment is under way. */
+  /** Money was taken, or is on its way. */
   blockedByPayment: boolean;
-  /** The client can still pay the visit's invoice, which bills other work too. */
+  /** The visit's invoice stays, as it bills other work too. */
   isInvoiceKept: boolean;
   /** The later visits stayed. */
   sweepFailed: boolean;

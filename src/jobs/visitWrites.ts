@@ -70,7 +70,7 @@ export const dateAndFrequencyRefusal = (reason: string): string =>
 interface CrewChoice {
   assignedTo?: string | null;
   helperId?: string | null;
-  /** The helper was loaded with the visit, or chosen now. */
+  /** The helper was loaded, or chosen now. */
   helperKnown: boolean;
 }
 
@@ -110,8 +110,7 @@ const completion = z.looseObject({
 });
 
 /**
- * Completes a visit of a season, and counts it there. Throws the server's code for a refusal, such as
- * "plan_not_active".
+ * Completes a visit of a season, and counts it there. Throws the server's code for a refusal, such as "not_seasonal".
  */
 export async function completeSeasonalVisit(
   jobId: string,

@@ -16,10 +16,7 @@ export interface TimedWork {
 
 const END_OF_WORK = '17:00';
 
-/**
- * Returns when the timer was stopped. If it wasn't, returns the present time or, for an earlier day's work, an
- * estimate.
- */
+/** Returns when the timer was stopped. If it wasn't, returns the present time or, for older work, an estimate. */
 export function workEndedAt(work: TimedWork = {}, now = new Date()): string {
   const here = nowIn(getCachedTzid(), now);
   const [today, zone] = [here.toPlainDate().toString(), here.timeZoneId];
@@ -38,8 +35,8 @@ type LedWork = Pick<TimedWork, 'started_at' | 'completed_at'> & { assigned_to?: 
 const SLIP_MS = 15 * MINUTE_MS;
 
 /**
- * Whether the timer runs on when "Done" is undone. It does if "Done" was a slip: undone soon, with no other job begun
- * since.
+ * Whether the timer runs on when "Done" is undone. It does if "Done" was a slip: undone soon, before the worker began
+ * another job.
  */
 export function runsOnAfterUndo(
   { started_at, completed_at, assigned_to }: LedWork,

@@ -16,7 +16,7 @@ const DIALLING: Record<Country, Dialling> = {
   US: NORTH_AMERICA,
 };
 
-/** The phone number for a WhatsApp link: in international form, digits only. `country` is the business's. */
+/** The phone number for a WhatsApp link: digits only, in international form if the business's `country` is known. */
 export function chatNumber(phone: string, country: string | null): string {
   const place = normalizeBusinessCountry(country);
   const dialling = place && DIALLING[place];
@@ -33,6 +33,6 @@ export const dialledNumber = (phone: string): string =>
 function withCountryCode(digits: string, dialling: Dialling): string {
   if (dialling.exit.test(digits)) return digits.replace(dialling.exit, '');
   if (digits.startsWith('0')) return dialling.code + digits.slice(1);
-  // No national number has more than ten digits, so a longer number includes its country code.
+  // Without its 0, no national number has more than ten digits, so a longer number includes its country code.
   return digits.length > 10 ? digits : dialling.code + digits;
 }

@@ -7,8 +7,8 @@ import { links } from '@/platform/links';
 import { chatNumber, dialledNumber } from './chatNumber';
 
 /**
- * Opens a text in the phone's own app, where the user sends it. If no app opens, copies the text, or `copyFallback` if
- * the text is empty. Never fails.
+ * Opens a text in WhatsApp or in the phone's own app, where the user sends it, or else copies it. In place of an empty
+ * text, `copyFallback` is copied. Never throws.
  */
 export async function openSMS(
   phone: string,

@@ -21,7 +21,7 @@ async function checkActive(sender: string): Promise<boolean> {
     const reply = await replyOf(getClient().functions.invoke(`${sender}/status`, { body: {} }), ASK_MS);
     return Active.safeParse(reply).success;
   } catch {
-    return false; // the answer only decides whether a warning about an earlier bounce is shown
+    return false; // the answer only decides whether an address that bounced can be used again
   }
 }
 

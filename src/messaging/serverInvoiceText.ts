@@ -27,7 +27,7 @@ export type InvoiceTextRoute =
   /** The phone must send the text. If there is a `reason`, tell the user. */
   | { via: 'phone'; reason?: SmsError };
 
-/** Texts an invoice from the business's shared number, if it has one that can send now. Never fails. */
+/** Texts an invoice through the backend, if possible. Never throws. */
 export async function textInvoiceFromServer(request: InvoiceTextRequest): Promise<InvoiceTextRoute> {
   const { clientId, invoiceId, reminder, sameAsClientPhone } = request;
   if (!clientId || !sameAsClientPhone || !serverSmsAvailableHere()) return { via: 'phone' };

@@ -136,7 +136,7 @@ export function useServerSmsStatus(enabled: boolean): ServerSmsStatus | null {
   return useSyncExternalStore(subscribe, () => (enabled && serverSmsAvailableHere() ? keptStatus() : null));
 }
 
-/** Returns a function that says whether a client can be texted now. */
+/** Returns a function that says whether a client with a mobile number can be texted. */
 export function useServerTexts(enabled: boolean): (clientId: string) => boolean {
   const status = useServerSmsStatus(enabled);
   const canText = status?.step === 'approved' && status.usage.left > 0;
@@ -247,7 +247,7 @@ const REASON_KEYS = new Map<string, TextKey>([
   ['visit_moved', 'sms.reason.visit_moved'],
 ]);
 
-/** Why a text wasn't sent, as the end of a sentence. */
+/** A reason code in words, as the end of a sentence. */
 export function smsReasonText(code: string): string {
   const reason = code === 'no_phone' && isAuSms() ? 'no_phone_au' : code;
   return t(REASON_KEYS.get(reason) ?? 'sms.reason.generic');

@@ -6,7 +6,7 @@ import { callSms } from './serverSmsCall';
 // Reads the texts for the bell: unread replies, failed texts, and texts that wait for credits. Nothing here throws.
 
 const MOST_ROWS = 50;
-/** More than the bell can show */
+/** More than the bell's badge can show */
 const MOST_COUNTED = 200;
 const REPLY = { direction: 'in', kind: 'reply' } as const;
 
@@ -23,7 +23,7 @@ const unread = <Columns extends string>(businessId: string, columns: Columns) =>
 interface TextsNeedingYou {
   replies: number;
   failed: number;
-  /** The client whose text failed last. Once their messages are read, the bell leads to the next client. */
+  /** The client to whom the bell leads: their text has failed, or waits for credits. */
   clientId: string | null;
 }
 

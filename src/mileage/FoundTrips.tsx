@@ -12,7 +12,7 @@ interface Props {
   search: TripSearchState;
 }
 
-/** The trips found, or why there are none. Not rendered again while the user types. */
+/** The trips found, or why there are none. Not rendered again for each typed letter. */
 export const FoundTrips = memo(({ card, search }: Props) => {
   const rows = search.kind === 'done' ? search.rows : [];
   return (

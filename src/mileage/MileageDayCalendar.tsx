@@ -20,7 +20,7 @@ interface Props {
   today: string;
   /** Reads which days of a month have trips. Takes the month's first and last day. */
   loadMarks: (start: string, end: string) => Promise<TripMarksByDay>;
-  /** A new number makes the calendar call `loadMarks` again. */
+  /** After a new number, a month is read again when it is next shown. */
   refreshKey: number;
   showAttention: boolean;
   onPick: (day: string) => void;
@@ -64,7 +64,7 @@ export function MileageDayCalendar(props: Props) {
   );
 }
 
-/** The days with trips in the viewed month. Each month is read once until trips change. */
+/** The days with trips in the viewed month. Each month is read once until `refreshKey` changes. */
 function useMonthMarks({ visible, day, loadMarks, refreshKey }: Props) {
   const [marks, setMarks] = useState<TripMarksByDay>({});
   const known = useRef({ refreshKey, months: new Map<string, TripMarksByDay>() });

@@ -172,16 +172,23 @@ test('whether the start place belongs to the business is asked until it is saved
 
 test('another answer about the start place asks whether it holds for the year’s earlier drives', async () => {
   const drive = { source: 'auto', from_kind: 'start', classification: 'business' } as const;
-  await add(tripTo('Ada', '2024-08-01', drive), tripTo('Bo', '2024-06-30', drive));
+  await add(
+    tripTo('Ada', '2024-08-01', drive),
+    tripTo('Bo', '2024-06-30', drive),
+    tripTo('Cy', '2025-01-05', drive),
+  );
   await log.sql('update mileage_settings set home_office = true');
   open();
+  await findAndPress(/Week and year totals$/);
+  await sees('2025 so far: business 16.09 km');
   await findAndPress('Change');
   await findAndPress('No, it is my home');
   await sees(/drives of tax year 2024\/25/);
   press('Change them');
   await sees('Start location: home (commuting)');
+  await sees(/^2025 so far: business 0/);
   const trips = await log.trips();
-  expect(trips.map(({ classification }) => classification)).toEqual(['business', 'commuting']);
+  expect(trips.map(({ classification }) => classification)).toEqual(['business', 'commuting', 'commuting']);
 });
 
 test('a log that can’t be read says so, and comes with the next try', async () => {

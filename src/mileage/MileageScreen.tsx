@@ -84,7 +84,7 @@ function MileageLog({ log, ctx }: LogProps) {
   /** Null for a new trip. Stays set while the sheet closes. */
   const [editedTrip, setEditedTrip] = useState<MileageTrip | null>(null);
   const [showsTotals, setShowsTotals] = useState(false);
-  /** Grows with each change to trips or vehicles */
+  /** Grows when the user edits trips or vehicles */
   const [changes, setChanges] = useState(0);
   const [isSavingPlace, whileSavingPlace] = useBusy();
 
@@ -145,8 +145,10 @@ function MileageLog({ log, ctx }: LogProps) {
   const answerPlace = (isBusinessPlace: boolean) =>
     void whileSavingPlace(async () => {
       const isSaved = await log.saveStartPlace(isBusinessPlace);
+      if (!isSaved) return;
+      setChanges((count) => count + 1);
       // The user may have opened another sheet meanwhile, which stays open.
-      if (isSaved) setOpenSheet((open) => (open === 'startPlace' ? null : open));
+      setOpenSheet((open) => (open === 'startPlace' ? null : open));
     });
 
   const menu = [

@@ -23,7 +23,7 @@ interface Props extends Omit<TripViewer, 'country'> {
   onApprove: (trip: MileageTrip) => void;
 }
 
-/** One trip. Managers of the log tap it to edit it. If it doesn't count yet, a swipe to the right approves it. */
+/** One trip. Managers of the log tap it to edit it. If `canApprove`, a swipe to the right approves it. */
 export function TripCard({ trip, ctx, manage, names, phoneStops, swipes, ...props }: Props) {
   useLanguage();
   const colors = useTheme();

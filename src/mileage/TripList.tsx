@@ -42,7 +42,7 @@ export function TripList({ card, days, header, footer }: Props) {
   );
 }
 
-/** The newest first */
+/** The newest day first */
 export const tripsByDay = (trips: readonly MileageTrip[], country: string): Props['days'] =>
   groupByDate(trips).map(([day, data]) => ({ heading: formatDay(day, country, 'ccc d LLL yyyy'), data }));
 

@@ -14,7 +14,7 @@ interface Props {
   visible: boolean;
   ctx: MileageContext;
   onClose: () => void;
-  /** A vehicle was saved or removed: the context is out of date. */
+  /** Vehicles may have changed: the context is out of date. */
   onChanged: () => void;
 }
 

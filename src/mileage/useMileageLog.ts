@@ -35,7 +35,7 @@ interface Log {
   weekLoads: number;
   isLoading: boolean;
   failure: TextKey | null;
-  /** Some days lack their automatic trips. */
+  /** Some days couldn't be rebuilt. */
   isIncomplete: boolean;
 }
 
@@ -172,7 +172,7 @@ export function useMileageLog(link: { day: string } | undefined) {
   };
 }
 
-/** Whether the answer about the start place also changes the drives that are logged already. The first answer does. */
+/** Whether the answer about the start place also changes drives that are logged already. The first answer does. */
 async function holdsForEarlier({ settings, country, tz }: MileageContext, answer: boolean): Promise<boolean> {
   const before = settings?.home_office ?? null;
   if (before === null || before === answer) return before === null;

@@ -19,7 +19,7 @@ export function useRecorderSwitch<Status extends MileageStatus>(
   const { data: status = null, reload } = useLoad(async () => (isOwners ? read() : null), [read, isOwners]);
 
   const goOn = useOneAtATime(async () => {
-    // The owner may be back from the system settings, where `run` had sent them.
+    // The owner may be back from the system settings.
     if (status?.cause === 'permission' || status?.cause === 'location_off') await resume();
     await reload();
   });

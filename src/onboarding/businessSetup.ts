@@ -25,7 +25,7 @@ const FINISH_MS = 15_000;
 const DEVICE_MS = 2000;
 
 const NAME_PART = 'name';
-/** Added to all log entries of the screen. */
+/** Added to the screen's log entries. */
 export const FLOW = { flow: 'quick_v1' };
 
 export interface NewOwner {
@@ -115,7 +115,7 @@ interface NewBusiness {
   /** The address for clients, if the owner's own can't be used. */
   email?: string;
   country: Country;
-  /** The stored country when the screen opened. */
+  /** The stored country as the screen last read it. */
   storedCountry: string | null;
 }
 
@@ -160,8 +160,8 @@ export async function setUpBusiness(business: NewBusiness, choice: Choice): Prom
 }
 
 /**
- * Deletes the empty account, so that its owner can sign up in another region. Accounts can't move, and an address can
- * have only one. Returns false if the business was set up on another device meanwhile.
+ * Deletes the empty account, so that its owner can sign up in another region. Accounts can't move. Returns false if the
+ * business was set up on another device meanwhile.
  */
 export async function joinElsewhere({ userId, email = '' }: NewOwner, country: Country): Promise<boolean> {
   if ((await fetchUser()).id !== userId) throw new Error('Somebody else has signed in');

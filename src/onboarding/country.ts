@@ -4,7 +4,7 @@ import { type Country, normalizeBusinessCountry } from '../../supabase/functions
 export const resolveOnboardingCountry = (stored: unknown, region: unknown): Country =>
   normalizeBusinessCountry(stored) ?? normalizeBusinessCountry(region) ?? 'AU';
 
-/** Throws if saving would undo a change that was made elsewhere since the screen opened. */
+/** Throws if saving would undo a change that was made elsewhere meanwhile. */
 export function countryForOnboardingSave(
   selected: unknown,
   storedAtOpening: unknown,

@@ -20,7 +20,7 @@ export function useFinishQuote(onSent?: () => unknown) {
     try {
       const found = await fetchListedQuote(businessId, quoteId);
       if (found && canEditQuote(found)) setQuote(found);
-      // The client has accepted it meanwhile.
+      // The client has accepted it.
       else if (found && canBookQuote(found)) openInvoiceLink(getInvoiceViewUrl(found));
       else toastError(t('siteVisit.quoteGone'));
     } catch {

@@ -17,7 +17,7 @@ export async function fetchInvoiceAttentionCounts(client: BackendClient, busines
       client.from('owed').select('id', { count: 'exact', head: true }).eq('user_id', businessId),
     ),
     dataAndCountOf(unpaid('failed')),
-    // A visit's charge can fail while its invoice stays "sent".
+    // A visit can still be "failed" after its invoice was sent again.
     dataAndCountOf(
       unpaid('sent', 'id, jobs!jobs_invoice_id_fkey!inner(id)')
         .eq('jobs.payment_status', 'failed')
@@ -30,8 +30,8 @@ export async function fetchInvoiceAttentionCounts(client: BackendClient, busines
 const MOST_ROWS = 1000;
 
 /**
- * How many sent invoices never reached their client: the mail of the invoice or of one of its jobs failed. Invoices
- * that were texted or shared since don't count.
+ * How many owed invoices have a failed mail, their own or that of one of their jobs. Invoices that were texted or
+ * shared since don't count.
  */
 export async function countUndeliveredInvoices(client: BackendClient, businessId: string): Promise<number> {
   const sent = <Columns extends string>(columns: Columns) =>

@@ -31,8 +31,8 @@ export const reopenInvoice = (invoiceId: string, status: 'sent' | 'draft') =>
   );
 
 /**
- * Undoes a payment that was recorded by hand. Returns "ok", or why nothing was written. Can be repeated after a
- * failure: the database reopens an invoice and its jobs together.
+ * Undoes a payment that was recorded by hand. Returns "ok", or why it was refused. Can be repeated after a failure:
+ * the database reopens an invoice and its jobs together.
  */
 export async function markJobUnpaid(businessId: string, jobId: string): Promise<RevertCheck> {
   const job = await fetchPayment(jobId);

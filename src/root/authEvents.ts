@@ -107,7 +107,7 @@ async function tearDown(root: Root): Promise<void> {
   root.set({ ...SIGNED_OUT, hasExpired: wasAllowed && !isByHand });
 }
 
-/** The region in which the account lives, if the app now uses another one. */
+/** The region to which the app should switch for this account, if any. */
 async function findOtherRegion(email: string): Promise<RegionConfig | null> {
   const config = await withTimeout(resolveRegion(email), REGION_MS).catch(() => null);
   const current = getRegion();

@@ -8,8 +8,8 @@ export interface RootState {
   /** "booting" until it is known whether somebody is signed in, and never again. */
   authGate: 'booting' | 'signedOut' | 'allowed';
   /**
-   * The session that the backend's client has last reported. Null after a start without a network, though the user is
-   * known.
+   * The session that the backend's client has last reported. Can be null after a start without a network, though the
+   * user is known.
    */
   session: Session | null;
   startRoute: RouteName;

@@ -33,7 +33,7 @@ export async function getStoredSessionUserId(): Promise<string | null> {
   return (stored?.refresh_token && stored.user.id) || null;
 }
 
-/** Whether the stored session may still work, and belongs to the user whom the phone knows. */
+/** Whether the stored session may still work. False if the phone knows another user. */
 export async function isRecoverableStoredSession(): Promise<boolean> {
   const userId = await getStoredSessionUserId();
   return userId !== null && [null, userId].includes(getCachedUserId());

@@ -36,7 +36,6 @@ export interface BestDay {
   score: number;
   /** "Mon 5" */
   label: string;
-  /** Why the day suits */
   reason: string;
   /** Null only when no day suits the crew member */
   bestSlot: SlotOption | null;
@@ -52,7 +51,7 @@ export interface BestDayOptions {
   availableOnly?: boolean;
   /** Scores later days like early ones. */
   ignoreDayWeight?: boolean;
-  /** Chooses the place in the run by the route instead of the score. */
+  /** Chooses the place in the run by the route. */
   routeDirection?: RouteDirection;
 }
 

@@ -24,7 +24,7 @@ interface ClusterJob extends MaybePlaced {
   address_text?: string | null;
 }
 
-/** Reads only Australian addresses, such as "12 Smith St, Paddington QLD 4064". */
+/** Reads Australian addresses, such as "12 Smith St, Paddington QLD 4064". */
 const extractSuburb = (address?: string | null): string | null => SUBURB.exec(address ?? '')?.[1] ?? null;
 
 /** The suburb, or a map square of about a kilometre. */

@@ -12,7 +12,7 @@ export interface RoadTable {
   /** Drives that are known; at least one */
   knownPairs: number;
   fetchedElements: number;
-  /** The server has used up its look-ups for now. */
+  /** The business has used up the month's look-ups. */
   budgetHit: boolean;
 }
 
@@ -39,7 +39,7 @@ const TABLE_MS = 9000;
 const LEGS_MS = 20_000;
 const PAUSE_MS = 30 * 60_000;
 
-/** Set while the server has no roads to offer */
+/** When to ask again, after the server offered no roads */
 let pausedUntil = 0;
 
 export const resetRoadTableMemo = (): void => void (pausedUntil = 0);

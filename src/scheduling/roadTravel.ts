@@ -3,7 +3,7 @@ import type { RoadTable } from './roadTable';
 import { haversineKm, type RouteCost } from './route';
 import { isPlaced, type MaybePlaced } from './travel';
 
-/** Driving minutes per kilometre as the crow flies, if too few road times are known. */
+/** Driving minutes per kilometre as the crow flies, if the road table gives no rate. */
 const DEFAULT_MINS_PER_KM = 1.05;
 /** With fewer known drives, a table gives no reliable rate. */
 const SELF_FIT_MIN_PAIRS = 12;

@@ -155,7 +155,7 @@ function oneAfterTheOther<Entry extends RunEntry>(
   });
 }
 
-/** Appointments from 15:00 on come after work: other jobs aren't timed around them. */
+/** Appointments from 15:00 on come after work: by default, other jobs aren't timed around them. */
 const AFTER_WORK = 15 * 60;
 
 /** Whether other jobs are timed around a stop that is pinned to this minute. */

@@ -5,7 +5,7 @@ import { getHomeDayCapacity, getRunWorkload } from './runWorkload';
 
 beforeEach(() => rememberRoadTravel([], { durations: [] }));
 
-// Each drive out is 4 km long, and takes ten minutes.
+// The stops are 4 km apart, a drive of ten minutes.
 test.each([
   ['no jobs', aRun(), home, [0, 0, 0]],
   ['there and back', aRun({}, {}), home, [60, 10 + 10 + 16, 0]],

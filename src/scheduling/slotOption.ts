@@ -78,8 +78,8 @@ export function dayLimits({ date, tzid }: RunDay) {
 }
 
 /**
- * Continues today's run from `now`: no remaining stop begins earlier. Missed appointments lose their fixed time. Jobs
- * that were passed over are done before the next stop.
+ * Continues today's run from `now`. Missed appointments lose their fixed time. Jobs that were passed over are done
+ * before the next stop.
  */
 export function resumeRunAt(now: number | null, stops: readonly Stop[], runStart: number) {
   if (now === null) return { stops, runStart };

@@ -1,4 +1,4 @@
-// Finds a cheap path from a start through all stops to an end. It runs on the UI thread, so its work is bounded.
+// Finds a cheap path from a start through all stops to an end. It blocks the app while it runs, so its work is bounded.
 
 export const EXACT_MAX_STOPS = 12;
 const POLISH_MAX_STOPS = 200;

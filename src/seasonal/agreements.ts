@@ -26,7 +26,7 @@ import type {
 
 type Quote = Pick<SeasonalQuote, 'status' | 'accepted_at' | 'quote_meta'>;
 
-/** The accepted quotes whose work can be booked. Seasonal ones become plans instead. */
+/** The accepted quotes, except season offers: those become plans. */
 export const visibleAcceptedQuotes = <Row extends Quote>(quotes: readonly Row[]): Row[] =>
   quotes.filter((quote) => canBookQuote(quote) && !isSeasonOffer(quote));
 
@@ -48,7 +48,7 @@ interface SeasonRows {
   today: string;
 }
 
-/** An agreement for each plan, and for each offer that has no plan yet. */
+/** An agreement for each plan, and for offers that have no plan yet. */
 export function buildAgreements(rows: SeasonRows): SeasonalAgreement[] {
   const { quotes, plans, clients, today } = rows;
   const quoteById = new Map(quotes.map((quote) => [quote.id, quote]));

@@ -90,7 +90,7 @@ export type SeasonalPlan = Pick<
   root?: { property: Pick<Row<'client_properties'>, 'address_text'> | null } | null;
 };
 
-/** A number of visits at one price, paid in monthly bills: first an offer, then a plan. */
+/** A number of visits at one price, paid in monthly bills: an offer or a plan. */
 export interface SeasonalAgreement {
   /** The plan's id, or the quote's while there is no plan. */
   key: string;

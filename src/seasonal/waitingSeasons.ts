@@ -6,7 +6,7 @@ import { isOverdueBill, planStanding } from './agreements';
 import { BILLING_STATES } from '@/core/states';
 
 /**
- * Counts the seasons to book and those with an overdue bill. Every open app asks each minute, so seasons that are over
+ * Counts the seasons to book and those with an overdue bill. Open apps ask each minute, so seasons that are over
  * and paid aren't read.
  */
 export async function countWaitingSeasons(businessId: string): Promise<number> {

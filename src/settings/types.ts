@@ -6,7 +6,7 @@ import type { MessageTemplateMap } from '../../supabase/functions/_shared/templa
 
 type Profile = Row<'profiles'>;
 
-/** The owner's `profiles` row as it is edited. Each field has its column's name; typed numbers are texts. */
+/** The owner's `profiles` row as it is edited. Each field has its column's name. */
 export interface ProfileForm {
   full_name: string;
   phone: string;
@@ -58,7 +58,7 @@ export interface ScheduleDay {
   is_active: boolean;
   max_minutes: number;
   start_time: string;
-  /** The same length as `max_minutes`, as the owner types it. */
+  /** The working hours, as the owner types them. */
   hours: string;
 }
 

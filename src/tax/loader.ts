@@ -55,9 +55,9 @@ export interface ReportRequest {
   endKey: string | null;
   /** Whether to estimate what the crew's hours cost. */
   includeCrew: boolean;
-  /** Loads the crew's cost, for a reader who may not see the crew's hours. */
+  /** Replaces the estimate from the crew's hours, for a reader who may not see them. */
   crewOf?: (request: ReportRequest, figures: Promise<Figures>) => Promise<TaxReport['crew']>;
-  /** Returns false once a newer load has replaced this one. */
+  /** Returns false once nobody waits for the report. */
   isCurrent?: () => boolean;
 }
 
@@ -162,7 +162,7 @@ const INVOICE_COLUMNS =
   `id, total_amount, gst_amount, secondary_tax_amount, secondary_tax_label, stripe_fee, created_at,
   paid_at, items, seasonal_plan_id, client:clients(id, name, pass_fees), jobs!jobs_invoice_id_fkey()` as const;
 
-/** Listed by name, as accountants on our site may read only these. */
+/** Listed by name, as accountants on our site may not read whole rows. */
 const EXPENSE_COLUMNS =
   `id, description, vendor, category, amount, gst_included, gst_code, gst_amount, is_capital,
   date_incurred, receipt_url, needs_review` as const;
@@ -219,7 +219,7 @@ async function fetchRows(request: ReportRequest, mode: ReportMode) {
   return { jobs: jobRows.map(withPaidTaxes), invoices: invoiceRows, expenses: expenseRows, hasCharged };
 }
 
-/** Splits off the tax of a job that was paid without an invoice. Older payments have no stored tax rates. */
+/** Splits off the tax of a job that was paid without an invoice. Some payments have no stored tax rates. */
 function withPaidTaxes<Job extends Pick<Row<'jobs'>, 'price' | 'paid_taxes'>>({ paid_taxes, ...job }: Job) {
   if (!paid_taxes) return job;
   const { rate, second_rate, second_label } = fieldsOf(paid_taxes);
@@ -296,7 +296,7 @@ async function fetchRefunds(request: ReportRequest): Promise<RefundRow[]> {
       feeReversal: fee_reversal ?? 0,
       status,
     })),
-    // The amount is 0 if the refunds above cover the invoice. Summaries skip such rows.
+    // The amount is 0 if recorded refunds cover the invoice. Summaries skip such rows.
     ...invoices.map((invoice) => {
       const amount = uncoveredFullRefund(invoice.total_amount, invoice.invoice_refunds);
       return {

@@ -144,7 +144,7 @@ async function planNotice(
 function reminderBody({ kind, nominalDue, due }: TaxDueRow, { country }: SetAsideConfig): string {
   const inWords = (day: string) => briefDay(day, getDateLocale(country));
   const label = dueDateLabel(kind);
-  // If a British date falls on a weekend, only bank transfers must arrive earlier. So the text names both dates.
+  // If a British date falls on a weekend, only some payments must arrive earlier. So the text names both dates.
   return country === 'GB' && due !== nominalDue
     ? t('setAside.reminderBodyUkShifted', { label, date: inWords(nominalDue), bankDate: inWords(due) })
     : t('setAside.reminderBody', { label, date: inWords(due) });
@@ -170,7 +170,7 @@ export async function syncTaxRemindersOnStart({
   tzid,
   allowed,
 }: Member): Promise<void> {
-  // Until the country is known, the planned reminders stay.
+  // An allowed member's reminders stay until the country is known.
   if (!businessId || !userId || (allowed && !country)) return;
   await inTurn(async () => {
     const { remindersOn } = await readSetAsideLocal(businessId, userId);

@@ -29,7 +29,7 @@ const jobs = (count: number) =>
     };
   });
 
-// Ten times the rows may take at most 15 times as long.
+// Ten times the rows should take at most 15 times as long.
 test('a report’s income and its file', { timeout: 120_000 }, async ({ bench }) => {
   setCachedTzid('Australia/Sydney');
   const [few, many] = [jobs(1000), jobs(10_000)];

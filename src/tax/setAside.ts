@@ -14,7 +14,6 @@ export interface TaxDueRow {
   kind: TaxDueKind;
   /** The days of the income that is taxed. Null if the payment isn't for certain days, as in Britain. */
   period: DayRange | null;
-  /** As the authority publishes it. */
   nominalDue: string;
   /** Moved off weekends and holidays. */
   due: string;
@@ -266,7 +265,7 @@ export function setAsideWindows(cfg: SetAsideConfig, today: string): SetAsideWin
 export function normalisePct(value: unknown, { pctMin, pctMax }: SetAsideConfig): number | null {
   const text = typeof value === 'string' ? value.trim() : value;
   const number = typeof text === 'number' || (typeof text === 'string' && text) ? Number(text) : Number.NaN;
-  // Not -0, which would show as "-0".
+  // Turns -0 into 0.
   const pct = Math.round(number) || 0;
   return Number.isFinite(number) && pct >= pctMin && pct <= pctMax ? pct : null;
 }

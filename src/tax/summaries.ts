@@ -124,7 +124,7 @@ export interface IncomeOptions {
   cfg: TaxConfig;
   isRegistered: boolean;
   country?: string | null;
-  /** What the rows of invoices and refunds are called. */
+  /** What refunds are called, and invoices without a description. */
   labels: { seasonal: string; invoice: string; refund: string };
 }
 
@@ -161,7 +161,7 @@ export function summariseIncome(
   const allTax = tax + provincialTax;
   const provincialName = provincialTaxName([...countedJobs, ...invoiceRows, ...refundRows]);
 
-  // In "live" mode, most figures are rounded only where they are shown.
+  // In "live" mode, some figures are rounded only where they are shown.
   const shown = mode === 'live' ? Number : round2Money;
   const stats: IncomeStats = {
     gross: shown(gross),

@@ -56,7 +56,7 @@ export type IncomeInvoice = InvoiceAmounts &
 export interface RefundRow {
   invoiceId: string;
   amount: number;
-  /** The tax in `amount`. */
+  /** The country's tax in `amount`. */
   gst: number;
   provincialTax?: number;
   refundedAt: string;

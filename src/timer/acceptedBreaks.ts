@@ -52,7 +52,7 @@ function breaksInText(text: string): AcceptedBreak[] {
   return breaksIn(rows);
 }
 
-/** The signed-in member. `revision` grows with each sign-out. */
+/** The signed-in member. `revision` grows with each sign-in. */
 interface Reader {
   userId: string;
   businessId: string;

@@ -28,11 +28,11 @@ import { syncVisitCorrections } from './store/syncCorrections';
 import { syncTimeLogs } from './sync/syncTimeLogs';
 
 // Keeps the phone's geofences in step with the worker's jobs while the automatic timer is switched on. The user may
-// sign out or switch the timer off during a refresh, so it checks that before each step.
+// sign out or switch the timer off during a refresh, so it checks that several times.
 
 /** The member for whom the fences were set. */
 const WORKER_KEY = 'AUTOTIMER_WORKER_ID';
-/** The member who had the timer on at sign-out. Signing in again switches it on. */
+/** The member who had the timer on at sign-out, to switch it on again when they sign in. */
 const RESTORE_KEY = 'AUTOTIMER_RESTORE_FOR';
 
 const MAINTENANCE_MS = MINUTE_MS;
@@ -52,7 +52,7 @@ type RefreshReason =
   | 'maintenance'
   | 'schedule-change'
   | 'mileage-on';
-/** The user waits for these refreshes. */
+/** These refreshes run even if another has just run. */
 const FORCED = new Set<RefreshReason>(['toggle-on', 'toggle-off', 'settings', 'retry']);
 
 interface Refresh {

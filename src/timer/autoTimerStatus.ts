@@ -13,16 +13,16 @@ export interface AutoTimerStatus {
     | 'error'
     | 'ready'
     | 'location-off';
-  /** How many jobs have a fence. */
+  /** How many jobs of today and tomorrow have a fence. */
   count: number;
   /** How many jobs of today and tomorrow have no fence, as their position isn't known. */
   missing: number;
   /** How many jobs have no fence, as the phone allows no more. */
   limited: number;
-  /** Today's clients among `missing`. */
+  /** The clients of today's open jobs among `missing`. */
   missingNames?: readonly string[];
   limitedNames?: readonly string[];
-  /** Today's clients whose jobs have no fence, as it would reach the business's own address. */
+  /** The clients of today's open jobs that have no fence, as it might reach the business's own address. */
   nextToHomeNames?: readonly string[];
 }
 

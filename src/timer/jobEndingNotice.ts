@@ -11,7 +11,7 @@ import { compareRunOrder } from '@/scheduling/runOrder';
 import { jobDisplayAddress, type AddressedJob } from './displayAddress';
 import { instantOf, MINUTE_MS, timerCheckAfterMs } from '@/jobs/times/rules';
 
-// A worker's arrival at a job plans two notices: one shortly before the job should end, and a late one that asks
+// A worker's arrival at a job plans up to two notices: one shortly before the job should end, and a late one that asks
 // whether they are still on site, as the phone may have missed the departure.
 
 export const JOB_ENDING_CHANNEL_ID = 'job-ending';

@@ -1,5 +1,5 @@
 import { listenersOf } from '@/core/store';
 
-/** Reports that a timer may have been started or stopped in the background. Listeners get the business's id. */
+/** Reports that a timer may have been started or stopped automatically. Listeners get the business's id. */
 export const { subscribe: subscribeJobTimerWrites, notify: notifyJobTimerWrite } =
   listenersOf<[businessId: string]>();

@@ -31,11 +31,11 @@ interface Stay {
   seenAt: number;
   /** The first departure since the last arrival. The worker may still return, which withdraws it. */
   pendingExit?: number;
-  /** The phone wasn't watching before it reported the departure: the worker may have left long before. */
+  /** The worker may have left long before the phone reported it. */
   isExitMissed?: boolean;
   /**
-   * When the phone reported the departure, which may be later than `departedAt`. If a candidate takes over, its visit
-   * begins no earlier than this.
+   * When the phone reported the departure, which may be later than `departedAt`. `promoteCandidate` begins the next
+   * visit no earlier than this.
    */
   toldAt?: number;
   /** Set if nobody knows when the worker left, only that it was by this time. */
@@ -126,7 +126,7 @@ function staysOf(events: readonly Timed[], end: number, jobs: readonly BookedJob
   const short: Stay[] = [];
   let discarded = 0;
   let current: Stay | undefined;
-  /** By job, in the order in which they began. */
+  /** By job, in the order in which they became candidates. */
   const candidates = new Map<string, Stay>();
   /** When the last visit ended. A candidate's time counts only from then on. */
   let handedOverAt = -Infinity;
@@ -244,7 +244,7 @@ function staysOf(events: readonly Timed[], end: number, jobs: readonly BookedJob
     }
     const candidate = candidates.get(jobId);
     if (!candidate) {
-      // The arrival at the next job, reported first, has already ended this stay.
+      // The arrival at the next job, reported first, may already have ended this stay.
       const stay = closed.findLast((known) => known.jobId === jobId);
       if (!isMissed && stay?.isInferred && at - stay.departedAt! <= rejoinWindowMs) {
         Object.assign(stay, { isInferred: false, isProven });

@@ -9,7 +9,7 @@ import { people } from '../../tests/support/people.ts';
 
 const backend = freshBackend();
 
-/** Functions that serve callers without a session, and how each checks who may call it. */
+/** Functions that serve callers without a member's session, and how each checks who may call it. */
 const OPEN: Record<string, string> = {
   'bank-data-webhook': "the service's signature",
   'inbound-receipts': "the service's signature",

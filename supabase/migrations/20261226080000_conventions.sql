@@ -21,11 +21,10 @@ end $$;
 
 /**
  * A member can store at most 50 MB a day, and a business 200 MB. Otherwise a free account could fill the
- * disk. For comparison: 300 visits take 1 MB. Changing the frequency of 2,500 repeating bookings at once
- * takes 20 MB.
+ * disk. For comparison: changing the frequency of 2,500 repeating bookings at once takes some 30 MB.
  *
- * If a write is counted, the member's other writes have to wait until it is finished. So only a random few of
- * the small rows are counted, each as 64 KB.
+ * A member's counted writes have to wait for each other. So only a random few of the small rows are counted,
+ * each as 64 KB.
  */
 create function private.limit_stored() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -130,7 +129,7 @@ begin
       execute function private.take_columns(%s)', name || '_accept_' || event, event, target, by_member,
       (select string_agg(quote_literal(unnest), ', ') from unnest(case event when 'insert' then added else changed end)));
   end loop;
-  -- Columns such as `uploaded_by` must hold the id of the member who is signed in.
+  -- Members can't write somebody else's id into columns such as `uploaded_by`.
   for author in select attname from pg_attribute
       where attrelid = target and attname = any (added || changed) and attname like '%\_by' and atttypid = 'uuid'::regtype
   loop

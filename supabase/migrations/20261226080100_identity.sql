@@ -1,4 +1,4 @@
--- A person. The owner's row is also the business, and all tables of the business refer to its id.
+-- A person. The owner's row is also the business, and other tables refer to its id.
 create table profiles (
   id uuid primary key references auth.users on delete cascade deferrable,
   created_at timestamptz not null default now(),
@@ -239,7 +239,6 @@ create trigger profiles_first_push_token before insert on profiles
 create trigger profiles_push_token before update of push_token on profiles
   for each row when (new.push_token is distinct from old.push_token) execute function private.put_push_token_away();
 
--- `user_id` and `role` are left out: with them, an owner could make anybody a member.
 select private.protect('business_members',
   changed => '{
     display_name, team_label, color, clock_pin_hash, hourly_rate, past_rates, is_active, can_autopay, can_see_pay,
@@ -274,7 +273,7 @@ end $$;
 create trigger business_members_past_rates before update of hourly_rate on business_members
   for each row execute function private.keep_past_rates();
 
-/** Until owners enter their own name in the settings, the team's lists show the business's name. */
+/** If an owner's own name isn't known, the team's lists show the business's name. */
 create function private.name_owner() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin

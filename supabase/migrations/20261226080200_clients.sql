@@ -52,6 +52,7 @@ select private.protect('clients',
     invoice_delivery, usual_payment_method, ndis_number, lat, lng, phones, autopay_limit, custom_tax_rate,
     preferred_day_of_week, route_order, use_whatsapp, unit_billing, gst_free, show_service_date, archived,
     reminders_enabled, pass_fees}');
+-- The policy for crew needs the table `jobs`, and so comes with it, in the migration of jobs.
 create policy "staff" on clients to authenticated using (user_id = any (array(select private.staff_of())));
 
 -- A new `route_order` keeps the client's version, so it can't conflict with an edit that was made offline.

@@ -174,7 +174,7 @@ begin
   end loop;
 
   with inserted as (
-    -- Copy the business's `default_pass_fees`, so that a later change of it applies only to new clients.
+    -- Copy the business's `default_pass_fees`, as the app does for a client who is added by hand.
     insert into public.clients (id, user_id, name, phone, phones, email, address_text, lat, lng, notes,
       preferred_day_of_week, service_frequency_days, pass_fees)
     select (entry ->> 'client_id')::uuid, session.user_id, left(entry ->> 'name', 500), c.phone, c.phones, c.email, c.address_text, c.lat, c.lng, c.notes,

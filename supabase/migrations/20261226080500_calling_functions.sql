@@ -22,7 +22,7 @@ begin
 end $$;
 revoke execute on function private.call_function from public, anon, authenticated;
 
--- The edge functions that are running, so that none is started a second time
+-- Edge functions that are running, so that none is started a second time
 create table function_runs (
   name text primary key,
   begun_at timestamptz not null default now(),

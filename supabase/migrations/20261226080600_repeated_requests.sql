@@ -10,7 +10,7 @@ create table request_answers (
   created_at timestamptz not null default now(),
   primary key (user_id, kind, request_id)
 );
--- No payout begins while the outcome of another is unknown.
+-- A business begins no payout while the outcome of another is unknown.
 create unique index request_answers_one_open_payout on request_answers (user_id)
   where kind = 'payout' and answer is null;
 select private.protect('request_answers');
@@ -33,8 +33,7 @@ $$;
 revoke execute on function unseen_events from public, anon, authenticated;
 grant execute on function unseen_events to service_role;
 
--- After 90 days, no phone or service repeats a request. A payout with an unknown outcome stays, as no other
--- payout may begin until it is known.
+-- A payout with an unknown outcome stays, as no other payout may begin until it is known.
 select cron.schedule('forget-repeats', '39 15 * * *', $$
   delete from public.request_answers
     where created_at < now() - interval '90 days' and (kind <> 'payout' or answer is not null);

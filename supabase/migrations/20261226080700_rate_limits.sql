@@ -45,7 +45,7 @@ begin
   return hit;
 end $$;
 
-/** Counts stored kilobytes for the subject's whole business, as its owner can create any number of logins. */
+/** Counts stored kilobytes for the subject's whole business, as its owner can create many logins. */
 create function count_stored(p_kind text, p_subject text, p_most integer, p_kilobytes integer) returns uuid
   language sql set search_path = '' as $$
   select public.count_hit(p_kind, coalesce(private.business_of_member(p_subject), p_subject), p_most, 24 * 60, p_kilobytes)
@@ -77,7 +77,7 @@ begin
     from auth.users where id = business);
 end $$;
 
-/** How many e-mails, and how many texts, the business may send clients in 24 hours. Null means any number. */
+/** How many e-mails, and how many texts, a new business may send clients in 24 hours. Null for others. */
 create function private.most_a_day(business uuid) returns integer
   -- Not `language sql`: scheduled runs call this for each business, and each call would be planned anew.
   language plpgsql stable set search_path = '' as $$
@@ -87,8 +87,8 @@ begin
 end $$;
 
 /**
- * How many e-mails ("newcomer_mail") or texts ("newcomer_text") the business may still send now. Null means
- * any number.
+ * How many e-mails ("newcomer_mail") or texts ("newcomer_text") a new business may still send now. Null for
+ * others.
  */
 create function private.left_today(business uuid, of_kind text) returns bigint
   language plpgsql stable set search_path = '' as $$
@@ -102,7 +102,7 @@ begin
     where kind = of_kind and subject = private.mailbox_of(business) and created_at > now() - interval '24 hours');
 end $$;
 
-/** Whether the business may send another mail now. If not, its mails stay queued. */
+/** Whether the business may send another mail now. If not, its queued mails wait. */
 create function private.may_mail(business uuid) returns boolean
   language plpgsql stable set search_path = '' as $$
 begin
@@ -126,8 +126,8 @@ create index on told_addresses (hit_id);
 select private.protect('told_addresses');
 
 /**
- * Counts a mail to a client, as `count_hit` does, and stores its addresses. When a new business reaches its
- * limit, the owner gets a notice that further mails wait. There is at most one such notice in 24 hours.
+ * Stores the addresses of a mail to a client. If the business is new, counts the mail as `count_hit` does.
+ * When it reaches its limit, the owner gets a notice, at most once in 24 hours, that further mails wait.
  */
 create function count_client_mail(p_business_id uuid, p_addresses text[]) returns uuid
   language plpgsql set search_path = '' as $$
@@ -159,8 +159,8 @@ create function take_back_client_mail(p_hit uuid) returns void
 $$;
 
 /**
- * Whether the business's mails had to wait in the last two days. If so, even mails for a certain day may be
- * sent later.
+ * Whether the business reached its limit of mails in the last two days. If so, even mails for a certain day
+ * may be sent later.
  */
 create function private.had_to_wait(business uuid) returns boolean
   language plpgsql stable set search_path = '' as $$

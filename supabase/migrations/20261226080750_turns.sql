@@ -1,8 +1,8 @@
 -- Each scheduled run serves all businesses. A task that has failed waits before its next try. Otherwise it
 -- would come first in every run, and other tasks would never get their turn.
 
--- The queues of tasks that need another company's service. While the service is down, all tasks in its queue
--- fail. After the first success, the others are tried at once.
+-- The queues of tasks. While another company's service is down, the tasks that need it fail. After the first
+-- success, the others are tried at once.
 create table queues (
   name text primary key,
   -- Whether nothing got through in the last run
@@ -14,7 +14,7 @@ create table queues (
 -- Without a policy, only the server reaches this table.
 select private.protect('queues');
 
-/** Each run reports here whether its queue is held up, which means that nothing got through. */
+/** Runs report here whether their queue is held up, which means that nothing got through. */
 create function note_queue(p_name text, p_is_held_up boolean) returns void
   language sql set search_path = '' as $$
   insert into public.queues as queue (name, is_held_up) values (p_name, p_is_held_up)

@@ -5,7 +5,7 @@ create function private.service_key(name text) returns text
   language sql immutable strict
   return lower(trim(name));
 
--- The sets of states in `src/core/states.ts`, by the same names. Indexes list the states themselves: an index
+-- Sets of states in `src/core/states.ts`, by the same names. Indexes list the states themselves: an index
 -- that calls a function would be wrong once that function changes.
 create function private.settled_states() returns text[] language sql immutable return array['paid', 'prepaid'];
 create function private.settled_or_settling_states() returns text[]
@@ -116,7 +116,7 @@ create table invoices (
   resend_message_id text,
   last_delivered_email text,
   last_sent_at timestamptz,
-  -- The client's reference when the invoice was sent. Many clients have a new order number each month.
+  -- The client's reference when the invoice was sent. Some clients have a new order number each month.
   sent_reference text,
   last_reminded_at timestamptz,
   reminders_sent_count integer not null default 0,
@@ -297,7 +297,7 @@ create policy "crew, of the visits that they lead or help on" on clients for sel
 
 select private.protect('seasonal_plans', changed => '{billing_status}');
 create policy "staff read" on seasonal_plans for select using (user_id = any (array(select private.staff_of())));
--- Members can't change a season, except to cancel it once they have deleted its quote.
+-- Members can't change a season directly, except to cancel it once they have deleted its quote.
 create policy "staff cancel after its quote" on seasonal_plans for update
   using (
     user_id = any (array(select private.staff_of()))

@@ -23,7 +23,7 @@ create function private.frequency_days(frequency text) returns integer
  * deadlocks: one statement can complete a whole day's visits, and would lock their series in any order.
  *
  * It also locks the invoices of visits that are still to be done. A change of a visit can change its invoice,
- * and invoices are always locked before their visits.
+ * and invoices are locked before their visits.
  */
 create function private.lock_series(business uuid) returns void
   language sql security definer set search_path = '' as $$
@@ -41,7 +41,7 @@ begin
   return null;
 end $$;
 -- A new `status` can add visits to the series. The other columns are set for many visits at once, for example
--- when a client is archived. Lock the series before the visits, as all functions do that change a series or
+-- when a client is archived. Lock the series before the visits, as the functions do that change a series or
 -- sort a day. Otherwise two of them could wait for each other.
 create trigger jobs_lock_series
   before update of status, archived, scheduled_date, pass_fees_to_client, location_address on jobs
@@ -125,7 +125,7 @@ create function private.agreed_beside(visit public.jobs, series public.jobs) ret
     -- The price and its lines belong together, so compare them as one.
     when key in ('price', 'extra_items', 'unit_line_items')
       then (series.price, private.lines_of(series)) is distinct from (visit.price, private.lines_of(visit))
-    -- The business or the client chooses this for all visits.
+    -- This is chosen for all visits of a client.
     when key = 'pass_fees_to_client' then false
     -- At the same property, another address is only a correction.
     when key in ('location_address', 'lat', 'lng') then series.property_id is distinct from visit.property_id
@@ -138,7 +138,7 @@ create function private.note_change() returns trigger
   language plpgsql set search_path = '' as $$
 begin
   new.agreed := private.agreed_beside(new, json_populate_record(old, old.agreed));
-  -- Members write `archived` only when they archive the client. The series stays ended if that is undone.
+  -- Members change `archived` only when they archive the client. The series stays ended if that is undone.
   if new.archived and not old.archived then
     new.frequency := null;
   end if;
@@ -583,7 +583,7 @@ create table series_nights (
 select private.protect('series_nights');
 
 /**
- * Adds the next visits to all series, even if no visit was done lately. Otherwise a series that rests in
+ * Adds the next visits to series, even if no visit was done lately. Otherwise a series that rests in
  * winter would lose its days in spring to others.
  *
  * It runs several times a night, as the hosted service ends each run after two minutes. The business that has

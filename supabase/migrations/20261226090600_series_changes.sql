@@ -157,7 +157,7 @@ $$;
 
 /**
  * Applies a visit's change to the later visits of its series: its rhythm and end, the columns `changed` and,
- * with `moves`, its day. Visits up to `after_day` stay as they are.
+ * with `moves`, its day. Visits up to `after_day` keep their day and work.
  *
  * Without `changed`, it applies all columns in which the visit differs from its series. `before` and `after`
  * are the lines before and after the change. By default, they are those of the series and of the visit.
@@ -342,9 +342,9 @@ end $$;
  * Takes a visit off the calendar and, with `p_sweep_future`, the untouched later ones of its series. If
  * somebody has changed the visit since the caller saw it as `p_seen`, it stays.
  *
- * `invoices_voided` is how many invoices became void. Called again, the function returns the same, except
- * that this number leaves out the invoices of later visits. `invoice_kept` says that an open invoice still
- * asks the client to pay for the visit, as it bills other work too.
+ * `invoices_voided` is how many sent invoices became void. Called again, the function returns the same,
+ * except that this number leaves out the invoices of later visits. `invoice_kept` says that an open invoice
+ * still asks the client to pay for the visit, as it bills other work too.
  */
 create function archive_job_with_recurrence_scope(p_job_id uuid, p_sweep_future boolean, p_seen json default null)
   returns json

@@ -25,7 +25,7 @@ create index on former_jobs (user_id);
 create index on former_jobs (job_id, updated_at);
 create index on former_jobs (created_at);
 select private.protect('former_jobs');
--- No phone is without a signal for that long.
+-- Few phones are without a signal for that long.
 select cron.schedule('forget-former-jobs', '59 16 * * *', $$
   delete from public.former_jobs where created_at < now() - interval '90 days' $$);
 
@@ -94,7 +94,7 @@ $$;
 
 /**
  * The job as completed by the caller, who saw it at `version`. If the job was moved or reassigned since, it
- * returns to its former day and worker. The later visits of its series stay as they are.
+ * usually returns to its former day and worker. The later visits of its series stay as they are.
  *
  * If the job is already marked done, and the caller is its worker or helper, only its times change. Of the
  * two ends, the earlier one counts. If the job has no start yet, it gets the caller's.

@@ -85,7 +85,7 @@ begin
       and private.has_service_price(visit, service, old_price, new_price);
 end $$;
 
-/** The visits of `series_at_price` that are on the calendar. */
+/** The visits of `series_at_price` that are still to be done. */
 create function visits_at_service_price(p_service_name text, p_old_price numeric, p_new_price numeric)
   returns setof jobs
   language plpgsql stable security definer set search_path = '' as $$

@@ -162,7 +162,7 @@ begin
   return business;
 end $$;
 
-/** All that the app needs to plan a frequency change */
+/** What the app needs to plan a frequency change */
 create function frequency_change_candidates() returns json
   language plpgsql stable security definer set search_path = '' as $$
 declare

@@ -6,7 +6,7 @@ create table payment_authorities (
   client_id uuid not null,
   mandate_status text not null default 'active' check (mandate_status in ('active', 'revoked')),
   brand text,
-  -- Such as "Visa" and "4242". Null if the card processor didn't tell.
+  -- Such as "Visa" and "4242", if known
   card_name text,
   last4 text,
   platform_customer_id text,
@@ -86,7 +86,7 @@ end $$;
 create trigger clients_former_payer after update of name on clients
   for each row when (lower(trim(new.name)) <> lower(trim(old.name))) execute function private.pause_former_payer();
 
--- Invitations to save a card or bank account for AutoPay. The id is the secret part of the link.
+-- Links for saving a card or bank account for AutoPay. The id is the secret part of the link.
 create table setup_links (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,

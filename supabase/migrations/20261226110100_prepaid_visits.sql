@@ -140,7 +140,7 @@ create trigger jobs_prepaid_return after update on jobs
   for each row when (old.payment_status = 'prepaid' and new.payment_status <> 'prepaid')
   execute function private.return_prepaid_visit();
 
-/** Makes a prepaid job unpaid, which gives its visit back. The app shows `warning` to the user. */
+/** Makes a prepaid job unpaid, and gives its visit back. The app shows the `warning` if there is none. */
 create function unconsume_prepaid_visit(p_job_id uuid, p_user_id uuid) returns json
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -165,7 +165,7 @@ begin
     else 'This visit was not taken from a prepaid balance, so none was given back.' end);
 end $$;
 
-/** When an invoice is paid, by whatever means, opens a balance for each item with prepaid visits. */
+/** When a client's invoice is paid, by whatever means, opens a balance for each item with prepaid visits. */
 create function private.open_prepaid_balances() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin

@@ -1,4 +1,4 @@
--- How an invoice becomes paid. Each function locks the invoice first. A trigger marks its visits as paid.
+-- How an invoice becomes paid. A trigger marks its visits as paid.
 
 -- Running and past payments at the card processor
 create table card_payments (
@@ -7,7 +7,7 @@ create table card_payments (
   invoice_id uuid not null,
   -- For a pay page, the id of its checkout session: the page has no payment intent until the client pays.
   intent_id text not null unique,
-  -- Null until the client has paid. Refunds and disputes refer to the payment by this id.
+  -- Null while the payment is "open". Refunds and disputes refer to the payment by this id.
   payment_intent_id text unique,
   via text not null check (via in ('charge', 'sheet', 'checkout')),
   -- The ways to pay that a pay page offers, such as "card" and "payto".
@@ -39,8 +39,8 @@ select private.protect('card_payments');
 
 /**
  * Whether the client's latest AutoPay charge failed. Charges from before the client last set up AutoPay don't
- * count. A charge that fails before the bank is asked has no row in `card_payments`. The app selects this
- * like a column.
+ * count. A charge that is refused before it begins has no row in `card_payments`. The app selects this like a
+ * column.
  */
 create function was_declined(authority payment_authorities) returns boolean
   language plpgsql stable security definer set search_path = '' as $$
@@ -315,9 +315,8 @@ begin
 end $$;
 
 /**
- * The payments to check at the processor: charges without an answer, pages and sheets that were left open or
- * ask for a wrong amount, and bank debits whose event may have been lost. Bank debits come last, as they take
- * days.
+ * The payments to check at the processor: charges without an answer, outdated pages and sheets, and bank
+ * debits whose event may have been lost. Bank debits come last, as they take days.
  */
 create function card_payments_to_check() returns setof card_payments
   language sql stable set search_path = '' as $$

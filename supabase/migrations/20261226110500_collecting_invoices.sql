@@ -1,4 +1,4 @@
--- The server writes a whole day's invoices at once, and then charges or sends them one by one.
+-- The server writes a whole day's invoices at once, and charges or sends them afterwards.
 
 -- The invoices that are still to be charged or sent. If a run breaks off, the next run goes on with the rows
 -- that are left.
@@ -9,7 +9,7 @@ create table invoices_to_collect (
   -- member has sent the invoice by e-mail, but the mail has to wait.
   way text not null check (way in ('charge', 'email', 'sms', 'both', 'declined', 'asked')),
   created_at timestamptz not null default now(),
-  -- When the first try began. Null as long as the invoice surely wasn't sent.
+  -- When the first try began. If it is null, the invoice surely wasn't sent yet.
   begun_at timestamptz,
   tried_at timestamptz,
   constraint invoices_to_collect_invoice_id_fkey
@@ -56,8 +56,8 @@ begin
       if violated <> 'invoices_user_id_invoice_number_key' or attempt = 10 then
         raise;
       end if;
-      -- A phone took one of these numbers meanwhile: count again. After three tries, the numbers below
-      -- 2,000,000,000 must be used up, so count on from the highest of all.
+      -- One of these numbers was taken meanwhile: count again. After three tries, the numbers below
+      -- 2,000,000,000 are probably used up, so count on from the highest of all.
     end;
   end loop;
   insert into public.invoices_to_collect (invoice_id, user_id, way)
@@ -84,9 +84,9 @@ create function private.is_billable(job public.jobs) returns boolean
 
 /**
  * Whether the client still has to get an invoice for the job. A job with a draft stays "unpaid" until the
- * draft is sent. A job that is "invoiced" without an invoice was marked as owed by hand. The app has the same
- * rule in `src/jobs/toInvoice.ts`, but also includes unsent invoices for several visits. Only members send
- * those.
+ * draft is sent. A job that is "invoiced" without an invoice was marked as owed by hand. The app has a
+ * similar rule in `src/jobs/toInvoice.ts`, which also includes unsent invoices for several visits. Only
+ * members send those.
  */
 create function private.is_to_invoice(job public.jobs) returns boolean
   language sql stable
@@ -330,7 +330,7 @@ begin
   -- Delete only the row of this try. If the charge has failed since, there is a new row, on which another run
   -- may be working.
   delete from public.invoices_to_collect where invoice_id = p_invoice_id and tried_at = p_tried_at;
-  -- After 22 hours, the mail isn't tried again, and nobody knows whether it was sent.
+  -- Nobody knows whether a mail that is still pending after 22 hours was sent, and it isn't tried again.
   with lost as (
     update public.email_queue set status = 'failed'
     where invoice_id = p_invoice_id and kind = 'invoice' and status = 'pending' and created_at < now() - interval '22 hours'

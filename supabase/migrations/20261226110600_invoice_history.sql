@@ -66,7 +66,7 @@ create function private.invoice_as_job(i invoices) returns jsonb
 $$;
 
 /**
- * One page of the list, newest first, with the counts and sums of the whole search and period, whatever
+ * One page of the list, newest first, with the `counts` and `stats` of the whole search and period, whatever
  * `p_status` is. With `p_job_id`, only that job is listed. With `p_invoice_id`, only that invoice is listed,
  * even if it is void or a draft for an unfinished visit.
  */
@@ -195,8 +195,8 @@ begin
 end $$;
 
 /**
- * The count `toInvoice` of the whole list. Each open phone asks for it every minute, so this reads only what
- * isn't invoiced yet.
+ * The count `toInvoice` of the whole list. The open phones of staff ask for it every minute, so this reads
+ * only what isn't invoiced yet.
  */
 create function to_invoice_count() returns bigint
   language plpgsql stable security definer set search_path = '' as $$

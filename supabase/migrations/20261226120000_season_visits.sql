@@ -72,8 +72,8 @@ begin
 end $$;
 
 /**
- * Moves a visit of a season. The later visits follow in the same rhythm, with the same time and crew. If they
- * don't all fit into the season, nothing moves.
+ * Moves a visit of a season. The later visits follow in the same rhythm, and take over a new time or crew. If
+ * they don't all fit into the season, nothing moves.
  */
 create function move_billing_season_visit(p_job_id uuid, p_from_date date, p_new_date date, p_updates json,
     p_expected_updated_at timestamptz)

@@ -1,5 +1,5 @@
--- A season is booked in one go: its plan and all its visits. The app shows the figures, but the server works
--- them out again, by the same rules, as they become bills.
+-- All visits of a season are booked in one go. The app works out its bills, and the server does so again, by
+-- the same rules.
 --
 -- The private functions refuse a booking by raising the reason. This undoes what was written until then.
 
@@ -113,7 +113,7 @@ end $$;
 
 /**
  * Whether the client would pay twice: there is a season of this service at this address in the same weeks, or
- * an accepted offer of such a season that can still be booked. Two offers don't block each other.
+ * an accepted offer that can still become one. Two offers don't block each other.
  */
 create function private.overlaps_other_season(asked public.seasonal_plans, property uuid) returns boolean
   language sql stable set search_path = '' as $$

@@ -108,8 +108,8 @@ create function private.end_season(plan_id uuid, is_work_owed boolean) returns v
 $$;
 
 /**
- * Members can also end a season by deleting its quote. The season's open visits are removed too: they could
- * neither be completed nor billed.
+ * Members can also end a season by deleting its quote. The season's open visits are removed too, as they
+ * couldn't be billed.
  */
 create function private.end_season_of_quote() returns trigger
   language plpgsql security definer set search_path = '' as $$

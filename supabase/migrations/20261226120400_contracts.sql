@@ -112,7 +112,7 @@ create function private.is_called_off(invoice public.invoices) returns boolean
     cross join private.zone_of(contract.user_id) zone
     where contract.client_id = invoice.client_id and contract.cancelled_by = 'client'
       and case when season is null
-        -- A contract without a season names no work, so its dates decide.
+        -- A contract without a season isn't linked to visits, so its dates decide.
         then coalesce(invoice.service_date, invoice.issue_date)::text
           between least(contract.terms ->> 'startDate', (contract.signed_at at time zone zone)::date::text)
             and (contract.cancelled_at at time zone zone)::date::text

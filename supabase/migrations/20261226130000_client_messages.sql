@@ -1,5 +1,5 @@
 -- What the server says to clients for a business, and what they answer.
--- Each message is stored in only one table: `sms_messages`, `client_messages` or `email_queue`.
+-- Each message is stored in at most one table: `sms_messages`, `client_messages` or `email_queue`.
 
 create table email_queue (
   id uuid primary key default gen_random_uuid(),
@@ -72,11 +72,11 @@ create table sms_messages (
   job_id uuid,
   invoice_id uuid,
   direction text not null check (direction in ('in', 'out')),
-  -- "reminder" is any text about a booking. "keyword" is a STOP, START or HELP, which needs no answer.
+  -- "reminder" is any other text about a visit. "keyword" is a STOP, START or HELP, which needs no answer.
   kind text not null check (kind in ('invoice', 'on_my_way', 'reminder', 'reply', 'keyword')),
   template text,
   body text not null,
-  -- A "scheduled" text waits here. A "queued" text was given to the SMS service, which hasn't answered.
+  -- A "scheduled" text waits here. A "queued" text may have reached the SMS service, which hasn't answered.
   status text not null check (
     status in ('scheduled', 'queued', 'sent', 'delivered', 'undelivered', 'failed', 'received')
   ),
@@ -94,7 +94,7 @@ create table sms_messages (
   -- bought pack. They are given back there if the text isn't sent.
   credits integer not null default 1,
   paid_with json,
-  -- The time that a member chose. Null if the text only waits for texting hours or for credits.
+  -- The time that was chosen for the text. Null if it only waits for texting hours or for credits.
   scheduled_for timestamptz,
   -- The earliest time at which the text may go. Null while it waits for credits.
   send_after timestamptz,

@@ -1,4 +1,4 @@
--- Sends each mail about an invoice only once, and notes in the invoice and its visits what became of it.
+-- Keeps invoice mails from being sent twice, and notes in the invoice and its visits what became of them.
 
 /**
  * Adds a mail to `email_queue` before it is sent, unless the invoice's last mail of that kind is the same
@@ -46,7 +46,7 @@ begin
   return json_build_object('id', mail.id, 'state', 'new');
 end $$;
 
-/** A mail's status only moves to a higher rank. */
+/** Of the reports on a mail, the one with the highest rank counts. */
 create function private.mail_rank(status text) returns integer
   language sql immutable set search_path = '' as $$
   select case
@@ -57,7 +57,7 @@ create function private.mail_rank(status text) returns integer
   end
 $$;
 
-/** Turns the mail service's status into the one that our tables have. */
+/** Turns the mail service's status into the one that the mail's row gets. */
 create function private.mail_row_status(status text) returns text
   language sql immutable set search_path = '' as $$
   select case status when 'suppressed' then 'bounced' when 'complained' then 'delivered' else status end
@@ -168,10 +168,10 @@ end $$;
  * days. If it wasn't sent, it can follow one day later, or two if the business's mails had to wait.
  *
  * The reminder days are counted from `visit_due_days` before the due date: if an invoice is due on the 8th,
- * from the 1st. For a visit, that is the date of the invoice. A season's bills are made earlier.
+ * from the 1st. For a visit, that is usually the date of the invoice. A season's bills are made earlier.
  *
  * There can be tens of thousands of invoices, but a run sends only about seventy reminders. So each call
- * returns some invoices of a few random businesses.
+ * returns at most 500, from random businesses.
  */
 create function invoices_to_remind(p_invoice_id uuid default null) returns setof invoices
   language plpgsql set search_path = '' as $$

@@ -1,4 +1,4 @@
--- Each e-mail in a business's own words ends with a link to unsubscribe from such e-mails of this business.
+-- Each e-mail in a business's own words has a link to unsubscribe from such e-mails of this business.
 create table unsubscribe_links (
   -- The token in the link. It never expires, as people come back to old mails.
   id uuid primary key default gen_random_uuid(),

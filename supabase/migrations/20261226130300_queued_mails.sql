@@ -203,8 +203,8 @@ create function private.note_booking_mail(mail public.email_queue, fate text) re
 $$;
 
 /**
- * Removes these visits from the bell, once somebody has told their clients in another way. `email_status`
- * still shows the failure.
+ * Removes these visits from the bell, such as when somebody has told their clients in another way.
+ * `email_status` still shows the failure.
  */
 create function put_lost_notices_aside(p_job_ids uuid[]) returns void
   language sql set search_path = '' as $$
@@ -213,9 +213,9 @@ create function put_lost_notices_aside(p_job_ids uuid[]) returns void
 $$;
 
 /**
- * {day, due_at, details, visit} of a waiting booking notice; null for any other mail. `visit` is as it is
- * now. It is null if there is nothing left to tell: the visit is cancelled, belongs to another client now,
- * has a newer notice, or its day went by while the notice waited.
+ * {day, due_at, created_at, details, visit} of a waiting booking notice; null for any other mail. `visit` is
+ * as it is now. It is null if there is nothing left to tell: the visit is cancelled, belongs to another
+ * client now, has a newer notice, or its day went by while the notice waited.
  */
 create function private.booking_of(mail_id uuid) returns json
   language sql stable set search_path = '' as $$
@@ -430,9 +430,8 @@ create function set_mail_tried(p_mail_id uuid, p_at timestamptz) returns void
 $$;
 
 /**
- * Reserves mails for this run: of each business, the one that has waited longest. Notices come first, then
- * receipts and letters, which can be hundreds. Mails that have failed before come last, as a run stops if its
- * first mail fails.
+ * Reserves mails for this run, one of each business. Notices come first, then receipts and letters, which can
+ * be hundreds. Mails that have failed before come last, as a first mail that fails looks like an outage.
  *
  * Each call reads the whole queue, so ask for many mails. With `p_from_mailboxes`, only businesses that send
  * from their own mailbox count. `p_without` are businesses to leave out.

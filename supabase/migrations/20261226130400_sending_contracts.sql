@@ -80,7 +80,7 @@ begin
     where merchant_id = new.user_id and client_id = new.client_id;
   perform private.end_season(season.id, is_work_owed => false) where season.billing_status <> 'cancelled';
   -- The client doesn't owe these single visits either. Put them back into the season, where they can't be
-  -- invoiced. Visits that were paid stay as they are: the owner refunds them on the invoices screen.
+  -- invoiced. Visits that were paid stay as they are: the owner has to refund them.
   update public.jobs visit
     set seasonal_plan_id = season.id,
       payment_status = case visit.payment_status when 'unpaid' then 'prepaid' else visit.payment_status end

@@ -18,7 +18,7 @@ create table sms_senders (
 create trigger sms_senders_version before update on sms_senders
   for each row execute function private.set_version();
 
--- A month's row is made by its first text, so each month starts with the whole allowance.
+-- A month's row is made by its first text, so each month starts with a new allowance.
 create table sms_credits (
   user_id uuid not null references profiles on delete cascade deferrable,
   -- "2025-04", in the business's zone
@@ -52,7 +52,7 @@ create index on sms_packs (user_id);
 create table sms_stops (
   phone text not null,
   sender text not null,
-  -- The client has answered START since. The row is kept, as the STOP may be looked up later.
+  -- The client has answered START since. The row is kept, as an older STOP may still come in.
   is_over boolean not null default false,
   -- When the client wrote the latest STOP or START
   written_at timestamptz not null default now(),
@@ -152,7 +152,7 @@ create function sms_balance(p_business_id uuid) returns json
   from private.sms_credits_of(p_business_id) c, private.sms_credits_left(p_business_id) credits_left
 $$;
 
-/** Lets only one transaction at a time change a business's texts and credits. */
+/** Transactions that take this lock change a business's texts and credits one after another. */
 create function private.lock_texts(business uuid) returns void
   language sql set search_path = '' as $$
   select from public.sms_senders where user_id = business for no key update
@@ -431,8 +431,8 @@ $$;
 
 /**
  * The texts to send now: their time has come, or there are credits for them again. Each business's first text
- * comes first. "Coming tomorrow" texts come last, as those of a whole region are queued at once. Returns no
- * more than our phone number can send in a minute, as texts that wait here can still be changed.
+ * comes first, and its "coming tomorrow" texts come last, as many are queued at once. Returns no more than
+ * our phone number can send in a minute, as texts that wait here can still be changed.
  */
 create function texts_due(p_a_minute numeric default 1000) returns setof sms_messages
   language sql stable set search_path = '' as $$

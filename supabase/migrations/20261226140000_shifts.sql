@@ -55,7 +55,7 @@ begin
   if auth.uid() is null or new.business_id = any (array(select private.staff_of())) then
     return new;
   end if;
-  -- "manual" marks the times that staff have set, which no phone moves.
+  -- "manual" marks the times that staff have set.
   if current_user = 'authenticated' then
     new.source := 'crew';
   end if;

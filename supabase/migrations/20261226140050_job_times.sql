@@ -14,8 +14,8 @@ create index on settled_job_times (user_id);
 select private.protect('settled_job_times');
 
 /**
- * Crew can write the times of the last two weeks, unless staff have set them. Other times are ignored and not
- * refused: they can come with a "Done", which has to count.
+ * Crew can write the times of the last two weeks, unless staff have set them. Other times are ignored or cut,
+ * but not refused: they can come with a "Done", which has to count.
  */
 create function private.guard_job_times() returns trigger
   language plpgsql security definer set search_path = '' as $$

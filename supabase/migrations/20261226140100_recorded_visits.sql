@@ -71,7 +71,7 @@ $$;
 
 /**
  * The timer of an open job begins anew when the job is given to somebody else, started again after a stop, or
- * moved to another day. The hours until then are kept as stays of those who worked them.
+ * moved to a later day. The hours until then are kept as stays of those who worked them.
  */
 create function private.keep_former_stays() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -158,8 +158,8 @@ begin
 end $$;
 
 /**
- * A phone sends its visits together, until all are accepted. It only drops a visit after one of the three
- * errors raised here. Any other would hold up its visits for ever.
+ * A phone sends its visits again until they are accepted. It only drops a visit after one of the three errors
+ * raised here. Any other would hold up its visits for ever.
  */
 create function private.guard_visit() returns trigger
   language plpgsql set search_path = '' as $$

@@ -55,7 +55,7 @@ begin
 end $$;
 
 /**
- * Extends the caller's shift of a day to all their visits: from the first arrival to the last departure, or
+ * Lets the caller's shift of a day span all their visits: from the first arrival to the last departure, or
  * without an end if they are at a job again. Times that somebody set by hand stay. After an error, phones go
  * on with the next day only if its code is 22023.
  */

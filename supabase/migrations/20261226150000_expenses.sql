@@ -18,8 +18,7 @@ create table expenses (
   receipt_url text,
   -- The expense is held for review, and counts nowhere until a member accepts it.
   needs_review boolean,
-  -- Expenses from the same e-mail have the same id, also if its files are forwarded again. They may be one
-  -- purchase.
+  -- Expenses with the same `email_id` may be one purchase, such as the text and the attachment of an e-mail.
   email_id text,
   created_at timestamptz not null default now()
 );

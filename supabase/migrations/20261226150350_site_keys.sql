@@ -54,7 +54,7 @@ create function invitations_at(p_email text) returns setof accountant_links
 $$;
 
 /**
- * The businesses that the page shows the reader at this address. Each comes only once, though thousands of
+ * The businesses that the page may show the reader at this address. Each comes only once, though thousands of
  * clients can share an address.
  */
 create function businesses_at(p_email text, p_page text) returns setof profiles
@@ -70,7 +70,7 @@ $$;
  *
  * Anybody can make up clients, and mails to them would spoil the reputation of the address from which all
  * businesses' mails come. So a new business can have as many links in an hour as it may send mails in a day.
- * Any other can have as many as the largest business has clients.
+ * Any other can have 5,000.
  */
 create function count_site_link(p_email text, p_page text) returns uuid
   language sql set search_path = '' as $$

@@ -55,7 +55,7 @@ $$;
 
 /**
  * For each of these clients: what they owe, the first due first; what they have paid, the newest first; and
- * the quotes that they can still accept. An invoice that was cancelled while they paid it counts as owed, as
+ * the quotes that they haven't accepted. An invoice that was cancelled while they paid it counts as owed, as
  * the payment still has to be sorted out. For many clients, fewer paid invoices are returned for each, to
  * save computing time.
  */

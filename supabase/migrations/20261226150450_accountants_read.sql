@@ -29,9 +29,9 @@ begin
   return business;
 end $$;
 
--- Only accountants read as `anon`, so `anon` gets single columns. The app reads whole rows, but always as a
--- member.
--- Members' policies on these tables are for `authenticated` alone. If `anon` had them too, the planner would
+-- Only accountants read these tables as `anon`, so `anon` gets single columns. The app reads whole rows, but
+-- always as a member.
+-- Members' policies for reading them are for `authenticated` alone. If `anon` had them too, the planner would
 -- expect a single row, and join the thousands of rows of a year one by one.
 revoke select on profiles, clients, invoices, invoice_refunds, jobs, expenses from anon;
 
@@ -49,7 +49,7 @@ create policy "accountant" on invoices for select to anon
 grant select (id, user_id, invoice_id, amount, fee_reversal, refunded_at, status) on invoice_refunds to anon;
 create policy "accountant" on invoice_refunds for select to anon using (user_id = (select private.open_books()));
 
--- Paid visits, with the columns from which the income is computed. All visits of a paid invoice are included,
+-- Paid visits, with the columns from which the income is computed. The visits of a paid invoice are included,
 -- whatever their own status. If they were missing, the accountant's report would count the invoice by itself,
 -- unlike the owner's.
 grant select (

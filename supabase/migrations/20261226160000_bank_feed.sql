@@ -30,7 +30,7 @@ create table bank_feed_connections (
   display_name text,
   last4 text,
   balance_current_cents bigint,
-  -- "incomplete" while history is still arriving
+  -- "incomplete": the last import ran out of time, and goes on soon.
   sync_error text,
   history_note text check (history_note in ('empty', 'waiting')),
   livemode boolean not null default true,

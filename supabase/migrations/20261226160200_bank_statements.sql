@@ -1,6 +1,6 @@
 -- Payments that are found in an uploaded statement. The file itself isn't kept.
 
--- What was suggested for one deposit, until the owner has answered
+-- What was suggested for one deposit, to check the owner's answer
 create table statement_proposals (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,

@@ -30,8 +30,8 @@ create function apple_stays_connected() returns boolean
 $$;
 
 -- What is left at other services after a business was deleted, such as linked bank accounts. After the
--- deletion of a user without a business, that is only their sign-in with Apple. `clean-up-business` removes
--- all this from the services, and then deletes the row.
+-- deletion of a user without a business, that is only their sign-in with Apple. `clean-up-business` clears it
+-- up, and then deletes the row.
 create table deleted_businesses (
   id uuid primary key,
   -- The linked bank accounts: [{country, account_ref, consent_ref}]
@@ -61,8 +61,8 @@ create function private.why_not_deletable(business uuid) returns text
         || '_in_progress'
       from public.card_payments where user_id = business and status in ('open', 'settling') limit 1),
     (select 'invoice delivery in progress' from public.invoices_to_collect where user_id = business limit 1),
-    -- Only Australian banks are disconnected in the app. A business may have linked American ones before it
-    -- changed its country.
+    -- Before an account is deleted, the app disconnects only Australian banks. A business may have linked
+    -- American ones before it changed its country.
     (select 'bank_feeds_disconnect_first' from public.bank_feed_connections bank
       join public.profiles p on p.id = bank.user_id and p.country = 'AU'
       where bank.user_id = business and bank.status <> 'disconnected'

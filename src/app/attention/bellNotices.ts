@@ -3,7 +3,7 @@ import type { Json } from '@/core/database';
 import { amountText } from '@/core/money';
 import { dataOf } from '@/core/net';
 
-/** A visit that was dropped when its series got a new frequency, although it had a note or price of its own. */
+/** A visit with something of its own, such as a note, that was dropped when its series got a new frequency. */
 export interface GoneVisit {
   id: string;
   clientId: string;
@@ -19,7 +19,7 @@ export function toGoneVisit({ about, facts }: { about: string; facts: Json }): G
   return { ...visit, id: about, own };
 }
 
-/** A client's online payment that didn't pay its invoice: the invoice had just been changed, voided or paid. */
+/** A client's online payment that didn't pay its invoice: the invoice had been changed, voided or paid. */
 export interface StrayPayment {
   id: string;
   clientId: string | null;

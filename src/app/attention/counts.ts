@@ -3,7 +3,7 @@ export interface NeedsYouCounts {
   notDone: number;
   /** Finished jobs to invoice, and draft invoices without a job. */
   toInvoice: number;
-  /** Unpaid invoices, including the declined ones. */
+  /** Owed invoices and jobs, including the declined ones. */
   owed: number;
   declined: number;
   /** Accepted quotes without a job. */
@@ -16,11 +16,11 @@ export interface NeedsYouCounts {
   bankBroken: number;
   /** 1 while the bank payments can't be counted. */
   bankUnknown: number;
-  /** 1 while something is missing to get paid. */
+  /** 1 to remind the owner to set up payments. */
   setup: number;
   /** 1 while money waits to be paid out by hand. */
   payout: number;
-  /** Invoices whose e-mail did not arrive. */
+  /** Sent invoices that did not reach their client. */
   bounced: number;
   /** 1 while `bounced` can't be counted. */
   bouncedUnknown: number;
@@ -36,7 +36,7 @@ export interface NeedsYouCounts {
   smsReplies: number;
   /** Texts to clients that failed, or wait for credits. */
   smsFailed: number;
-  /** Visits that a series dropped, although they had a note or price of their own. */
+  /** Dropped visits that had something of their own, such as a note. */
   visitsGone: number;
   /** Online payments that fit no invoice. */
   strayPayments: number;

@@ -30,7 +30,7 @@ export function markOnboarded(userId: string | null): void {
   storage.set(KEY, JSON.stringify(onboarded)).catch(() => {});
 }
 
-// What a new member has typed, and how far they have come.
+// What this device remembers of a new owner's first steps.
 
 /** `part` names what is stored, such as "guide". */
 export const firstRunKey = (userId: string, part: string): string =>
@@ -46,7 +46,7 @@ export function saveFirstRunValue(userId: string, part: string, value: string): 
   return write;
 }
 
-/** Owners with fewer clients are offered to import a list of them. */
+/** Businesses with fewer clients are offered to import a list of them. */
 export const BULK_IMPORT_NUDGE_BELOW = 10;
 
 const optional = (text: z.ZodString) => text.optional().catch(undefined);

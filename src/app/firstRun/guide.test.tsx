@@ -12,7 +12,7 @@ const stored = async (userId: string) => JSON.parse((await storage.get(firstRunK
 test('leads from the first client to the sent invoice, and goes on there after a restart', async () => {
   const { result, rerender, unmount } = open('olive', true);
   await waitFor(() => expect(result.current.guiding).toBe(true));
-  // The home screen clears `start` at once.
+  // The home screen then clears `start`.
   rerender({ userId: 'olive', start: undefined });
   act(() => result.current.clientAdded('ada'));
   expect(result.current.progress).toEqual({ stage: 'job', clientId: 'ada' });

@@ -42,7 +42,7 @@ export function useFirstJobGuide(userId: string | null | undefined, start?: bool
   useEffect(() => {
     if (!userId || (start === undefined && loadedFor.current === userId)) return;
     const step = ++steps.current;
-    // Not cancelled on cleanup: the home screen clears `start` at once, and the progress must still be shown.
+    // Not cancelled on cleanup: the home screen may clear `start` at once, and the progress must still be shown.
     void begin(userId, start).then((progress) => step === steps.current && show(progress));
   }, [userId, start, show]);
 

@@ -15,7 +15,7 @@ export async function fetchSetup() {
   return { profile, clientCount: count };
 }
 
-/** The days on which clients are reminded, or why there are none to show. */
+/** The days after which clients are reminded, or why there are none to show. */
 export type Reminders = 'loading' | 'failed' | 'off' | 'blocked' | number[];
 
 /** Whether any client can get reminders by email. */

@@ -135,7 +135,7 @@ interface RightButtonProps {
   mayMarkUpdate: boolean;
 }
 
-/** Leads to the home screen, and from there to the settings. */
+/** By default, leads to the home screen, and from there to the settings. */
 function RightButton({ icon, label, onPress, mayMarkUpdate }: RightButtonProps) {
   const colors = useTheme();
   const isHome = isHomeRoute(useRoute().name);

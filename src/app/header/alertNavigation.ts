@@ -21,7 +21,7 @@ export function useAlertDate(date?: string, attentionEvent?: string) {
   return [day, setDay] as const;
 }
 
-/** Opens the payments once for each tap on an alert that asks for them. `onHandled` must clear the params. */
+/** Opens the payments once for each tap that asks for them. `onHandled` must clear the params. */
 export function usePaymentAlertRoute(
   tab: string | undefined,
   attentionEvent: string | undefined,

@@ -32,7 +32,7 @@ export const LOOKS: Record<AlertKey, Look> = {
   stray_payment: { icon: 'cash-outline', tone: 'warning' },
 };
 
-/** The tone of the most serious alert. */
+/** The tone of the most serious alert that isn't quiet. */
 export function bellTone(alerts: readonly AttentionAlert[]): Tone {
   const tones = alerts.map(({ key }) => LOOKS[key]).filter(({ isQuiet }) => !isQuiet);
   return (

@@ -1,7 +1,7 @@
 import { CommonActions, createNavigationContainerRef, StackActions } from '@react-navigation/native';
 import type { RouteName, Routes } from './routes';
 
-// Navigation for code outside of screens: the menu, and taps on notifications and alerts.
+// Navigation for code that isn't a screen, such as the menu, and taps on notifications.
 
 export const navigationRef = createNavigationContainerRef<Routes>();
 

@@ -90,7 +90,7 @@ declare global {
   }
 }
 
-/** Every role can open these pages. A page that isn't for the member says so. */
+/** Crew can open these pages too. A page that isn't for the member says so. */
 const PAGE_ROUTES = ['ImportClients', 'BuyTexts', 'DeleteAccount'] as const satisfies RouteName[];
 
 const OFFICE_ROUTES = [

@@ -3,7 +3,7 @@ import type { Screens } from '@/platform/backButton/types';
 import { pathOf } from './pageAddress';
 import { navigationRef } from './ref';
 
-/** The open screens, for the system's back button. */
+/** The open screens, for the browser's back button. */
 export const screens: Screens = {
   open: () => (navigationRef.isReady() && navigationRef.getRootState()?.routes) || [],
   close: (count) => navigationRef.dispatch(StackActions.pop(count)),

@@ -11,7 +11,7 @@ import { links } from '@/platform/links';
 
 export interface LinkedInvoice {
   share_token?: string | null;
-  /** A whole link, stored by the backend. Used only without a token. */
+  /** A whole link, used only without a token. */
   short_view_url?: string | null;
   invoice_number?: number | null;
 }

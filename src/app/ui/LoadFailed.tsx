@@ -5,7 +5,7 @@ import { Icon } from './Icon';
 import { boldText, Spacing, useTheme } from './theme';
 
 interface Props {
-  /** For a message of several sentences. */
+  /** Says what failed, if the message doesn't. */
   title?: string;
   message: string;
   onRetry: () => void;

@@ -12,9 +12,7 @@ export interface ModalHeaderProps {
   subtitle?: string | null;
   /** Called by the button on the left. Without it there is no button. */
   onBack?: () => void;
-  /**
-   * "Cancel" if leaving drops what the user has typed, else the name of the screen behind. Without it, a cross shows.
-   */
+  /** "Cancel" if leaving drops what the user has typed, or for example "Back". Without it, a cross shows. */
   backLabel?: string;
   /** Shown in place of the label. */
   backIcon?: IconName;

@@ -17,7 +17,7 @@ interface Props {
   onPress: () => void;
 }
 
-/** An action or a person to pick. */
+/** One of several things to pick. */
 export function PickRow({ leading, title, hint, isChosen, tone, disabled, onPress }: Props) {
   const texts = useTextStyles();
   const colors = useTheme();

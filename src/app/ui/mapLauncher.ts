@@ -15,7 +15,7 @@ const isMapApp = (text: string): text is MapApp => Object.hasOwn(MAP_APP_LABELS,
 
 const KEY = 'tavrel_default_map_app';
 
-/** The member's default app. If it is null, screens ask each time. */
+/** The default app on this phone. If it is null, screens ask each time. */
 export async function getDefaultMapApp(): Promise<MapApp | null> {
   const stored = await storage.get(KEY).catch(() => null);
   return stored !== null && isMapApp(stored) ? stored : null;

@@ -7,7 +7,6 @@ import { Logo } from '@/app/ui/Logo';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 
 interface Props {
-  /** Without a title, only the logo is shown. */
   title?: string;
   /** Above the logo. */
   top?: ReactNode;

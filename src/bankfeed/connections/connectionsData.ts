@@ -142,7 +142,7 @@ export async function disconnectBank(id: string): Promise<boolean> {
 export async function closeAuBankFeeds(): Promise<'done' | 'retry'> {
   if (!isAuBankFeeds()) return 'done';
   const { data, code } = await call({ action: 'close_account' });
-  // With these codes, no bank is linked. "not_signed_in": an earlier try deleted the account, but its answer was lost.
+  // These codes don't stop the deletion. "not_signed_in": an earlier try may have deleted the account.
   const hasNone = ['owner_required', 'bank_feeds_au_only', 'invalid_action', 'not_signed_in'].includes(
     code ?? '',
   );

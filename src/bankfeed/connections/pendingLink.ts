@@ -17,7 +17,7 @@ export async function keepPendingLink(id: string, userId: string | null): Promis
   await storage.set(KEY, JSON.stringify(record)).catch(() => {}); // the link goes on, but can't be resumed
 }
 
-/** The id of the user's pending link. Another member's link stays stored for them. */
+/** The id of the user's pending link. Null for another member's. */
 export async function readPendingLink(userId: string | null): Promise<string | null> {
   let stored: unknown;
   try {

@@ -11,8 +11,7 @@ export function feedMoney(cents: number, code?: string | null): string {
   return fromCents(cents).toLocaleString(bankFeedMoneyLocale(getLanguage()), {
     style: 'currency',
     currency,
-    // By default, Spanish would write an Australian business's dollars as "AUD 95.00". All other screens write
-    // "$95.00".
+    // By default, Spanish would write an Australian business's dollars as "AUD 95.00". Other screens write "$95.00".
     currencyDisplay: currency === bankFeedRowCurrency() ? 'narrowSymbol' : 'symbol',
   });
 }

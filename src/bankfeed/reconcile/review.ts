@@ -56,7 +56,7 @@ const changeAt = <Row>(rows: Row[], index: number, change: (row: Row) => Row): R
 export const emptyReview = (review: ReviewCredit[]): ReviewRow[] =>
   review.map((row) => ({ ...row, ...UNCHOSEN, dismissed: false, refusals: {} }));
 
-/** Chooses what the server proposes, unless another deposit already pays the same. */
+/** Chooses what the server preselects, unless another deposit already pays the same. */
 export function initialReview(review: ReviewCredit[], matched: SureMatch[]): ReviewRow[] {
   const taken = new Set(tickedInvoices(matched));
   return emptyReview(review).map((row) => {

@@ -14,7 +14,7 @@ import { withNoteAddress } from '../moves';
 import { endConditionToFields } from '@/jobs/fields/endCondition';
 import type { BookingClient, Wizard, WizardState } from '../types';
 
-/** What the owner has confirmed. It is copied at the tap, so what loads later doesn't change it. */
+/** What the owner has confirmed, copied so that what loads later doesn't change it. */
 export interface Booking {
   businessId: string;
   /** The member who confirmed it. */
@@ -31,7 +31,7 @@ export interface Booking {
     state: WizardState['seriesCheck'];
     choice: WizardState['seriesChoice'];
   } | null;
-  /** The job's row, without its id and its place in the day. */
+  /** The job's row, without its id, quote and place in the day. */
   job: JobColumns;
 }
 

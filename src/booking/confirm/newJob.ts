@@ -52,7 +52,7 @@ async function insertOnce(w: Wizard, booking: Booking, place: Placement): Promis
       const quoteLinked = landed.origin_quote_id === booking.quoteId;
       return { jobId, quoteLinked, landedOn: landed.scheduled_date ?? booking.date };
     }
-    // An earlier attempt saved this job. Since then the job was deleted, or the draft was changed to other work.
+    // An earlier attempt saved a job under this id. That job was deleted since, or is for other work.
     w.store.set({ bookingId: generateLocalUuid() });
     return insertOnce(w, booking, place);
   }

@@ -21,7 +21,7 @@ export function placeIn({ dayJobs, existingJobs, selectedSlot, scheduleUnavailab
   return { dayIds, position, sortOrder, isUnchecked: scheduleUnavailable };
 }
 
-/** The job's index among all jobs of the day. `insertIndex` only counts the jobs of one member's run. */
+/** The job's index among all jobs of the day. `insertIndex` only counts the jobs of one run. */
 function positionInDay(dayIds: string[], runIds: string[], insertIndex: number): number {
   if (insertIndex >= runIds.length) return dayIds.length;
   const isFirst = insertIndex <= 0;

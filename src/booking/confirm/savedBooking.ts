@@ -22,14 +22,14 @@ import { BookingError, noUser, requireSameBusiness } from './failures';
 /** The timeout for reading, saving or clearing a record on the phone. */
 export const RECORD_MS = 5000;
 
-/** Once the receipt is stored, a failure or a restart leads to finishing this booking, never to booking it again. */
+/** Once the receipt is stored, a failure or a restart leads to finishing this booking, not to booking it again. */
 export async function rememberSavedBooking(w: Wizard, receipt: QuickAddOrderReceipt): Promise<void> {
   requireSameBusiness(receipt.businessId);
   rememberOrderReceipt(w, receipt);
   await withTimeout(saveQuickAddOrderReceipt(receipt), RECORD_MS);
 }
 
-/** Runs the steps that must follow the saving of the job. Each can be repeated, and the receipt is removed last. */
+/** Runs the steps that must follow the saving of the job, then removes the receipt. Each step can be repeated. */
 export async function finishSavedBooking(
   w: Wizard,
   receipt: QuickAddOrderReceipt,

@@ -28,7 +28,7 @@ export function dayFrom(w: Wizard, { jobsByDate, capacity }: QuickAddWorkload): 
   };
 }
 
-/** All that shapes the slots, apart from the day's own jobs and capacity. */
+/** What shapes the slots, apart from the day's own jobs and capacity. */
 export function slotInputs(w: Wizard) {
   const { client, date, dayStart, crewHomes, homePos, routeDirection } = w.store.get();
   const member = runOwner(w);

@@ -62,7 +62,7 @@ const isQuoteSaved = ({ createdQuote, siteVisit, quoteStage }: WizardState): boo
   !!createdQuote || !!siteVisit || quoteStage === 'done';
 
 /**
- * Saves the draft when its entries change, and removes it once its job is finished. Returns the function that stops
+ * Saves the draft when its entries change, and removes it once its booking is finished. Returns the function that stops
  * this.
  */
 export function autosaveDraft(w: Wizard): () => void {

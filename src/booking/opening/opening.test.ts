@@ -547,7 +547,7 @@ describe("a client's usual service", () => {
     typed.store.set({ client: wes });
     typed.store.set({ duration: '15' });
 
-    // Wait until all reads are answered: the one for the proposal comes last.
+    // Wait until all reads are answered.
     await expect
       .poll(() => backend.faults.requests(JOBS).filter(({ status }) => status), { timeout: 10_000 })
       .toHaveLength(10);

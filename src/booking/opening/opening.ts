@@ -18,7 +18,7 @@ interface Run {
 
 const runs = new WeakMap<Wizard, Run>();
 
-/** Brings a new wizard to its first step, and saves its draft from then on. */
+/** Brings the wizard to its first step, and saves its draft from then on. */
 export async function startOpening(w: Wizard): Promise<void> {
   stopOpening(w);
   w.store.set({ recoveryLoad: 'loading', ...prefilled(w.props) });
@@ -53,7 +53,7 @@ export async function retryRecoveryLoad(w: Wizard): Promise<void> {
   if (w.store.get().recoveryLoad === 'error') w.store.set({ recoveryDismissable: true });
 }
 
-/** Removes records that can't be read: they would stop all booking on this phone for good. */
+/** Removes records that can't be read: they would stop booking on this phone for good. */
 export async function clearUnreadableRecovery(w: Wizard): Promise<void> {
   if (await clearUnreadableRecords()) await retryRecoveryLoad(w);
 }

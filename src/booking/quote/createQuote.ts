@@ -85,7 +85,7 @@ async function createQuoteRow(w: Wizard, parties: QuoteParties, validity: QuoteV
     client_email_snapshot: client.invoice_email || client.email || null,
     invoice_note: notes.trim() || null,
     ...offer,
-    // Without these, the accepted quote would be booked at the client's main address, and its length asked again.
+    // Without these, the accepted quote would be booked at the client's main address, and its length forgotten.
     ...((place || minutes) && {
       quote_meta: {
         ...offer.quote_meta,

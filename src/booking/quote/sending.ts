@@ -18,7 +18,7 @@ export class UnconfirmedEmailError extends Error {}
 export const logFailure = (what: string) => (failure: unknown) =>
   console.warn(`[quote] ${what} failed:`, (failure as Error).message);
 
-/** Throws if nothing was sent, and an `UnconfirmedEmailError` if that isn't certain. */
+/** Throws if sending fails, and an `UnconfirmedEmailError` if that isn't certain. */
 export async function sendQuote(
   w: Wizard,
   quote: QuoteWithParties,

@@ -7,7 +7,7 @@ import {
   type QuickAddOrderReceipt,
 } from './orderReceipt';
 
-/** The order to save: the planned one, unless the day's other jobs have changed since. */
+/** The day's order: the planned one, unless its other jobs have changed since. */
 function reconcileBookingOrder(
   { jobId, orderedIds, seriesIds, preserveCurrentOrder }: QuickAddOrderReceipt,
   dayIds: string[],

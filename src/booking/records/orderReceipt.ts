@@ -11,7 +11,7 @@ export interface QuickAddOrderReceipt {
   businessId: string;
   jobId: string;
   date: string;
-  /** The day's run with the job at its chosen place. */
+  /** The day's jobs, with this job at its chosen place. */
   orderedIds: string[];
   /**
    * The visits in `orderedIds` that belong to the moved job's series. They may leave this day, as the series follows

@@ -12,7 +12,7 @@ export interface PendingSeasonalBooking {
   requestId: string;
   clientName: string;
   booking: SeasonalBooking;
-  /** The day's run with `NEW_JOB_PLACEHOLDER` at the first visit's place. */
+  /** The day's jobs, with `NEW_JOB_PLACEHOLDER` at the first visit's place. */
   orderedJobIds?: string[];
   preserveCurrentOrder?: boolean;
 }
@@ -81,7 +81,7 @@ export async function savePendingSeasonalBooking(
   businessId: string,
   record: PendingSeasonalBooking,
 ): Promise<void> {
-  // A record that can't be read back would block all booking on this phone.
+  // A record that can't be read back would block booking on this phone.
   if (!isOf(businessId, record)) throw invalid();
   await withPending(businessId, async ({ read, write }) => {
     const stored = await read();

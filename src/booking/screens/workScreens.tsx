@@ -97,7 +97,7 @@ export function FrequencyScreen({ w }: { w: Wizard }) {
     <StepFrequency
       initialFrequency={state.frequency ?? usualFrequency(state) ?? (w.props.seasonalMode ? 'Weekly' : null)}
       initialEndCondition={state.endCondition}
-      forceSeasonal={state.isSeasonalQuote}
+      forceSeasonal={state.seasonal}
       nextLabel={t('quickAdd.findSlot')}
       backLabel={state.selectedQuoteId ? t('quickAdd.details') : undefined}
       onNext={(frequency, endCondition, seasonal) => leaveFrequency(w, { frequency, endCondition, seasonal })}

@@ -11,7 +11,7 @@ import { type AddWorkerOptions, useAddWorker } from './useAddWorker';
 
 type PageProps = AddWorkerOptions & { onClose: () => void };
 
-/** Puts one helper on a member's whole run of a day, or takes the helper off. */
+/** Puts a helper on a member's run of a day, or removes the run's helpers. */
 export function AddWorkerModal({ visible, ...props }: PageProps & { visible: boolean }) {
   // Each opening gets a fresh page, also while the last one is still sliding out.
   const [opening, setOpening] = useState({ visible, number: 0 });

@@ -70,7 +70,7 @@ export interface MemberDay {
   scheduledDate: string;
 }
 
-/** Sets the run's helper; null removes all helpers. Returns how many jobs changed. */
+/** Sets the run's helper; null removes the helpers. Returns how many jobs changed. */
 export async function saveRunHelper(
   run: MemberDay,
   jobIds: string[],

@@ -8,7 +8,7 @@ import { type MemberDay, saveRunHelper } from './assignData';
 import { keepsHelper } from './jobCrew';
 import type { Worker } from './types';
 
-// One helper for a member's whole day. `bulk_assign_helper` picks its jobs by the same rules.
+// One helper for a member's day. `bulk_assign_helper` picks its jobs by the same rules.
 
 export type DayJob = Pick<Job, 'id' | 'assigned_to' | 'helper_id' | 'payment_status' | 'updated_at'> & {
   status: string;

@@ -42,7 +42,7 @@ export interface AssignChange extends CrewChange {
 export interface AssignPlan {
   changes: AssignChange[];
   skipped: AssignSkip[];
-  /** Jobs that the action wouldn't change. */
+  /** Jobs that need no change. */
   already: number;
   helperDropped: number;
   helperPromoted: number;

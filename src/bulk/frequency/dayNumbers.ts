@@ -1,5 +1,5 @@
-// The planner steps through thousands of dates at each tap. It counts days as numbers, since date objects of the
-// Temporal polyfill are too slow for that.
+// The planner steps through thousands of dates. It counts days as numbers, since date objects of the Temporal polyfill
+// are too slow for that.
 
 const DAY_MS = 86_400_000;
 const THURSDAY = 4;

@@ -29,7 +29,7 @@ async function bookOf(count: number, region: 'AU' | 'UK') {
   return { read, plan };
 }
 
-// Ten times the series may take at most 15 times as long.
+// Ten times the series should take at most 15 times as long.
 test('a frequency change', { timeout: 180_000 }, async ({ bench }) => {
   const few = await bookOf(50, 'AU');
   const many = await bookOf(500, 'UK');

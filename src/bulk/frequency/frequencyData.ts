@@ -60,7 +60,7 @@ export const getChange = (id: string) =>
 export const pauseChange = (id: string) =>
   answerOf(getClient().rpc('pause_frequency_change', { p_change_id: id }), LONG_MS);
 
-/** Waiting series that `items` leaves out aren't changed. With null, all are changed as planned. */
+/** Waiting series that `items` leaves out aren't changed. With null, the planned dates stay. */
 export const resumeChange = (id: string, items: FrequencyChangeSubmitItem[] | null) =>
   answerOf(getClient().rpc('resume_frequency_change', { p_change_id: id, p_items: items }), LONG_MS);
 

@@ -40,7 +40,7 @@ const byClient = (a: Pick<Choice, 'candidate'>, b: Pick<Choice, 'candidate'>) =>
 const leastChoiceFirst = (a: Choice, b: Choice) =>
   a.options.length - b.options.length || compareTexts(a.first.date, b.first.date) || byClient(a, b);
 
-/** Plans the selected series' next dates under the new frequency. `picks` are the owner's dates, by head job id. */
+/** Plans the selected series' next dates under the new frequency. `picks` are the user's dates, by head job id. */
 export function planChange(
   book: FrequencyChangeBook,
   selected: readonly FrequencyChangeCandidate[],
@@ -153,7 +153,7 @@ function plannedVisits(
 }
 
 /**
- * Skips the dates on which a visit would overlap another fixed appointment. Of the others, returns the owner's `pick`,
+ * Skips the dates on which a visit would overlap another fixed appointment. Of the others, returns the user's `pick`,
  * or else the cheapest.
  */
 function bestPlace(

@@ -120,7 +120,7 @@ export function memberName(book: FrequencyChangeBook | null, userId: string | nu
   return name && name !== 'User' ? name : t('changeFrequency.owner');
 }
 
-/** Such as "SB + T". Empty for somebody who works alone. */
+/** Such as "SB + T". Empty if the business has only one member. */
 export function crewInitials(book: FrequencyChangeBook, series: FrequencyChangeCandidate): string {
   if (book.members.length <= 1) return '';
   const initialsOf = (userId: string | null) =>

@@ -129,7 +129,7 @@ export interface FrequencyChangeItem {
 export interface FrequencyChangeStart {
   /** Null if the request was invalid. */
   change_id: string | null;
-  /** Another change is still open, and `change_id` is its id. */
+  /** Nothing was started: `change_id` is an earlier change. */
   refused?: boolean;
 }
 

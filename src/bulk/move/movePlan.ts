@@ -12,7 +12,7 @@ import { buildSwap, isReanchorable } from './moveRules';
 import { leftJob } from './outcome';
 import type { MovePlan, MoveScope, PlannedMove } from './types';
 
-/** Whether the job has an invoice, or money was taken for it. */
+/** Whether the job has an invoice or a payment, even an unfinished one. */
 const isMoneyCommitted = isBilled;
 
 /** `every`: the user wants the following visits to move too. A billed visit always moves alone. */

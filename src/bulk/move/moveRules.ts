@@ -15,7 +15,7 @@ export const splitEligibility = <Each extends Payable>(jobs: Each[]) => ({
   blocked: jobs.filter((job) => !isMovable(job)),
 });
 
-/** Whether the following visits of its series can move with it. */
+/** For a job that isn't billed or seasonal, whether the later visits of its series can move with it. */
 export const isReanchorable = (job: Pick<Job, 'frequency' | 'clientId'>): boolean =>
   !!job.frequency && job.frequency !== 'Daily' && !!job.clientId;
 

@@ -16,7 +16,7 @@ const { book } = movePhone(backend);
 const businessId = people.owner.id;
 const [crewId, officeId] = [people.crew.id, people.office.id];
 
-/** The minutes of the seven days from tomorrow on. */
+/** The minutes of the days from tomorrow on. */
 const setWeek = (...week: (number | null | 'off')[]) =>
   backend.insert(
     'user_schedules',

@@ -45,7 +45,7 @@ export interface MovedVisit {
   /** The members to tell. */
   crew: string[];
   canTellClient: boolean;
-  /** The following visits were rebuilt, or will be. */
+  /** The following visits were probably rebuilt, or will be. */
   seriesChanged: boolean;
 }
 

@@ -6,7 +6,7 @@ import { notifyMovedCrew } from './notifyMovedCrew';
 import type { MovedVisit, MoveUndoResult } from './types';
 import { writeMoves } from './writeMoves';
 
-/** Puts back the visits that nobody has changed since. Throws if the call failed and no visit went back. */
+/** Puts back the open visits that nobody has moved since. Throws if the call failed and no visit went back. */
 export async function undoMoves(businessId: string, moved: readonly MovedVisit[]): Promise<MoveUndoResult> {
   const ids = moved.map(({ id }) => id);
   // Sends changes that wait on the phone first, so that the jobs are read with them.
@@ -15,7 +15,7 @@ export async function undoMoves(businessId: string, moved: readonly MovedVisit[]
   const moves = moved.flatMap((visit) => {
     const job = jobs.get(visit.id);
     if (!job || !isAsMoved(job, visit)) return [];
-    // The notice of the old day counts again, unless the client was told of the new day since.
+    // The e-mail about the old day counts again, unless one about the new day was sent since.
     const told = job.confirmation_sent_at ? undefined : visit.told;
     return { job, toDate: visit.fromDate, sortOrder: visit.fromSort, told };
   });

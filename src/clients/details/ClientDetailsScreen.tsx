@@ -27,7 +27,7 @@ import { Seasons } from './ui/Seasons';
 import { type PageProps, useClientPage } from './useClientPage';
 import { useQuoteToSchedule } from './useQuoteToSchedule';
 
-/** One client: who they are, their visits, quotes, invoices and messages, and every action on them. */
+/** One client: who they are, their visits, quotes, invoices and messages, and the actions on them. */
 export function ClientDetailsScreen(props: ScreenProps<'ClientDetails'>) {
   const { navigation, route } = props;
   // Missing if an alert or notification opens the screen with wrong parameters.
@@ -68,7 +68,6 @@ function OneClient(props: ScreenProps<'ClientDetails'>) {
       />
       <Banners page={page} />
       {body()}
-      {/* Always mounted, so that a reload never closes a sheet in which the user is typing. */}
       <ClientSheets page={page} />
       <BookingSheets page={page} />
       <JobSheets page={page} />
@@ -82,7 +81,7 @@ function Body(props: PageProps) {
   const { error, isIncomplete } = page.details;
   const { offered, selected, select, messagesInView } = page.tabs;
   const { bottom } = useSafeAreaInsets();
-  // Only a pull shows the spinner: on a phone it pushes the page down, and the page often reloads by itself.
+  // Only a pull shows the spinner: on iPhones it pushes the page down, and the page often reloads by itself.
   const [isPulled, whilePulled] = useBusy();
   const failure = error ?? (isIncomplete ? t('client.failedToLoadDetails') : null);
 

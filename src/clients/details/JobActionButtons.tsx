@@ -26,7 +26,7 @@ interface Props {
   /** The visit's start time. If it is missing for a visit of today, the time is looked up in the day's run. */
   window?: Text;
   service_type?: Text;
-  /** The visit's address, if it differs from `address`. */
+  /** Where the visit is. By default, `address`. */
   visitAddress?: Text;
   /** Lets the user add a missing phone, e-mail or address. */
   onAddContact?: () => void;
@@ -72,7 +72,7 @@ export function JobActionButtons(props: Props) {
   }
 
   function writeEmail(to: string): void {
-    // Crew write from their own mail app. If there is none, the card still shows the address.
+    // If there is no mail app, the card still shows the address.
     if (isOperator()) links.open(`mailto:${encodeURIComponent(to)}`).catch(() => {});
     else setComposer({ isOpen: true, channel: 'email' });
   }

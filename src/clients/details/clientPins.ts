@@ -17,7 +17,7 @@ export interface PinGroup extends Place {
   clients: ClientPin[];
 }
 
-/** The ids of the clients whom a search finds; null while nothing is searched. */
+/** The ids of the pins that a search finds; null while nothing is searched. */
 export type MatchSet = ReadonlySet<string> | null;
 
 const KM_PER_DEGREE = { lat: 110.57, lng: 111.32 };

@@ -104,7 +104,7 @@ export function AddClientModal(props: Props) {
   );
 }
 
-/** Whether the details are open. They open if one of their fields has an error. */
+/** Whether the details are open. They open if one of their fields shows an error. */
 function useDetails(isOpenAtFirst: boolean, { problem, ccEmailError, taxRateError }: ClientSave) {
   const [isOpen, setIsOpen] = useState(isOpenAtFirst);
   const [seen, setSeen] = useState(problem);

@@ -11,7 +11,7 @@ import type { ImportAction, ImportGroup } from '../../../supabase/functions/impo
 
 interface Props {
   group: ImportGroup;
-  /** What will happen to the group; null while the owner has to choose. */
+  /** What will happen to the group; null while the user has to choose. */
   action: ImportAction | null;
   choice?: ImportChoice;
   onChange: (choice: ImportChoice) => void;
@@ -23,7 +23,7 @@ interface Props {
   onToggleExpanded: () => void;
 }
 
-/** One client of an import: the details, what will happen, and the owner's choices. */
+/** One client of an import: the details, what will happen, and the user's choices. */
 export function ImportGroupRow(props: Props) {
   const { group, action, choice, disabled, expanded } = props;
   useLanguage();

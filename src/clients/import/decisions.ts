@@ -5,7 +5,7 @@ import type {
   VisitPattern,
 } from '../../../supabase/functions/import-clients/wire';
 
-/** What the owner chose for a group. A field is absent until it is touched. */
+/** What the user chose for a group. A field is absent until it is touched. */
 export interface ImportChoice extends Partial<VisitPattern> {
   action?: ImportAction;
 }
@@ -18,7 +18,7 @@ export interface Review {
   blockedTargets: ReadonlySet<string>;
 }
 
-/** Null if the owner must choose. */
+/** Null if the user must choose. */
 export function defaultAction(group: ImportGroup, blocked = false): 'add' | 'update' | null {
   if (group.check_merge) return null;
   if (group.kind === 'new') return 'add';
@@ -55,7 +55,7 @@ export const decisionsOf = (review: Review): ImportDecision[] =>
     return action ? { group_id: group.group_id, ...review.choices[group.group_id], action } : [];
   });
 
-/** The day and frequency of a group or member. The owner's choice comes first, even "none". */
+/** The day and frequency of a group or member. The user's choice comes first, even "none". */
 export function effectivePattern(own: VisitPattern, choice: ImportChoice = {}): VisitPattern {
   const { weekday = own.weekday, frequency_days = own.frequency_days } = choice;
   return { weekday, frequency_days };

@@ -38,7 +38,7 @@ export async function handleExtract(store: ImportStore): Promise<void> {
   const hasLeft = store.watchLeaving();
   const visual = visualCount(added);
   store.set({ phase: 'processing', message: null });
-  // Tables with titles need no language model, so the user isn't asked.
+  // Tables with titles need no language model, so the user isn't asked yet.
   const isAllowed =
     added.every(isTitledTable) || (await ensureModelConsent('reading', { isNeeded: visual > 0 }));
   if (hasLeft()) return;
@@ -137,7 +137,7 @@ export async function handleConfirm(store: ImportStore, onImported: () => void):
   onImported();
 }
 
-/** The new state if nothing was written and the owner must look again. Null for all other failures. */
+/** The new state if nothing was written and the user must look again. Null for all other failures. */
 function afterRefusal({ code, body }: ImportCallError, state: ImportState): Partial<ImportState> | null {
   if (code === 'import_update_target_gone') {
     const blockedTargets = new Set(state.blockedTargets);

@@ -21,7 +21,7 @@ type Report = (progress: ClientsFound) => void;
 const ALL_UNKNOWN: FailedReads = { clients: true, archived: true, owing: true, autopay: true };
 
 /**
- * Reports the phone's copy, then each list as it arrives. Never fails. Only the newest load changes the phone's copy.
+ * Reports the phone's copy, then each list as it arrives. Never throws. Only the newest load changes the phone's copy.
  */
 export async function loadClients(report: Report, isNewest: () => boolean): Promise<void> {
   const businessId = getCachedBusinessId();

@@ -18,7 +18,7 @@ export interface BillingForm {
   isNew: boolean;
   /** What the fields were filled with. */
   filled: BillingValues;
-  /** The fields that were touched. */
+  /** The fields that count as changed. */
   changes: Partial<BillingValues>;
 }
 
@@ -58,7 +58,7 @@ export function billingProblem({ changes }: BillingForm): TextKey | null {
   return isEmptied ? 'phase5b.lastContactRequired' : null;
 }
 
-/** A new property writes every field, an existing one the touched ones. */
+/** For an existing property, returns only the changed fields. */
 export function billingColumns({ isNew, filled, changes }: BillingForm, mayPassFees: boolean) {
   const columns = withTrimmedTexts(isNew ? { ...filled, ...changes } : changes);
   if (!mayPassFees) delete columns.pass_fees;

@@ -4,7 +4,7 @@ import { dataOf } from '@/core/net';
 import { canWait } from '@/core/offline/canWait';
 import type { SavedClient } from '../types';
 
-// The AutoPay limit is stored with the client and with each saved card. The card's limit applies.
+// The AutoPay limit is stored with the client and with the saved card. The card's limit applies.
 
 const CALL_MS = 8000;
 
@@ -31,7 +31,7 @@ const activeOf = (businessId: string, clientId: string) => ({
   mandate_status: 'active',
 });
 
-/** What an edit must do to the saved cards, if anything. `entered` is missing when the user left the limit alone. */
+/** What an edit must do to the saved card, if anything. `entered` is missing when the user left the limit alone. */
 export async function planLimitChange(
   businessId: string,
   client: SavedClient,

@@ -33,7 +33,7 @@ import { sendWaitingChanges } from './waiting';
 interface Edit {
   businessId: string;
   author: Author;
-  /** As it was when the form was filled. */
+  /** Before the edit. */
   client: SavedClient;
   changes: Partial<ClientRecord>;
   /** The new address for the unfinished visits. */
@@ -61,8 +61,8 @@ const stopWith = (key: TextKey) => (): never => {
 };
 
 /**
- * If somebody else has changed the same details, asks the user which version to keep, and returns null if the user
- * cancels. `onWritten` is called once the backend has the changes, even if the save fails after that.
+ * If somebody else has changed the address, phones or notes too, asks the user which to keep, and returns null if the
+ * user cancels. `onWritten` is called once the backend has the changes, even if the save fails after that.
  */
 export async function editClient(edit: Edit, onWritten: () => void): Promise<SavedClient | null> {
   const { businessId, client, changes, newAddress } = edit;

@@ -203,7 +203,7 @@ test.each(['online', 'offline'])(
     const jobs = [
       aJob(booked),
       aJob({ ...booked, invoice_id: invoice.id, payment_status: 'invoiced' }),
-      aJob({ client_id: client.id, pass_fees_to_client: null }), // its property may have a choice of its own
+      aJob({ client_id: client.id, pass_fees_to_client: null }), // follows the client anyway
     ];
     await backend.insert('jobs', jobs);
     const readJobs = () => Promise.all(jobs.map(({ id }) => phone.read(id)));

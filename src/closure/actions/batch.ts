@@ -9,9 +9,9 @@ import { MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
 import { type BatchReply, requestBatch } from './batchData';
 
 interface BatchResult {
-  /** How many jobs were billed, as far as is known */
+  /** How many jobs are known to be billed, not counting `unsent` */
   count: number;
-  /** Jobs whose invoices were written, but must be sent by the owner. */
+  /** Jobs whose invoices were written, but must be sent by the user. */
   unsent: UnsentJob[];
   /** A message for the user. */
   notice: string | null;

@@ -125,7 +125,7 @@ export interface DayClosureActions<
   batchInvoicedCount: number;
   /** The last batch has ended. */
   batchComplete: boolean;
-  /** Jobs of this review whose invoices the owner must send. Those that were sent are marked as invoiced. */
+  /** Jobs of this review whose invoices the user must send. Those that were sent are marked as invoiced. */
   unsentJobs: Job[];
   setUnsentJobs: Dispatch<SetStateAction<Job[]>>;
 }

@@ -26,7 +26,7 @@ export interface DayClosureProps {
   route: Pick<ScreenProps<'AdminDayClosure'>['route'], 'params'>;
 }
 
-/** The owner's review of one date: the work, the crew's shifts, and what is still to be billed or paid. */
+/** The review of one date: the work, the crew's shifts, and what is still to be billed or paid. */
 export function AdminDayClosureScreen({ navigation, route, isInSheet }: DayClosureProps) {
   useLanguage();
   const { bgCanvas } = useTheme();

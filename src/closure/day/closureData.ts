@@ -31,7 +31,7 @@ const withClientId = <Job extends { client_id: string | null }>(job: Job) => ({
   clientId: job.client_id,
 });
 
-/** Finished work of these days whose clients are still to be sent an invoice. */
+/** Finished work of these days that must still be invoiced. */
 export async function fetchUninvoicedJobs(businessId: string, firstDay: string, lastDay: string) {
   const days = { p_business_id: businessId, p_first_day: firstDay, p_last_day: lastDay };
   const jobs = await readAllPages(
@@ -42,7 +42,7 @@ export async function fetchUninvoicedJobs(businessId: string, firstDay: string, 
   return jobs.map(withClientId);
 }
 
-/** Reads one of these jobs again; null when it is gone. */
+/** Reads one of these jobs again. If it was deleted, it is `archived`. */
 export async function fetchUninvoicedJob(id: string): Promise<UninvoicedJob | null> {
   const job = await dataOf(getClient().from('jobs').select(UNINVOICED_COLUMNS).eq('id', id).maybeSingle());
   return job && withClientId(job);
@@ -148,7 +148,7 @@ export const fetchDayJobs = (businessId: string, day: string) =>
       .order('sort_order'),
   );
 
-/** Reads one of these jobs again; null when it is gone. */
+/** Reads one of these jobs again. If it was deleted, it is `archived`. */
 export const fetchDayJob = (id: string): Promise<ClosureDayJob | null> =>
   dataOf(selectWholeJobs().eq('id', id).maybeSingle());
 

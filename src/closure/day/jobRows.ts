@@ -19,7 +19,7 @@ export interface DayClosureJobRow {
   /** Billed on the invoice of another job */
   billToInvoice: boolean;
   paymentStatus: PaymentStatus;
-  /** Who of the crew has changed it; null for nobody */
+  /** Whose edit `editReason` explains; null for nobody */
   editedBy: string | null;
   editReason: string | null;
   skipReason: string | null;
@@ -55,7 +55,7 @@ export function closureJobRow(job: ClosureDayJob, names: ReadonlyMap<string, str
 export const uninvoicedOfDay = <Job extends ClosureDayJob>(jobs: readonly Job[]): Job[] =>
   jobs.filter(isToInvoice);
 
-/** Tomorrow, or Monday when that falls on the weekend. */
+/** The next day, or Monday when that falls on the weekend. */
 export function nextWeekday(date: string): string {
   const tomorrow = getBusinessDateOffset(date, 1);
   const daysToMonday = { 0: 1, 6: 2 }[isoDayWeekday(tomorrow)] ?? 0;

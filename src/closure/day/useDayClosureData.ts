@@ -97,7 +97,7 @@ export function useDayClosureData(options: Options): DayClosureData {
     void fetchDayToClose(day, uninvoicedWindowDays).then((read) => {
       if (!isWanted) return;
       if (read) {
-        // What was loaded before stays when it can't be read again.
+        // If a reload can't read a part, the earlier data stays.
         if (read.uninvoicedJobs || !isRepeated) setUninvoicedJobs(read.uninvoicedJobs ?? []);
         if (read.overdueInvoices) setOverdueInvoices(read.overdueInvoices);
         if (read.billing) setBilling(read.billing);

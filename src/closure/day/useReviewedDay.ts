@@ -74,7 +74,7 @@ const NOTHING: Loaded = {
 const UNKNOWN_BILLING: Billing = { homeAddress: null, accountDefault: null, stripeConnected: false };
 const NO_NEXT_RUN: NextRun = { date: null, clients: [] };
 
-/** All that the owner's review of one date shows. It loads when the date changes. */
+/** All that the review of one date shows. It loads when the date changes. */
 export function useReviewedDay(date: string): ReviewedDay {
   const [loaded, setLoaded] = useState(NOTHING);
   const [billing, setBilling] = useState(UNKNOWN_BILLING);

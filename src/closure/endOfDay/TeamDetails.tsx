@@ -14,7 +14,7 @@ interface Props {
   onBack: () => void;
 }
 
-/** The owner's review of the day, over the whole sheet. */
+/** The review of the day, over the whole sheet. */
 export function TeamDetails({ date, navigate, onBack }: Props) {
   const { bgCanvas } = useTheme();
   const paddingTop = useContext(SafeAreaInsetsContext)?.top;

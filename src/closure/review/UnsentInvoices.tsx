@@ -15,12 +15,12 @@ import { ReviewRow } from './ReviewRow';
 
 interface Props<Job> {
   jobs: Job[];
-  /** Called when the owner has sent one of the invoices. */
+  /** Called when the user has sent one of the invoices. */
   onChange: (change: (jobs: Job[]) => Job[]) => void;
 }
 
 /**
- * Invoices of a batch that the owner has to text or share. They can be sent again, as the app can't tell whether they
+ * Invoices of a batch that the user has to text or share. They can be sent again, as the app can't tell whether they
  * were sent.
  */
 export function UnsentInvoices<Job extends ReviewedJob>({ jobs, onChange }: Props<Job>) {

@@ -14,7 +14,7 @@ interface Words {
   lines: string[];
 }
 
-/** All is set once the owner has sent the invoices that aren't sent automatically. */
+/** All is set once the user has sent the invoices that aren't sent automatically. */
 const resultOf = ({ batchChargedCount, batchInvoicedCount, unsentJobs }: Batch, lines: string[]) => ({
   heading: unsentJobs.every(isInvoiced) ? t('dayClosure.allSet') : null,
   lines: batchChargedCount + batchInvoicedCount ? lines : [],

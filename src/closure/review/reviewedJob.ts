@@ -26,7 +26,7 @@ interface Delivery {
   canText: (clientId: string) => boolean;
 }
 
-/** How a batch sends this job's invoice. "share": the owner must send it. */
+/** How a batch sends this job's invoice. "share": the user must send it. */
 export function deliveryOf({ clients }: ReviewedJob, business: Delivery): SendChannel {
   const client = embeddedRow(clients);
   return bulkChannel({

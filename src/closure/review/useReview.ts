@@ -17,7 +17,7 @@ interface Options<Job extends ReviewedJob> {
   /** The actions on visits and invoices are not used here. */
   actions: DayClosureActions<Job, never, never>;
   setUninvoicedJobs: (change: RowsChange<Job>) => void;
-  /** The job as the backend has it by now; null when it is gone. */
+  /** The job as the backend has it by now, `archived` if it was deleted. */
   readJob: (id: string) => Promise<Job | null>;
 }
 

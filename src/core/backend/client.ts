@@ -58,8 +58,8 @@ async function isPassing(response: Response): Promise<boolean> {
 }
 
 /**
- * Lets a backend client read and write the stored session. A sign-out calls `take` to end that, as the old client could
- * otherwise change the next user's session.
+ * Lets a backend client read and write the stored session. `forgetSession` calls `take` to end that, as the old client
+ * could otherwise change the next user's session.
  */
 function sessionSlot() {
   let isTaken = false;
@@ -77,7 +77,7 @@ function sessionSlot() {
       if (!newest) return storage.get(key);
       const stored = await readIfPossible(key);
       const hasChanged = stored !== undefined && newest.instead !== undefined && stored !== newest.instead;
-      // A changed value means that somebody has signed in or out since.
+      // A changed value is newer.
       return hasChanged ? stored : newest.text;
     },
     async setItem(key: string, text: string) {
@@ -129,7 +129,7 @@ export function buildRegionalClient(
   });
 }
 
-/** After a failed refresh, the client refuses every request for a minute. Call this when the signal may be back. */
+/** After a failed refresh, the client waits a minute before the next. Call this when the signal may be back. */
 export function forgetFailedRefresh(): void {
   const auth = findBackendClient()?.auth;
   if (auth) Object.assign(auth, { lastRefreshFailure: null });

@@ -25,7 +25,7 @@ const USUAL_LIMIT_MS = 15_000;
 /** These functions receive the diagnostics. Logging calls to them would cause endless new calls. */
 const QUIET = new Set(['log-events', 'slack-notify', 'process-failure-alerts']);
 
-/** Functions that can be called without a session. */
+/** Functions that are called even if the session can't be read. */
 const OPEN_TO_ALL = ['log-events', 'slack-notify', 'crew-login'].map((name) => `/functions/v1/${name}`);
 
 let foregroundAt = 0;
@@ -124,7 +124,7 @@ async function timeoutFetch(input: RequestInfo | URL, init?: RequestInit): Promi
 
 /**
  * Whether a signed-in user's request has only the anonymous key, because the session couldn't be read. The database
- * would return no rows, and the business would look empty. The storage would refuse a photo for good.
+ * would return no rows, and the business would look empty. The storage would refuse a photo.
  */
 function isAnonBearerForSignedInUser(url: string, init?: RequestInit): boolean {
   if (!['/rest/v1/', '/functions/v1/', '/storage/v1/'].some((path) => url.includes(path))) return false;

@@ -28,7 +28,7 @@ async function ask(path: string, init?: RequestInit): Promise<Lookup> {
 const configOf = (answer: Lookup) => (answer.status === 'mapped' ? answer.config : null);
 const normalized = (email: string) => email.trim().toLowerCase();
 
-/** "unknown": no account has this address. "unavailable": the resolver can't tell now. */
+/** "unknown": no account was found. "unavailable": the resolver can't tell now. */
 export const lookupRegion = (email: string): Promise<Lookup> =>
   ask(`/resolve?email=${encodeURIComponent(normalized(email))}`);
 

@@ -10,7 +10,7 @@ import { logger } from './logger';
 
 let isStarted = false;
 
-/** Call once, before the app's other code. Without the crash service or its address, a build reports nothing. */
+/** Call this at the app's start. Without the crash service or its address, a build reports no crashes. */
 export function initCrashReporting(): void {
   if (isStarted || !crashService) return;
   const { updateId, isEmbedded, channel, runtimeVersion } = updates.installed;

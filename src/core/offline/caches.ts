@@ -8,7 +8,7 @@ import { getQueue, withOfflineDataLock, marksDone, type QueuedAction } from './q
 import { readCopy } from './readCopy';
 import { RESTAMP_JOBS_FLAG } from './shapes';
 
-// What the screens show without a network. The phone keeps the rows as the backend last sent them. The member's own
+// What the screens show without a network. The phone keeps the rows as the backend last sent them. The member's waiting
 // changes are only in the queue, and are merged into the rows at each read. So when the app is killed, a change is
 // either kept whole or not at all.
 
@@ -28,7 +28,7 @@ export type CachedClient = Partial<Tables['clients']['Row']> & LocalMarks & { id
 const KEYS = { JOB: 'tavrel_jobs_cache', CLIENT: 'tavrel_clients_cache' };
 type Kind = keyof typeof KEYS;
 
-/** Call within `withOfflineDataLock`. Returns the rows as the backend last sent them. */
+/** Returns the rows without the waiting changes. */
 export async function readStoredRows<Row extends CachedJob | CachedClient>(kind: Kind): Promise<Row[]> {
   try {
     const rows: unknown = JSON.parse((await storage.get(KEYS[kind])) ?? '[]');
@@ -119,10 +119,7 @@ const replaceCached = (kind: Kind, next: (CachedJob | CachedClient)[]): Promise<
 export const cacheJobs = (jobs: CachedJob[]): Promise<void> => replaceCached('JOB', jobs);
 export const cacheClients = (clients: CachedClient[]): Promise<void> => replaceCached('CLIENT', clients);
 
-/**
- * Updates cached jobs after an online save: the changed fields and the new `updated_at`. New bookings that still wait
- * aren't in `jobs`.
- */
+/** Updates cached jobs after an online save. New bookings that still wait aren't in `jobs`. */
 export const changeCachedJobs = (change: (jobs: CachedJob[]) => CachedJob[]): Promise<void> =>
   withOfflineDataLock(async () => {
     const before = await readStoredRows<CachedJob>('JOB');
@@ -256,7 +253,7 @@ export const mergeServerClients = <Client extends CachedClient>(fetched: Client[
 
 /**
  * Updates a cached client after an online save. Otherwise the member would see the old values without a network, and
- * their next change would undo this one.
+ * their next change could undo this one.
  */
 export const changeCachedClient = (id: string, fields: Partial<CachedClient>): Promise<void> =>
   withOfflineDataLock(async () => {

@@ -11,7 +11,7 @@ const KEY = 'tavrel_pending_actions';
 const BACKUP_KEY = 'tavrel_pending_actions_backup';
 const MOST_ACTIONS = 500;
 
-/** What a visit must still be like when its move arrives. */
+/** A visit as it was before its move. */
 export interface MoveGuard {
   originalDate: string;
   paymentStatus: string;
@@ -60,7 +60,7 @@ export interface QueuedAction {
   timerGuard?: TimerGuard;
   /** The note that a job was booked from, to be deleted once the job is saved. */
   bushNoteId?: string;
-  /** For a booking: the client's visits that this member has booked on this phone before. */
+  /** For a booking: the client's other visits that were sent from this queue meanwhile. */
   bookedHere?: string[];
   lastError?: string;
   /** When it was first sent. The backend may have it since then, so its payload must not change any more. */

@@ -46,7 +46,7 @@ export function RunSheets({ actions }: { actions: CrewActions }) {
         visible={isOpen('reason')}
         title={t('crew.skipAllReasonTitle')}
         items={[
-          // Not translated: the owner reads the reason as it is stored.
+          // In English, as the reasons are stored.
           ...SKIP_REASONS.map((reason) => item(reason, () => actions.skipRemaining(reason))),
           item(t('crew.otherReason'), () => actions.setIsTypingReason(true)),
         ]}

@@ -11,7 +11,6 @@ import type { Run } from '@/run/home/actions/types';
 import { ownedOrHelping } from '@/jobs/ownedOrHelping';
 import type { CrewDay, CrewStore } from '../run/crewStore';
 
-/** A crew member's run. It changes no job that now belongs to somebody else. */
 export interface CrewRun extends Run {
   store: CrewStore;
 }

@@ -13,7 +13,7 @@ import type { CrewDay } from '../run/crewStore';
 import { tellOwner } from '../tellOwner';
 import { completeSeasonal, type CrewRun } from './crewRun';
 
-// Changes of one job. They fail only if they can be neither sent nor stored for later.
+// Changes of one job. They throw only if they can be neither sent nor stored for later.
 
 export function createMarkDone(run: CrewRun, { store, getToday }: CrewDay) {
   const completing = new Set<string>();

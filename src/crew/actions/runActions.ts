@@ -14,7 +14,7 @@ import { type CrewJobRow, ownPending } from '../run/crewJob';
 import { tellOwner } from '../tellOwner';
 import type { CrewRun } from './crewRun';
 
-// Changes of many jobs of the run at once. They fail only if they can be neither sent nor stored for later.
+// Changes of many jobs of the run at once. They throw only if they can be neither sent nor stored for later.
 
 const SAVE_MS = 10_000;
 

@@ -4,7 +4,7 @@ import { t } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
 import type { CrewDay } from '../run/crewStore';
 
-/** Explains the timer at the first Start on a phone. Later, asks at most daily if the member forgot to clock in. */
+/** Explains the timer at the member's first Start on a phone. Later, asks at most daily if they forgot to clock in. */
 export async function adviseAtStart(day: CrewDay, showTip: () => void): Promise<void> {
   const userId = getCachedUserId();
   if (!userId) return;

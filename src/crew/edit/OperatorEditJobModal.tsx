@@ -12,7 +12,7 @@ interface Props {
   onUpdate: () => void;
 }
 
-/** What a crew member may change of one job: its service, its length and the note for this visit. */
+/** Lets a crew member change a job's service, length and note for this visit. */
 export function OperatorEditJobModal({ visible, job, onClose, onUpdate }: Props) {
   // Each opening begins with the job as it is then.
   const [opening, setOpening] = useState({ visible, count: 0 });

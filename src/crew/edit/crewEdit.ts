@@ -8,7 +8,7 @@ import { ownedOrHelping } from '@/jobs/ownedOrHelping';
 
 const SAVE_MS = 10_000;
 
-/** What a crew member may change of a job, as it is typed. */
+/** The form's fields, as typed. */
 export interface CrewEdit {
   service: string;
   minutes: string;

@@ -144,7 +144,7 @@ type CardProps = Omit<JobCardProps, 'item'> & {
 };
 
 function CrewCard({ job: read, actions, isSettling, ...card }: CardProps) {
-  // Each load creates new objects. Only a job that has changed gets its card rendered again.
+  // Each load creates new objects, but the card of an unchanged job needn't be rendered again.
   const job = useSameValue(read);
   return (
     <View style={cardStyle}>

@@ -45,7 +45,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     isFresh = trackFreshness();
     const { day } = store.get();
     await load(day);
-    // If called during a load, loads again only if something was written meanwhile.
+    // If called during a load, loads again only if that load is no longer fresh.
     const goesOn = isOpen && (!isShown(day) || (isAskedAgain && !isFresh()));
     isRunning = false;
     store.set({ isLoading: goesOn });
@@ -65,7 +65,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     if (isShown(day)) store.set({ isOffline: true });
   }
 
-  /** Shows the phone's copy until the load ends, or if the backend can't be reached. */
+  /** Shows the phone's copy until the load ends, or if it fails. */
   async function showPhonesCopy({ memberId, day }: CrewRunKey, isLoadComing: boolean): Promise<void> {
     const isShiftTouched = clock.watch();
     const [jobs, entry, pinHash] = await Promise.all([

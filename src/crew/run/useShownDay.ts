@@ -12,7 +12,7 @@ export function useShownDay(params: Routes['OperatorHome'], today: string) {
   const [isBrowsing, setIsBrowsing] = useState(false);
   if (isBrowsing && day === today) setIsBrowsing(false);
 
-  // `today` changes overnight, or when the business's time zone is read.
+  // `today` can change overnight, or when the business's time zone is read.
   const [formerToday, setFormerToday] = useState(today);
   if (formerToday !== today) {
     setFormerToday(today);

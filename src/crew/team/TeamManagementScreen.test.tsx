@@ -200,10 +200,15 @@ test('a member whose adding was never confirmed is there once', async () => {
   expect(screen.getByText('Crew · $30/hr')).toBeDefined();
 });
 
-test('a refused password is told, and stays to be corrected', async () => {
+test('a refused password is told, and stays to be corrected, but not for another member', async () => {
   open();
+  await findAndPress(/^Cora Hedge/);
+  await findAndPress(/^Reset password/);
+  await type('New password', 'for-cora-1');
+  await findAndPress('Close');
   await findAndPress(/^Omar Desk/);
   await findAndPress(/^Reset password/);
+  expect(await screen.findByLabelText('New password')).toHaveProperty('value', '');
   await type('New password', ' short ');
   await findAndPress('Update Password');
   await screen.findByText('Password must be at least 8 characters.');

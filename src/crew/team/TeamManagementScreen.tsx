@@ -92,7 +92,8 @@ export function TeamManagementScreen({ navigation }: ScreenProps<'TeamManagement
       <MemberPin sheets={sheets} reload={reload} />
       <AssignSheet sheets={sheets} team={team} people={workers} />
       <AddMemberSheet sheets={sheets} form={form} />
-      <PasswordSheet sheets={sheets} />
+      {/* The key drops what was typed for another member. */}
+      <PasswordSheet key={sheets.member?.id} sheets={sheets} />
       <LoginSheet sheets={sheets} ownerEmail={team.ownerEmail} />
       {/* Stays closed until the server can revoke rights at once. */}
       <TeamPermissionsSheet member={null} onClose={sheets.close} />

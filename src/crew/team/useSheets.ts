@@ -5,7 +5,7 @@ export type SheetName = 'add' | 'assign' | 'member' | 'rate' | 'colour' | 'pin' 
 
 export interface LoginDetails {
   name: string;
-  /** Known only right after it was set. */
+  /** Known only right after the member was added. */
   password?: string;
 }
 

@@ -26,7 +26,7 @@ interface Props {
   /** Null for a new expense. */
   expenseToEdit: Expense | null;
   onClose: () => void;
-  /** Expenses may have changed. Called once the user leaves. */
+  /** Expenses may have changed. */
   onSuccess: () => void;
 }
 

@@ -12,7 +12,7 @@ import {
 } from '@/tax/expenseCategories';
 import type { Expense } from '../types';
 
-/** The user's answers so far. Unanswered fields are null or empty. */
+/** The answers so far. */
 export interface ExpenseForm {
   description: string;
   vendor: string;
@@ -25,7 +25,7 @@ export interface ExpenseForm {
   isCategoryPicked: boolean;
   isTaxIncluded: boolean | null;
   taxCode: GstCode | null;
-  /** If null, the tax is calculated from the amount. */
+  /** If null, any tax is calculated from the amount. */
   taxAmount: number | null;
   isCapital: boolean | null;
 }
@@ -51,7 +51,7 @@ function storedTaxCode(expense: Expense | null): GstCode | null {
   return expense?.gst_included ? 'gst' : null;
 }
 
-/** The code with which the tax step begins: the receipt's, or else the category's usual one. */
+/** The code with which the tax step begins: the expense's own, or else the category's usual one. */
 export function firstTaxCode(
   { taxCode, isTaxIncluded, category }: ExpenseForm,
   country: string | null,

@@ -12,7 +12,7 @@ interface Saving {
   /** Null for a new expense. */
   expense: Expense | null;
   form: ExpenseForm;
-  /** The user was asked for the tax. */
+  /** The user is asked for the tax. */
   hasTax: boolean;
   /** The URI of a new receipt's picture. */
   photo: string | null;
@@ -26,8 +26,8 @@ export async function saveExpense({ newId, expense, form, hasTax, photo }: Savin
   const isPhotoMissing = !!photo && !uploaded;
   const columns = columnsOf(form, hasTax);
   if (expense) {
-    // Only what differs from `filled` is saved. For an expense without a tax code, the form has assumed one. To save it
-    // too, `filled` has the stored code instead.
+    // Only columns that differ from `filled` are saved. If no tax code was stored, the form may have assumed one. To
+    // save it too, `filled` has the stored code.
     const filled = { ...columnsOf(startingForm(expense), hasTax), gst_code: expense.gst_code };
     const changes = {
       ...changesOf(columns, filled),

@@ -55,7 +55,7 @@ export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
     if (isExpenseCategoryKey(category, country)) setReadCategory(category);
   }
 
-  // A new object each time the user leaves the amount step, so that a category is suggested again.
+  // A new object each time the user goes on from the amount step, so that a category is suggested again.
   const [asked, setAsked] = useState({ vendor: '' });
   const { data: suggestion } = useLoad(
     async () => (asked.vendor ? suggestCategory(asked.vendor, country) : null),
@@ -93,7 +93,7 @@ export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
       const message = isEmailAlreadyCounted(error)
         ? t('expenses.emailAlreadyCounted')
         : humanizeDbError(error, t('expenses.couldNotSaveExpense'));
-      // A user who gives up now still has the picture.
+      // Keeps the picture for a user who gives up now.
       const whereabouts = (await receipt.keepInGallery()) ? ` ${t('jobCard.lostPhotoInGallery')}` : '';
       await alertDialog({ title: t('common.error'), message: message + whereabouts });
     }

@@ -12,7 +12,7 @@ interface Options {
   onReady: () => void;
 }
 
-/** A new receipt's picture, which is read and stays on the phone until the expense is saved. */
+/** A new receipt's picture. It is read at once, and uploaded when the expense is saved. */
 export function useReceiptPhoto({ country, onRead, onReady }: Options) {
   const [uri, setUri] = useState<string | null>(null);
   const [isReading, setIsReading] = useState(false);

@@ -54,7 +54,7 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
       if (outcome === 'kept') toast(t('expenses.offlineChangeQueued'));
       return outcome;
     } finally {
-      // Needed even if this review was refused, as older ones from the queue were sent before it.
+      // Needed even if this review was refused, as older ones from the queue may have been sent.
       await refreshReviews(businessId, action.kind === 'accept' ? expense.id : undefined);
     }
   }

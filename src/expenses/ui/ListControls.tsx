@@ -25,7 +25,7 @@ interface Props {
   onRules: () => void;
 }
 
-/** What stands above the list: the totals of what is shown, the actions, the filters and the search. */
+/** What stands above the list: the totals, the actions, the filters and the search. */
 export function ListControls({ data, country, tax, onAdd, onFilter, onRules }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { fontScale } = useWindowDimensions();

@@ -2,7 +2,7 @@ import { getRegion } from '@/core/backend/state';
 import { getCachedUserId } from '@/core/identity';
 import { storage } from '@/platform/storage';
 
-// What the phone remembers of a member's support thread, so that it needn't ask the server at each start.
+// What the phone remembers of a member's support thread, so that it asks the server less often.
 
 const CHECK_EVERY_MS = 6 * 60 * 60 * 1000;
 

@@ -21,7 +21,7 @@ async function signIn(who: PersonName) {
   setCachedBusinessId(people.owner.id);
 }
 
-/** As the support tab shows it: "Hello" when it has arrived, else "Hello (sending)". */
+/** As the support tab shows it: "Hello" when it has arrived, else such as "Hello (failed)". */
 const shown = (thread: SupportThread) => {
   const { messages, outbox } = thread.get();
   return mergeSupportRows(messages, outbox).map((row) =>

@@ -10,7 +10,7 @@ const remember = (lastSeen: string) => void storage.set(LAST_SEEN_KEY, lastSeen)
 
 interface Notes {
   updates: AppUpdateNotice[];
-  /** The publication time of the newest note that the member has seen. Empty while there are no notes. */
+  /** The publication time of the newest note that counts as seen, or empty. */
   lastSeen: string;
 }
 

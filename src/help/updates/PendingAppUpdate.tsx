@@ -11,7 +11,7 @@ import { clearRestartAttempt, recordRestartAttempt } from '@/app/help/restartMem
 import { usePendingAppUpdate } from '@/app/help/usePendingAppUpdate';
 
 interface Props {
-  /** Finishes the screen's open work. Returns false if the app must not restart; the screen has then said why. */
+  /** Finishes the screen's open work. Returns false if the app must not restart. */
   prepareToRestart: () => boolean | Promise<boolean>;
   disabled: boolean;
   /** The screen must ignore touches while this is busy. */

@@ -25,8 +25,8 @@ export async function saveEntry(day: EntryDay, { loaded, changes, together }: En
         .upsert({ ...day, ...columns }, options);
       if ((await dataOf(entry.select('id'))).length) return true;
     }
-    // If the day had no entry when the form opened, the member has clocked on since. As null was loaded, `saveEdit`
-    // then asks the user which times to keep.
+    // If the day had no entry when the form opened, it has one by now. As null was loaded, `saveEdit` then asks the
+    // user which times to keep.
     const edit = { loaded: loaded ?? { clock_in: null, clock_out: null }, changes: columns };
     return (await saveEdit('time_entries', day, { ...edit, together: [together] })) !== null;
   }
@@ -36,7 +36,7 @@ export async function saveEntry(day: EntryDay, { loaded, changes, together }: En
   });
 }
 
-/** First stops the member's automatic clock for that day, which would add the entry again. */
+/** First keeps the automatic clock from adding the entry again. */
 export async function deleteEntry(id: string, day: Insert<'time_entry_auto_suppress'>): Promise<void> {
   const onConflict = 'business_id,user_id,scheduled_date';
   await dataOf(

@@ -17,7 +17,7 @@ export interface EntryForm {
   day: string;
   /** Null for a new entry. */
   entryId: string | null;
-  /** The day's working time according to the member's jobs. */
+  /** The day's shift according to the job times. */
   jobTimes?: string;
   /** The days to choose from; empty if the day is fixed. */
   days: string[];

@@ -46,7 +46,7 @@ const startOfShift = async () =>
     )
   )[0].start;
 
-/** Rows that were decided long ago, each a minute after the one before. */
+/** Decided requests, each sent a minute after the one before. */
 const decidedRows = (count: number, label = 'Shift'): NewRow<'hours_requests'>[] =>
   Array.from({ length: count }, (_, minute) => ({
     business_id: owner.id,

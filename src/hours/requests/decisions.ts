@@ -84,7 +84,7 @@ export async function listHoursRequests(status: HoursRequestStatus = 'pending'):
   return requests;
 }
 
-/** A page of decided requests, the newest first. `cursor` is the `after` of the page before. */
+/** A page of requests that aren't pending, the newest first. `cursor` is the `after` of the page before. */
 export async function listHoursHistoryPage(cursor?: string): Promise<HoursHistoryPage> {
   const member = scope();
   if (cursor !== undefined && !isId(cursor)) throw new Error('time_invalid_range');
@@ -114,7 +114,7 @@ function shortened(page: HoursHistoryPage): HoursHistoryPage {
   return kept;
 }
 
-/** Pending and decided requests as they were loaded last, with what was decided on this phone since. */
+/** The requests as they were loaded last, with what was decided on this phone since. */
 export async function getCachedHoursRequests(): Promise<HoursRequest[]> {
   const member = scope();
   requireOwner(member);

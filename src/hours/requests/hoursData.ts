@@ -104,7 +104,7 @@ function lineOf(row: LineRow, { businessId, userId }: HoursScope, today: string)
   return line;
 }
 
-/** "history" stands for all decided requests, null for every request. */
+/** "history" stands for all requests that aren't pending, null for every request. */
 type ListedStatus = HoursRequest['status'] | 'history' | null;
 
 export async function fetchRequestPage(

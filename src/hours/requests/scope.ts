@@ -26,7 +26,7 @@ export interface HoursIdentity {
   region: Region;
 }
 
-/** The signed-in member. `revision` grows with each sign-out. */
+/** The signed-in member. `revision` grows with each sign-in. */
 export interface HoursScope extends HoursIdentity {
   revision: number;
   /** Part of the storage keys of this member's data. */

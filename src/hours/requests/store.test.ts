@@ -65,7 +65,7 @@ test('a week is read whole, and is there without a connection', async () => {
     key: expect.stringContaining('shift:'),
     recorded: { start: expect.any(String), end: expect.any(String), breakMinutes: 0 },
     running: false,
-    // The automatic clock moves only today's end.
+    // Only today's automatic end is provisional.
     provisional: false,
   });
 

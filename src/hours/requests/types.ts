@@ -31,7 +31,7 @@ export interface HoursLine {
   recorded: HoursValues;
   /** The backend's snapshot of the record. A correction sends it back, which shows whether the record has changed. */
   baselineToken: Json;
-  /** The member can still end this work themselves. */
+  /** The work may still go on. */
   running: boolean;
   /** The automatic clock-out may still move the end. */
   provisional: boolean;

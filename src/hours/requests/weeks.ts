@@ -90,8 +90,8 @@ export async function refreshHoursWeek(startDay: string): Promise<HoursWeek> {
 }
 
 /**
- * Adds the week to the list of stored weeks, and removes the oldest. Call it before storing the week: if it wasn't
- * listed, it would never be removed.
+ * Adds the week to the list of stored weeks, and removes the oldest if there are too many. Call it before storing the
+ * week, as it removes only listed weeks.
  */
 async function makeRoom(startDay: string, member: HoursScope): Promise<void> {
   const key = `HOURS_WEEKS_INDEX_V1:${member.key}`;

@@ -13,7 +13,7 @@ interface Props {
   onPress: () => void;
 }
 
-/** One day of a member. A tap corrects its clock entry. */
+/** One day of a member. A tap opens its clock entry. */
 export function DayRow({ day, viewer: { isOwner, seesPay, zone }, onPress }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { onSiteMinutes, helperMinutes, bookedMinutes, jobsCompleted, helpedJobs } = day;

@@ -27,7 +27,7 @@ interface Props {
   onLinkExisting?: () => void;
 }
 
-/** The processor's form for a new account, inside the app. `useStripeOnboarding` returns its handlers. */
+/** The processor's form for the business's account, inside the app. `useStripeOnboarding` returns its handlers. */
 export function StripeEmbeddedOnboarding({
   visible,
   stripePlatform,

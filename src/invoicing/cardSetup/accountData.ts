@@ -20,7 +20,7 @@ async function ask(name: string, body?: object): Promise<unknown> {
   return reply;
 }
 
-/** "account_links" sets up a new account, "oauth" links one that the owner already has. */
+/** "account_links" sets up the business's account, "oauth" links one that the owner already has. */
 export type BrowserFlow = 'account_links' | 'oauth';
 
 const SetupPage = z.object({ url: z.url({ protocol: /^https?$/ }) });

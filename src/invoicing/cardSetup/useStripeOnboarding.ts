@@ -11,7 +11,7 @@ import { setUpInBrowser } from './setUpInBrowser';
 export type CloseReason = 'exit' | 'dismissed';
 
 /**
- * Creates or links the business's card account. The screen draws `StripeEmbeddedOnboarding` with these handlers.
+ * Sets up or links the business's card account. The screen draws `StripeEmbeddedOnboarding` with these handlers.
  * `onDone` runs when the account may have changed: read the profile again to learn how far the owner got.
  */
 export function useStripeOnboarding(onDone: () => void) {

@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { readAllPages } from '@/core/readAllPages';
 import { CONTRACTS_FOR_PRICE } from '../../../supabase/functions/_shared/contracts/agreedPrice';
 
-/** The saved cards and bank accounts that AutoPay may charge now. */
+/** The saved cards and bank accounts whose AutoPay is active. */
 export const fetchAuthorities = (businessId: string) =>
   getClient()
     .from('payment_authorities')
@@ -13,7 +13,7 @@ export const fetchAuthorities = (businessId: string) =>
     .not('platform_customer_id', 'is', null)
     .not('platform_payment_method_id', 'is', null);
 
-/** The payment methods that AutoPay may charge now, with the terms that decide what a visit costs the client. */
+/** The payment methods whose AutoPay is active, with the client's taxes, fees and contracts. */
 export const fetchAutopayTerms = (businessId: string) =>
   readAllPages(() =>
     fetchAuthorities(businessId)

@@ -8,7 +8,7 @@ import { NotSentError, writeJobsOnline } from '@/jobs/writes/writeOnline';
 const CHARGE_MS = 15_000;
 const CHECK_MS = 8000;
 
-/** The server said no, and nothing was charged. Only this result may put an invoice back to draft. */
+/** The server said no, and this request charged nothing. Only this result may put an invoice back to draft. */
 export interface ChargeRefusal {
   outcome: 'refused';
   code?: string;

@@ -49,6 +49,6 @@ export function useInvoicePage(token: string, wantsDownload: boolean) {
       if (page) await (page.document.action === 'accept' ? accept : pay)(page);
     });
 
-  // If there is nothing left to pay or accept, the document's status says why.
+  // The problem is about the button, which a reload may have removed.
   return { page, hasFailed: !!failure, problem: page?.document.action ? problem : '', isBusy, act, reload };
 }

@@ -7,7 +7,7 @@ interface Props {
   channel: ClientChannel;
   contacts: Contacts;
   checked?: boolean;
-  /** Mail to the client's address is known to bounce. */
+  /** The client's address is known not to receive our mail. */
   emailUndelivered?: boolean;
   onFixEmail?: () => void;
   onPress: () => void;
@@ -21,7 +21,7 @@ const ICONS: Record<ClientChannel, IconName> = {
   charge: 'flash',
 };
 
-/** If e-mail would bounce, the channels that use it are disabled. The e-mail card says why. */
+/** If e-mail wouldn't arrive, the channels that use it are disabled. The e-mail card says why. */
 export const ChannelCard = ({ channel, contacts, checked, emailUndelivered, onFixEmail, onPress }: Props) => (
   <>
     <ChoiceCard

@@ -14,7 +14,7 @@ interface Props {
   onCancel: () => void;
 }
 
-/** Asks before a charge above the owner's AutoPay limit. */
+/** Asks before a charge above the usual AutoPay limit. */
 export function HighValueWarning({ total, limit, onCharge, onSendInstead, onCancel }: Props) {
   const { warningDark } = useTheme();
   const styles = useThemedStyles(makeStyles);

@@ -19,7 +19,7 @@ import { HighValueWarning } from './HighValueWarning';
 import { KeepButtons } from './KeepButtons';
 import { QuoteValidityChips, type ValidityField } from './QuoteValidityChips';
 
-/** A charge above the owner's AutoPay limit. */
+/** A charge above the usual AutoPay limit. */
 interface HighValue {
   limit: number;
   total: number;

@@ -26,7 +26,7 @@ export function channelLabel(channel: DeliveryMode): string {
   return key ? t(key) : '';
 }
 
-/** The recipient's number or address, or what a charge does. */
+/** The recipient's number or address, or what the channel does. */
 export function channelDetail(channel: ClientChannel, { clientPhone, clientEmail }: Contacts): string {
   switch (channel) {
     case 'sms':

@@ -15,8 +15,8 @@ async function updateBusiness(businessId: string, change: Update<'profiles'>): P
 }
 
 /**
- * Writes only the fields that differ from `before`, which has them as last loaded or saved. If bank details are kept
- * off invoices, the form shows them as empty, and an unedited field must not erase them.
+ * Writes the fields that differ from `before`, which has them as last loaded or saved. If bank details are kept off
+ * invoices, the form shows them as empty, and an unedited field must not erase them.
  */
 export async function saveBankDetails(
   businessId: string,

@@ -26,7 +26,7 @@ interface Props {
 /** The list closes a moment after the field loses the focus, so that a tap on the list still counts. */
 const CLOSING_MS = 200;
 
-/** The field for what was done, with a list of presets. */
+/** The field for a line's description, with a list of presets. */
 export function ServiceSelector({ value, onSelect, presets = [] }: Props) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);

@@ -15,7 +15,7 @@ export function invoiceItemsToLineItems(items: unknown): LineItem[] {
 }
 
 function lineOf(item: Partial<Record<string, unknown>>, place: number): LineItem {
-  // The stored price: after a discount, it isn't quantity times rate.
+  // The stored price: if the rate was rounded, it can differ from quantity times rate.
   const amount = round2Money(readNumber(item.price ?? item.total));
   const quantified = item.quantity != null;
   return {

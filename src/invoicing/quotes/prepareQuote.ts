@@ -14,8 +14,8 @@ import { choicesOf } from '../../../supabase/functions/_shared/invoices/choices'
 import { fetchQuote, updateQuote } from './quoteRows';
 
 /**
- * Completes the business's setup and the quote's tax before the quote is sent. Returns false if the user goes back, or
- * has been told of a failure.
+ * Completes the business's setup and a draft's tax before a quote is sent. Returns false if the user goes back, or has
+ * been told of a failure.
  */
 export const prepareQuote = (quoteId: string): Promise<boolean> =>
   settle(quoteId, getCachedBusinessId() ?? '').catch((failure: unknown) => {

@@ -13,7 +13,7 @@ interface Quote {
   valid_days?: number | null;
 }
 
-/** Both are null until the owner chooses. */
+/** Both are null until the validity is set. */
 export interface QuoteValidity {
   valid_until: string | null;
   valid_days: number | null;
@@ -69,7 +69,7 @@ export function validityColumns(
   return { valid_until: days ? validUntilFor(days, today) : null, valid_days: days ?? NO_EXPIRY_VALID_DAYS };
 }
 
-/** Whether the owner has chosen a last day or no expiry. */
+/** Whether a last day or no expiry was set. */
 const isValidityChosen = (quote?: Quote | null): boolean =>
   !!normalizeValidUntil(quote?.valid_until) || quote?.valid_days === NO_EXPIRY_VALID_DAYS;
 
@@ -77,7 +77,7 @@ const isValidityChosen = (quote?: Quote | null): boolean =>
 export const wouldArriveExpired = (quote: Quote, today = quoteBusinessToday()): boolean =>
   isQuoteExpired({ ...quote, status: 'sent' }, today);
 
-/** Whether a draft still needs a last day: none was chosen, or the chosen day has passed. */
+/** Whether a draft still needs a last day: nothing was chosen, or the chosen day has passed. */
 export const isValidityOpen = (quote: Quote, today = quoteBusinessToday()): boolean =>
   quote.status === 'draft' &&
   !quote.accepted_at &&

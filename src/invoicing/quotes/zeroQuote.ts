@@ -2,7 +2,7 @@ import { confirmDialog } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 
-/** Asks first when a quote would go out without a price. Null when the owner goes back. */
+/** Asks before a quote without a price is sent or saved. Null when the user goes back. */
 export async function runWithZeroQuoteConfirmation<T>(
   isQuote: boolean,
   total: number | null,

@@ -24,8 +24,8 @@ const LABEL_KEYS: Record<SendChannel, TextKey> = {
 };
 
 /**
- * Asks how to send, with the likeliest channel first. An address whose last e-mail bounced can't be chosen. If
- * `isFirst`, the user can also answer "told": they have told the client the total.
+ * Asks how to send, with the likeliest channel first. An undeliverable address can't be chosen. If `isFirst`, the user
+ * can also answer "told": they have told the client the total.
  */
 export async function chooseResendChannel(
   reach: Reach,

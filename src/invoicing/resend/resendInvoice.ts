@@ -45,7 +45,7 @@ const notResendable = () => new Error(t('invoices.statusReadOnly'));
 
 /**
  * Sends an invoice or a quote again, unchanged, by the channel that the user picks. `ready` runs right before the user
- * is asked. Returns whether the user picked one. Show its errors with `humanizeDbError`.
+ * is asked. Returns whether the user answered. Show its errors with `humanizeDbError`.
  *
  * If nobody has received the invoice yet, the user can answer that they have told the client the total. A draft can
  * only be sent with its `visitId`.

@@ -71,7 +71,7 @@ test.each(['pending', 'skipped'] as const)(
 
 test('a visit that is invoiced before its day is to be done, also when its invoice is sent again', async () => {
   const day = getBusinessDateOffset(getBusinessToday(), 1);
-  // Another phone has skipped the visit meanwhile.
+  // The visit was skipped before its invoice was made.
   const { visit, request, invoiceId } = await aDraft({ scheduled_date: day, status: 'skipped' });
   const open = { status: 'pending', payment_status: 'invoiced', completed_at: null };
   await finalizeInvoice(request, invoiceId, 'email');

@@ -6,8 +6,8 @@ import { withAuthRetry } from '@/core/session';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 import type { Invoice } from '../types';
 
-// Nothing locks an invoice while the owner edits it: the client may pay or accept it meanwhile, or a colleague may
-// void it. So each write names the state that it expects, and finds no row when that has changed.
+// Nothing locks an invoice while a member edits it: the client may pay or accept it meanwhile, or a colleague may void
+// it. So its updates name the state that they expect, and find no row when that has changed.
 
 type Invoices = Database['public']['Tables']['invoices'];
 
@@ -26,7 +26,7 @@ export const fetchInvoice = (id: string): Promise<Invoice> =>
 export const insertInvoice = async (row: Invoices['Insert']): Promise<string> =>
   (await ask(() => invoices().insert(row).select('created_at').single())).created_at;
 
-/** Inserts a visit's invoice and links the two in one step, unless the visit has another one. */
+/** Inserts a visit's invoice and links the two in one step, if the visit can still be invoiced. */
 export async function insertInvoiceOfVisit(jobId: string, row: Invoices['Insert']): Promise<string> {
   const insert = () => getClient().rpc('add_visit_invoice', { p_job_id: jobId, p_invoice: row as Json });
   return (await writeJobsOnline([jobId], () => ask(insert)))!;

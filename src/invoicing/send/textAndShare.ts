@@ -37,8 +37,8 @@ async function textFor(
 }
 
 /**
- * Texts a document from our shared number, or else opens the phone's own composer. Returns what the
- * owner should be told, if anything. Its errors are in words for the user too.
+ * Texts a document from our shared number, or else opens the phone's own composer. Returns what the user should be
+ * told, if anything. Its errors are in words for the user too.
  */
 export async function openSmsComposer(
   request: InvoiceSendRequest,

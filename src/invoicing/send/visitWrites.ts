@@ -13,7 +13,7 @@ import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 import type { BilledJob } from '../types';
 import { fetchInvoiceOfVisit, STEP_MS } from './sendData';
 
-// What sending an invoice changes in the visits that it bills.
+// What saving and sending an invoice changes in the visits that it bills.
 
 type VisitState = Pick<
   Row<'jobs'>,
@@ -44,9 +44,9 @@ export async function linkVisit(
 }
 
 /**
- * Marks a sent invoice's visit as invoiced or being paid, and as done unless its day is still to come. Never fails:
- * changes that can't be sent are queued. `seen` is the visit as the backend last returned it. It decides what is
- * written, as a queued change can't check the visit's state.
+ * Marks a sent invoice's visit as invoiced or being paid, and as done unless it is still to come or was invoiced
+ * before. Never fails: changes that can't be sent are queued. `seen` is the visit as the backend last returned it. It
+ * decides what is written, as a queued change can't check the visit's state.
  */
 export async function closeVisit(
   job: BilledJob,

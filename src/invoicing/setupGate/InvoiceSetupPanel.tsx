@@ -53,7 +53,7 @@ export function InvoiceSetupPanel({ request, onRetry, onCancel, onComplete }: Pr
 
   return (
     <View style={styles.panel}>
-      {/* Hidden during the check, which runs before every invoice, not only the first. */}
+      {/* Hidden until the check succeeds: it runs before every invoice, not only the first. */}
       {loading || failed ? null : (
         <Text role="heading" style={texts.heading}>
           {t('firstRun.taxTitle')}

@@ -3,8 +3,8 @@ import type { Row } from '@/core/database';
 import { t } from '@/i18n/messages';
 import { getInvoicingCapability } from '../../../supabase/functions/_shared/invoices/capability';
 
-// What a business must have set up before it offers or books work. The `ensure…` functions take the business's row as
-// just read. They return the row after the setup, or null if the user goes back.
+// What a business must have set up before it offers work or books a season. The `ensure…` functions take the business's
+// row as just read. They return the row after the setup, or null if the user goes back.
 
 type Business = Row<'profiles'>;
 type Ask = () => Promise<Business | null>;

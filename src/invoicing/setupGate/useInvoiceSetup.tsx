@@ -22,7 +22,7 @@ export interface InvoiceSetupGate {
 
 const LOADING: SetupRequest = { profile: null, owner: false, loading: true, failed: false };
 
-/** Has the owner confirm how the business handles tax, before its first invoice. */
+/** Has the owner confirm how the business handles tax, before its first invoice or quote. */
 export function useInvoiceSetup(): InvoiceSetupGate {
   const [request, setRequest] = useState<(SetupRequest & { load: number }) | null>(null);
   const pending = useRef<{ answer: Promise<Answer>; resolve: (answer: Answer) => void; force: boolean }>(

@@ -99,7 +99,7 @@ export interface Editing {
   edit: JobEdit;
   /** The owner or the office; crew may change less. */
   isBusinessSide: boolean;
-  /** Empty if there is nobody to choose from. */
+  /** Empty while there is nobody to choose from. */
   team: readonly TeamMember[];
   /** Until the places are loaded, a save leaves the job's place as it is. */
   places?: Places;
@@ -202,14 +202,14 @@ export const withLines = (lines: LineItem[]): Pick<JobEdit, 'lines' | 'serviceNa
   serviceName: lines[0]?.description.trim() ?? '',
 });
 
-/** The form with changed lines. The visit's length changes by the minutes of its added or removed extras. */
+/** The form with changed lines. The visit's length changes with the minutes of its stored extras. */
 export function withChangedLines(edit: JobEdit, lines: LineItem[], visitNumber: number): Partial<JobEdit> {
   const [before, after] = [edit.lines, lines].map((those) => extraMinutesInLength(those, visitNumber));
   const minutes = Number(edit.length) + after! - before!;
   return { ...withLines(lines), ...(after !== before && minutes > 0 && { length: String(minutes) }) };
 }
 
-/** The length of the chosen service, plus that of the extras on this visit. */
+/** The length of the chosen service, plus that of the stored extras on this visit. */
 export const withServiceLength = (
   { lines, frequency }: JobEdit,
   minutes: number,

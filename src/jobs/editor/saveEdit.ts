@@ -19,7 +19,7 @@ import { type Changes, changesIn, visitUpdate } from './visitUpdate';
 import { fetchNextSortOrder, type Problems, EditRefused, type Save, writeVisit } from './writeVisit';
 
 interface Steps {
-  /** Called right before the first write, when the user has answered the questions. */
+  /** Called right before the first write. */
   onWriting: () => void;
   onClientNoteSaved: (note: string) => void;
   /** Called when the job was saved, but its later visits couldn't be updated. */

@@ -66,7 +66,7 @@ export async function writeVisit(save: Save): Promise<Written> {
   }
 }
 
-/** Whether this moves a season that bills. The server then moves all later visits or none. */
+/** Whether this moves a season that bills. The server then moves the later visits too, or nothing. */
 const checkSeasonMove = async ({ editing, isForAll }: Save): Promise<boolean> =>
   isForAll && !!(await billingSeasonForJob(editing.job));
 
@@ -127,7 +127,7 @@ async function move(save: Save): Promise<Written> {
   const { scheduled_date: _day, sort_order: _place, ...others } = update;
   const isIncomplete = isBilled(toJob(job)) && Object.keys(others).length > 0;
   if (moved.queuedOffline) {
-    // `moveJob` has only moved this visit. If the end of the series has changed too, another change is queued for that.
+    // If only this visit moves, but the end of its series has changed, another change is queued for that.
     const changesSeries = needsRebuild(save);
     if (isIncomplete || (changesSeries && !isForAll)) await queueJobChange(changeOf(save, others));
     tellKept(changesSeries);

@@ -14,8 +14,8 @@ export type ClientQuote = Pick<
 };
 
 /**
- * The client's open quotes, newest first, with their items in the form that bookings use. Offers of seasons are left
- * out, as they become plans.
+ * The client's draft and sent quotes, newest first, with their items in the form that bookings use. Offers of seasons
+ * are left out, as they become plans.
  */
 export async function fetchClientQuotes(businessId: string, clientId: string): Promise<ClientQuote[]> {
   const [quotes, jobs] = await Promise.all([

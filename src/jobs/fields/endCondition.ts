@@ -33,7 +33,7 @@ function visitNumberForUpdate(
   return !limit || current < limit || limit === job.end_after_visits ? current : 1;
 }
 
-/** The columns to write for a changed frequency or end. A season keeps its own end. */
+/** The columns to write for a changed frequency or end. A season keeps its end while its frequency stays. */
 export function cadenceFieldsForVisitUpdate(
   job: Ending & Partial<Pick<Job, 'frequency' | 'seasonal_plan_id'>>,
   frequency: string | null,

@@ -20,8 +20,8 @@ type PastVisit = Pick<
 type UsualService = { service_type: string; price: number; duration_minutes: number };
 
 /**
- * The service to suggest to a client without an open visit: that of the newest visit, at its price without extras. Null
- * if the last visits had different services, or if the newest has no usable price or length.
+ * The service to suggest for a client without an open visit: that of the newest visit, at its price without extras.
+ * Null if the last visits had different services, or if the newest has no usable price or length.
  */
 export function bookingUsualService<Visit extends PastVisit>(
   hasPending: boolean,

@@ -30,7 +30,7 @@ export interface QueuedPhoto {
   businessId?: string;
   /** The path in the bucket that the first upload used. */
   storagePath?: string;
-  /** Tries that failed although the backend could be reached. */
+  /** Tries that were refused. */
   attempts: number;
   /** Sent again only when the user asks for it. */
   stalled?: boolean;

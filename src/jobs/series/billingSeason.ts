@@ -55,7 +55,7 @@ export async function anchorsActivePlan(jobId: string): Promise<boolean> {
 
 export const alertPlanAnchor = (): void => longToast(t('home.jobAnchorsPlan'));
 
-/** Throws a message for the user if the visit is no longer open, or has been moved to another day. */
+/** Throws a message for the user if the visit can no longer be skipped. */
 export async function skipSeasonalVisitOnline(
   { id, scheduled_date }: { id: string; scheduled_date?: string | null },
   businessId: string,
@@ -83,7 +83,7 @@ const canSkipVisit = (job: {
 }): boolean =>
   job.status === 'pending' && !job.invoice_id && !BILLED.includes(job.payment_status || 'unpaid');
 
-/** The client's first name, for texts to the owner. Names such as "12 Elm Rd" and "the nurse" are used in full. */
+/** The client's first name. Names such as "12 Elm Rd" and "the nurse" are used in full. */
 export const clientFirstName = (name?: string | null): string =>
   firstNameOf(name) || name?.trim() || t('term.client');
 

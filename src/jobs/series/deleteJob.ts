@@ -18,7 +18,7 @@ import { withItsSeries } from '../writes/phoneCopy';
 import type { ChangeAuthor } from '../writes/types';
 import { writeJobsOnline } from '../writes/writeOnline';
 
-// Nothing is deleted for good: a deleted visit is archived.
+// A deleted visit is only archived.
 
 interface DeleteQuestion {
   recurring: boolean;
@@ -69,8 +69,8 @@ export const deleteConditions = ({
 });
 
 /**
- * Archives a visit, with `sweepFuture` also the open ones that follow. Their invoices become void, unless they bill
- * other work too. Refused once money was taken or is on its way.
+ * Archives a visit, with `sweepFuture` also the untouched ones that follow. Their invoices become void, unless they
+ * bill other work too. Refused once money was taken or is on its way.
  */
 export async function deleteJobSoft({
   jobId,
@@ -164,8 +164,8 @@ export interface DeleteRowRequest<Row extends JobListRow = JobListRow> {
 }
 
 /**
- * Asks, and then deletes a row of a list of jobs. Returns whether the row is gone from the list. Without a network, a
- * visit's deletion is queued.
+ * Asks, and then deletes a row of a list of jobs. Returns whether the row was deleted. Without a network, a visit's
+ * deletion is queued.
  */
 export async function deleteJobRow<Row extends JobListRow>(request: DeleteRowRequest<Row>): Promise<boolean> {
   const { job, feedback, removeRow, onStart } = request;

@@ -8,8 +8,7 @@ import type { CachedJob } from '@/core/offline/caches';
 import { t, tPlural, type TextKey } from '@/i18n/messages';
 import { sendWaitingTaps, writeJobsOnline } from '../writes/writeOnline';
 
-// A season ends as the user has seen it: the server gets the shown summary back, and refuses if a visit or a bill has
-// changed since.
+// A season ends as the user has seen it: the server gets the shown summary back, and refuses if it has changed since.
 
 const READ_MS = 8000;
 const END_MS = 10_000;
@@ -19,7 +18,7 @@ export interface SeasonEndSummary {
   visitsDone: number;
   visitsSkipped: number;
   visitsLeft: number;
-  /** The coming visits that nobody was billed for. They are removed with the season. */
+  /** The open visits that nobody was billed for. They are removed with the season. */
   visitsRemovable: number;
   billedCents: number;
   /** The value of finished visits before the first bill. They can be invoiced once the season has ended. */

@@ -121,7 +121,7 @@ export async function moveJob(request: MoveRequest): Promise<MoveJobResult> {
 }
 
 const NEVER = ['payment_status', 'paid_at', 'invoice_id', 'updated_at', 'scheduled_date'];
-/** What can still change once a visit is done, billed or paid. */
+/** What a move can change besides the day once a visit is done, billed or paid. */
 const WHEN_LOCKED = ['sort_order', 'fixed_start_time', 'start_time'];
 const WHEN_REOPENED = ['status', 'completed_at'];
 

@@ -12,7 +12,7 @@ export const isBilled = (job: Visit): boolean => !!job.invoice_id || isMoneyComm
 export const canMoveSeries = (job: Visit, reopens = false): boolean =>
   !isBilled(job) && (job.status === 'pending' || (job.status === 'skipped' && reopens));
 
-/** Asks which visits of a series go to the new day. "All Following" is offered only where it can be done. */
+/** Asks which visits of a series go to the new day. Moving the later ones too is offered only where it can be done. */
 export async function askMoveScope(job: Visit, reopens = false): Promise<RecurringDateScope> {
   if (canMoveSeries(job, reopens)) return promptRecurringDateScope({ seasonal: !!job.seasonal_plan_id });
   const agrees = await confirmDialog({

@@ -18,8 +18,8 @@ import type { ReanchorIntent, RecurringDateScope } from '../types';
 import { withItsSeries } from '../writes/phoneCopy';
 import { sendQueueFor } from '../writes/waiting';
 
-// Only the server books the later visits of a series. To change a visit and all that follow, the app writes that one
-// visit, and then asks the server to change the others. A request that can't be sent waits on the phone.
+// The server books the later visits of a series. To change a visit and all that follow, the app writes that one visit,
+// and then asks the server to change the others. A request that can't be sent waits on the phone.
 
 const HORIZON_DAYS = 56;
 const CHECK_MS = 8000;
@@ -98,8 +98,8 @@ const textsIn = (list: Json | undefined): string[] =>
   Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];
 
 /**
- * Has the server book the visits after this one: in the series' own rhythm or, with `anchorDate`, in one that starts on
- * that day. Returns null for a job that doesn't repeat.
+ * Has the server book the next visits of the series. `anchorDate` has no effect. Returns null for a job that doesn't
+ * repeat.
  */
 export async function generateNextJob(
   _businessId: string,
@@ -192,7 +192,7 @@ export async function reanchorNow(intent: ReanchorIntent): Promise<'done' | 'que
   return outcome;
 }
 
-/** Sends the waiting changes of these visits and their series, before later visits are taken off the calendar. */
+/** Sends the waiting changes of these visits and their series, before the later visits change. */
 export const sendChangesOfSeries = async (...jobIds: string[]) =>
   sendQueueFor(await withItsSeries(...jobIds));
 

@@ -28,7 +28,7 @@ export interface TimedJob {
   completed_at?: Maybe;
 }
 
-/** A start before the job's day doesn't count, unless the work runs past midnight. */
+/** A start before the job's day counts only while the timer still runs. */
 export function isCurrentTimer(
   startedAt: Maybe,
   completedAt: Maybe,
@@ -44,7 +44,7 @@ export function isCurrentTimer(
   );
 }
 
-/** Whether somebody has begun the job on its day. */
+/** Whether the job has a start that counts: see `isCurrentTimer`. */
 export const isBegun = ({ started_at, completed_at, scheduled_date }: Omit<TimedJob, 'id'>): boolean =>
   isCurrentTimer(started_at, completed_at, scheduled_date, resolveBusinessTz());
 
@@ -52,7 +52,7 @@ export const isBegun = ({ started_at, completed_at, scheduled_date }: Omit<Timed
 export const runsJob = (job: Pick<TimedJob, 'assigned_to'>, userId: Maybe, businessId: Maybe): boolean =>
   !!userId && (job.assigned_to || businessId) === userId;
 
-/** A job that has changed since its step was planned stays as it is. Of two steps for a job the later counts. */
+/** A job that no longer fits its step stays as it is. Of two steps for a job the later counts. */
 export function applyTimerSteps<Timed extends TimedJob>(
   jobs: readonly Timed[],
   steps: readonly TimerStep[],

@@ -18,7 +18,7 @@ export interface JobTimeVisit {
   raw_departed_at: string | null;
   /** As they stand after corrections. */
   arrived_at: string;
-  /** Null while the worker is on site. */
+  /** Null while no departure is known. */
   departed_at: string | null;
   source?: 'auto' | 'manual';
   /** The worker may have come before the phone noticed. */

@@ -13,7 +13,7 @@ import type { Job } from '../job';
 import { isSignedIn } from './member';
 import type { ChangeAuthor, WhichJobs } from './types';
 
-/** The job as last received from the backend, without queued changes. */
+/** The job in the phone's copy, without queued changes. */
 export const readStoredJob = async (id: string): Promise<CachedJob | undefined> =>
   (await readStoredRows<CachedJob>('JOB')).find((job) => job.id === id);
 

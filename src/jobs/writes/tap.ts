@@ -12,7 +12,7 @@ import { waitingChangesOf } from './waiting';
 export interface Tap {
   change: JobChange;
   member: ChangeAuthor;
-  /** The phone's copy of the job, read at once: a sign-out wipes the cache, but the queue needs the version. */
+  /** The phone's copy of the job, read at once: a sign-out can wipe the cache, but the queue needs the version. */
   job: Promise<CachedJob | undefined>;
   /** A request has left, so the backend may have the change. */
   wasSent?: boolean;
@@ -51,8 +51,8 @@ const isSavedOrQueued = async ({ id, _dirty }: CachedJob): Promise<boolean> =>
   !_dirty || (await waitingChangesOf([id])).some(({ payload }) => 'status' in payload);
 
 /**
- * Queues the change, or refuses it if it no longer fits the phone's copy of the job. This is checked here, as the
- * replay compares only versions.
+ * Queues the change, or refuses it if it no longer fits the phone's copy of the job. This is checked here, as the queue
+ * doesn't keep these conditions.
  */
 export async function keepForLater(tap: Tap): Promise<WriteOutcome> {
   const { change, member, wasSent, writtenAt } = tap;

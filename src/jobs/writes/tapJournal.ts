@@ -18,7 +18,7 @@ interface Entry {
   changes: JobChange[];
 }
 
-/** Notes the changes on the phone. Returns a function that removes them once they are sent, queued or refused. */
+/** Notes the changes on the phone. Returns a function that removes them again. */
 export function noteTap(changes: JobChange[]): () => Promise<void> {
   const entry = { tapId: generateLocalUuid(), userId: getCachedUserId() };
   // Read at once, to note the values that the member saw: the app may soon load what others have changed.

@@ -3,7 +3,7 @@ import { network } from '@/platform/network';
 import { finishPendingReanchors } from '../series/reanchor';
 import { sendQueueFor, waitingChangesOf } from './waiting';
 
-// The writes of one job arrive in the order in which they were made, whether they are sent at once or queued.
+// The writes of one job are sent in the order in which they were made, at once or from the queue.
 
 export const isOnline = async (): Promise<boolean> => isNetReachable(await network.read());
 

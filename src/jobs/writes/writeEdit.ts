@@ -22,8 +22,8 @@ const WORK: ColumnGroup<'jobs'> = {
 type Shown = Partial<Row<'jobs'>>;
 
 /**
- * `writeJob` for what a member has typed. If others have changed the same fields, the member chooses. Also returns the
- * part of the patch that was written. "left": the member went back to the form.
+ * `writeJob` for what a member has typed. If others have changed the same note or price, the member chooses. Also
+ * returns the part of the patch that was written. "left": the member went back to the form.
  */
 export async function writeEdit(
   shown: { [Column in keyof Shown]?: unknown },

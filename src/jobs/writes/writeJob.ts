@@ -1,5 +1,5 @@
-// Every write of a job goes through this folder. It is sent after that job's earlier writes and waiting changes,
-// and the row that comes back goes into the phone's copy. So a member's own change is never a conflict.
+// Writes of a job go through this folder. They are sent after that job's earlier writes and waiting changes, and
+// the row that comes back goes into the phone's copy. So a member's own change is no conflict.
 //
 //   writeJob          one job's columns, and the change may wait on the phone (Done, a skip, a move)
 //   writeEdit         the same for what a member has typed (a note, a price): they choose if others changed it too
@@ -35,7 +35,7 @@ const WRITE_MS = 15_000;
 const TIMER_STEP_MS = 10_000;
 
 export interface WriteOptions {
-  /** Further conditions that the row must meet, or the change is "refused". */
+  /** Further conditions that the row must meet if the change is sent at once. */
   onlyIf?: AddConditions;
   /**
    * Runs right before the write, with the job's version that the change builds on. If it throws, nothing is sent.

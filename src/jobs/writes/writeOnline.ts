@@ -19,7 +19,7 @@ export class NotSentError extends Error {
   }
 }
 
-/** Sends the waiting changes of these jobs. Returns whether the backend now has all of them. */
+/** Sends the waiting changes of these jobs. Returns false if something still waits. */
 export async function sendWaitingTaps(which: WhichJobs): Promise<boolean> {
   const ids = await idsOf(which);
   return afterEarlierWrites(ids, async () => !(await sendWaiting(ids)).length);

@@ -121,7 +121,7 @@ test('a send that ends after its opening was closed leaves the next opening alon
   const statusReads = () => backend.faults.requests({ path: '/functions/v1/sms-sender-setup' }).length;
   const before = statusReads();
   stalled.release();
-  await waitFor(() => expect(statusReads()).toBeGreaterThan(before)); // every send reads the credits last
+  await waitFor(() => expect(statusReads()).toBeGreaterThan(before)); // the send reads the credits last
   expect(await phone.query('select 1 from sms_messages where client_id = $1', client.id)).toHaveLength(1);
   expect(screen.queryByText('Result')).toBeNull();
 });

@@ -81,7 +81,7 @@ const STEP_LABELS = [
 function Steps({ onClose, ...props }: StepProps & Pick<Shown, 'onClose'>) {
   const { store, draft } = props;
   const { step, furthestStep, channel } = draft;
-  // Requested in the first step, so that the status is there when the user reaches the last.
+  // Requested early, so that the status is mostly there when the user reaches the last step.
   const status = useServerSmsStatus(channel === 'text');
 
   if (draft.result) return <ResultStep draft={draft} result={draft.result} onDone={onClose} />;

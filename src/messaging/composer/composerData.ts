@@ -22,7 +22,7 @@ export const fetchClients = (businessId: string, clientId?: string | null): Prom
       .order('id'),
   );
 
-/** For a reschedule, fetches the moved visits in any status. Otherwise, all pending visits. */
+/** For a reschedule, fetches the moved visits in any status. Otherwise, pending visits. */
 export async function fetchJobs(businessId: string, options: ComposerOptions): Promise<ComposerJob[]> {
   const { clientId, isReschedule, jobIds = [] } = options;
   const jobs = () =>

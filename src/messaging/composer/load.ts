@@ -57,7 +57,7 @@ async function fetchAll({ options, runDate }: Draft) {
 const etasIn = (times: ReturnType<typeof plannedVisitTimes>) =>
   Object.fromEntries([...times].flatMap(([id, { time }]) => (time ? [[id, time]] : [])));
 
-/** Ticks new visits if they were moved, or if the client doesn't know the day. Unticked visits stay unticked. */
+/** Ticks new visits if they were moved, or if the client wasn't told of the day. Unticked visits stay unticked. */
 function ticksFor(jobs: ComposerJob[], before: Draft) {
   const { isReschedule } = before.options;
   const knownIds = idsOf(before.jobs);

@@ -32,7 +32,7 @@ export function chooseChannel(store: ComposerStore, channel: ComposerChannel): v
   chooseTemplate(store, 'own');
 }
 
-/** Opens a text to one client with the quick text that was sent last, so that one tap sends it. */
+/** Starts a text to one client with the quick text that was opened last. */
 export async function openOnQuickText(store: ComposerStore): Promise<void> {
   const template = resolveQuickTextTemplate(await readLastTextTemplate(), true);
   const { options, channel, furthestStep } = store.get();

@@ -86,7 +86,7 @@ export function reachOf(state: ComposerState, today: string) {
     clientsById: new Map(state.clients.map((client) => [client.id, client])),
     audienceClients,
     isPropertyUnverified,
-    /** The e-mail queue can't write to this property's contact. */
+    /** The e-mail queue can't write to this property's contact, or the contact isn't loaded. */
     needsMailApp,
     /** The address for the phone's mail app, for a single client. */
     mailAppAddress: (needsMailApp && !isPropertyUnverified ? addressed : toAnswer)[0]?.address ?? null,

@@ -5,7 +5,6 @@ import type { ResultLine } from '../ui/TonedLine';
 import type { ComposerResult, Draft } from './types';
 import { nameOf } from './words';
 
-/** One line for each kind of outcome that occurred. */
 export function resultLines(result: ComposerResult, clientsById: Draft['clientsById']): ResultLine[] {
   const lines: ResultLine[] = [];
   function add(count: number, tone: ResultLine['tone'], words: (count: number) => string): void {

@@ -55,7 +55,7 @@ async function goToTheClientsThemselves({ bookingsToSend, clientsById }: Draft):
   });
 }
 
-/** The question before sending. Null for a single e-mail that wasn't sent before. */
+/** The question before sending. Null for a single e-mail, unless its client was told of the visit before. */
 function questionFor(draft: Draft) {
   const { isBookingMode, bookingsToSend, recipients } = draft;
   const count = isBookingMode ? bookingsToSend.length : recipients.length;

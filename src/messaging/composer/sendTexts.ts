@@ -59,7 +59,7 @@ async function sendOne(text: PlannedText | null, idempotencyKey: string): Promis
   return sendServerText({ ...text.request, sendAfter: sendAfterOf(text.plan.at), idempotencyKey });
 }
 
-/** Opens the next client's text in the phone's own app, where the user sends it. */
+/** Hands over the next client's text, which the user sends from their phone. */
 export async function openNextText(store: ComposerStore): Promise<void> {
   const draft = store.get();
   const { reachable, position, template } = draft;

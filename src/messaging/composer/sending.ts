@@ -2,7 +2,7 @@ import { confirmDialog, type ConfirmRequest } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { type ComposerResult, type ComposerStore, type Draft, STEP } from './types';
 
-// Shared by all ways of sending.
+// What `sendEmail` and `sendTexts` share.
 
 /** A dialog that fails counts as declined. */
 export const confirmSend = (store: ComposerStore, request: ConfirmRequest): Promise<boolean> =>

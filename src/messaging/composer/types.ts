@@ -59,7 +59,7 @@ export interface ComposerOptions {
 }
 
 export interface ComposerResult {
-  /** Clients without a phone or an e-mail. */
+  /** Clients without the phone or e-mail that the message needs. */
   unreachable: number;
   /** Null for text messages, and for e-mails about bookings. */
   ownWords: OwnWordsSent | null;
@@ -79,7 +79,7 @@ export interface ComposerResult {
   serverHeld: number;
   /** Waiting for credits. */
   serverWaiting: number;
-  /** Waiting for the next day: a new business has a daily limit. */
+  /** Waiting, as a new business has a daily limit. */
   serverNextDay: number;
   /** The number of clients, by reason. */
   serverRefused: Record<string, number>;
@@ -90,9 +90,9 @@ interface ComposerData {
   jobs: ComposerJob[];
   seasonalClientIds: ReadonlySet<string>;
   billing: PropertyBilling | null;
-  /** All visits of the week's runs, to calculate the times. */
+  /** The visits of the week's runs, to calculate the times. */
   runs: TimedVisit[];
-  /** The arrival times if the day goes as planned: "HH:MM" by job id. */
+  /** The arrival times, counted from the day's usual start: "HH:MM" by job id. */
   plannedTimes: Record<string, string>;
   /** The times to tell clients, by job id. */
   etas: Record<string, string>;

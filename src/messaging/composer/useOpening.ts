@@ -10,7 +10,7 @@ import type { ComposerOptions, ComposerStore } from './types';
 const subjectOf = ({ clientId, knownContact, defaultAudience, initialChannel }: ComposerOptions) =>
   JSON.stringify([clientId, knownContact?.id, defaultAudience, initialChannel, isOperator()]);
 
-/** If one of these changes, the data is reloaded, and the message stays. */
+/** If one of these changes, the data is reloaded, and the user's input stays. */
 const scopeOf = ({ propertyId, targetDate, isReschedule, jobIds }: ComposerOptions) =>
   JSON.stringify([propertyId, targetDate, isReschedule, jobIds]);
 

@@ -18,7 +18,7 @@ import { CreditsUsed } from '../settings/ui/TextCredits';
 import { useFreshSmsStatus } from '../useFreshSmsStatus';
 import { usePackPurchase } from './usePackPurchase';
 
-/** The web page on which owners buy more texts. The phone app opens it. */
+/** The web page on which owners buy more texts. */
 export function BuyTextsPage() {
   const texts = useTextStyles();
   return (

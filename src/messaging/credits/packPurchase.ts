@@ -40,7 +40,7 @@ export async function goToCheckout(): Promise<SmsError | null> {
   return null;
 }
 
-/** How the purchase ended, or "unconfirmed" if that is unknown after several tries. */
+/** How the purchase ended, or "unconfirmed" after several tries. */
 export async function fetchPurchaseEnd(pack: string): Promise<PurchaseEnd> {
   const [key, keyOfUnpaid] = [purchaseKey(), unpaidKey()];
   for (let tries = 0; tries < MOST_TRIES; tries++) {

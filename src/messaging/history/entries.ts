@@ -30,13 +30,13 @@ type SentInvoice = MessageSources['invoices'][number];
 type Confirmation = MessageSources['confirmations'][number];
 
 const MOST_SHOWN = 100;
-/** Two records of one message are at most this far apart. */
+/** Two records that are closer than this can be of one message. */
 const TWIN_MS = 120_000;
 
 const areTwins = (a: string | null, b: string | null): boolean =>
   Math.abs(Date.parse(a ?? '') - Date.parse(b ?? '')) < TWIN_MS;
 
-/** The client's newest messages, merged from all records. Each message is listed once. */
+/** The client's newest messages, merged from all records. No message is listed twice. */
 export function historyEntries(sources: MessageSources, now = Date.now()): MessageHistoryEntry[] {
   const { texts, emails, invoices, confirmations, quotes, textHandoffs, queuedEmails } = sources;
   const textIds = new Set(texts.flatMap(({ twilio_sid }) => twilio_sid ?? []));
@@ -171,7 +171,7 @@ const handoffEntry = ({ at, body }: DeviceMessageRecord, position: number): Mess
   body,
 });
 
-/** The e-mails that this phone has queued, and that the server doesn't list yet. */
+/** The e-mails that this phone has queued, and that the server doesn't list. */
 function queuedEmailEntries(
   marks: DeviceMessageRecord[],
   emails: Email[],

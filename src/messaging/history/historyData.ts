@@ -71,7 +71,7 @@ async function fetchTexts(own: Own) {
 
 function fetchEmails({ user_id: merchant_id, client_id }: Own) {
   const history = getClient().rpc('client_email_history', { p_client: client_id, p_limit: MOST_ROWS });
-  // Some regions' backends don't have the function yet, so the table is read.
+  // If a region's backend doesn't have the function yet, the table is read.
   return rowsOf(history).catch(() =>
     rowsOf(
       getClient()

@@ -24,7 +24,7 @@ export function useMessageHistory(clientId: string, refreshKey: number) {
     if (!sources) return [];
     known.current = { clientId, sources };
     if (sources.texts.some(isUnseen)) {
-      // Marks only what this list shows: a text that has arrived since stays unread.
+      // Up to the newest text that is shown: one that has arrived since stays unread.
       void markSmsRead(clientId, sources.texts[0]!.created_at).then(recountAlerts);
     }
     return historyEntries(sources);

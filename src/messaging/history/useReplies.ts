@@ -10,7 +10,7 @@ interface Replies {
   hasFailed: boolean;
 }
 
-/** The unread replies of all clients, read whenever the screen comes to the front. */
+/** The clients' newest unread replies, read whenever the screen comes to the front. */
 export function useReplies() {
   const [state, setState] = useState<Replies>({ hasFailed: false });
   const loads = useRef(0);

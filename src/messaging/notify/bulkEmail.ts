@@ -8,9 +8,9 @@ import { queueBulkEmail } from './notifyData';
 export interface OwnWordsSent {
   /** Doesn't include `waiting`. */
   queued: number;
-  /** Clients who got this very message before. They don't get it again. */
+  /** Clients for whom this very message was queued shortly before. It isn't queued again. */
   repeated: number;
-  /** Mails above the limit of `mostADay`. They are sent on a later day. */
+  /** Mails that wait, as the business has reached a daily limit. */
   waiting: number;
   /** Of the `repeated`, those whose earlier mail still waits. */
   waitingBefore: number;

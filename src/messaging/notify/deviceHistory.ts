@@ -4,7 +4,7 @@ import { readCopy } from '@/core/offline/readCopy';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 
-// Messages that the backend has no record of: texts opened in the phone's own app, and e-mails that were just queued.
+// Messages that the backend may not list: texts that were opened on the phone, and e-mails that were queued from it.
 // The phone stores them for each client's history. Nothing here throws.
 
 export interface DeviceMessageRecord {

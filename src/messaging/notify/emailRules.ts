@@ -7,13 +7,13 @@ type Id = string | null | undefined;
 type Mailed = Pick<Row<'clients'>, 'email'>;
 type Contacts = Partial<Pick<BillingColumns, 'emails'>> | null | undefined;
 
-/** Null if the property's list of contacts was emptied: the client's own address isn't used then. */
+/** If the property's list of contacts has no e-mail address, the client's own isn't used either. */
 export function communicationEmail(client: Mailed, propertyId: Id, contacts: Contacts): string | null {
   const own = propertyId ? defaultContact(contacts?.emails, 'email') : undefined;
   return own === undefined ? client.email : own;
 }
 
-/** The backend can only write to the client's own address. Other addresses need the phone's mail app. */
+/** Notices only go to the client's own address. For another address, the user needs the phone's mail app. */
 export const needsPropertyEmailHandoff = (
   client: Mailed,
   propertyId: Id,
@@ -22,7 +22,7 @@ export const needsPropertyEmailHandoff = (
 ): boolean =>
   !!propertyId && (isUnsettled || communicationEmail(client, propertyId, contacts) !== client.email);
 
-/** The visits that can get a booking e-mail. In a reschedule, these are the moved visits, whatever their day. */
+/** The visits that are offered for booking e-mails. In a reschedule, these are the moved visits, whatever their day. */
 export function bookingCandidates<
   Visit extends Pick<Row<'jobs'>, 'id' | 'client_id' | 'scheduled_date' | 'day_told_at'>,
 >(

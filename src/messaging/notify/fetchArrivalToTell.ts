@@ -16,10 +16,7 @@ import { isInRunOf } from './visitTimes';
 
 const READ_MS = 3000;
 
-/**
- * The soonest time ("HH:MM") at which the crew can be at a visit of today, even before its appointment. Null if it is
- * unknown.
- */
+/** The soonest time ("HH:MM") at which the crew comes to a visit of today. Null if it is unknown. */
 export async function fetchArrivalToTell(visitId: string): Promise<string | null> {
   const businessId = getCachedBusinessId();
   if (!businessId) return null;
@@ -48,8 +45,8 @@ export async function fetchArrivalToTell(visitId: string): Promise<string | null
     nowMinutes,
   };
   const last = lastBegunIn(run.map((stop) => readStop(stop, clock)));
-  // Crew who text their next client are on their way there, so earlier visits that are still open don't count. Owners
-  // text the time that their run shows.
+  // Crew who text their next client are on their way there, so earlier visits that nobody has begun don't count. For
+  // others, they do.
   const isNext = isOperator() && run.find((stop, place) => place > last && isToDo(stop)) === visit;
   const left = isNext ? run.filter((stop) => stop === visit || !isToDo(stop) || isBegun(stop)) : run;
   const lead = runLeadOf(worked);

@@ -77,7 +77,7 @@ export async function loadNotify(query: NotifyQuery): Promise<NotifyLoad> {
   };
 }
 
-/** `rows` are the visits to list, `runs` all visits of the same days. */
+/** `rows` are the visits to list, `runs` the whole runs of their days. */
 async function fetchUpcoming(businessId: string, today: string) {
   const runs = await fetchRunVisits(businessId, daysFrom(today, NOTIFY_DAYS));
   return { rows: runs.filter(({ status }) => status === 'pending'), runs };

@@ -119,7 +119,7 @@ const BookingAnswer = z.object({
   message: z.unknown().optional(),
 });
 
-/** Queues one e-mail for each visit. Even if this throws, they may have been queued. */
+/** Queues the visits' booking e-mails. Even if this throws, they may have been queued. */
 export async function queueBookingEmails(body: BatchNotifyRequest) {
   const reply = await replyOf(getClient().functions.invoke('batch-notify', { body }), QUEUE_MS);
   const answer = BookingAnswer.safeParse(reply).data;

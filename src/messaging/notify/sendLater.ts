@@ -11,12 +11,12 @@ export type SendLaterOption = (typeof SEND_LATER_OPTIONS)[number];
 
 export type SendRefusal = 'bad_time' | 'past' | 'too_far' | 'after_visit';
 
-/** `at` is null for a text that is sent at once. */
+/** `at` is null for a notice that is sent at once. */
 export type SendPlan = { at: Moment | null } | { refused: SendRefusal };
 
 export interface PickedTime {
   day: string;
-  /** As it was typed. */
+  /** Typed by the user, so it may be invalid. */
   time: string;
 }
 
@@ -76,7 +76,7 @@ export function planSend(
   return dayOf(at, zone).toString() > visit.date ? { refused: 'after_visit' } : { at };
 }
 
-/** The days on which a text may be sent, from today on. */
+/** The days on which a notice may be sent, from today on. */
 export function pickerDays(lastVisitDay: string | null, zone: string, now: Moment): string[] {
   const today = dayOf(now, zone);
   const ahead = isIsoDay(lastVisitDay) ? today.until(lastVisitDay).days : SEND_LATER_MAX_DAYS;
@@ -89,12 +89,12 @@ export function summarizePlans(plans: readonly SendPlan[]) {
   const refusals = plans.flatMap((plan) => ('refused' in plan ? [plan.refused] : []));
   const times = plans.flatMap((plan) => ('at' in plan ? [plan.at] : []));
   return {
-    /** The texts' times; null for "at once". */
+    /** The notices' times; null for "at once". */
     times,
     /** The first time that isn't "at once". */
     firstLater: times.find((at) => at !== null) ?? null,
     leftOut: refusals.length,
-    /** Why no text can be sent. */
+    /** Why no notice can be sent. */
     problem: times.length ? null : (refusals[0] ?? null),
   };
 }

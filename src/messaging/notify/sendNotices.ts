@@ -52,7 +52,7 @@ export interface NoticesSent {
 /** `at` is null for a notice that is sent at once. */
 type Notice = NotifyVisit & { at: Temporal.ZonedDateTime | null };
 
-/** Sends the plan's texts and e-mails. If a message fails, it is counted, and the next ones are still sent. */
+/** Sends what the backend can send. If a message fails, it is counted, and the next ones are still sent. */
 export async function sendNotices(plan: NoticePlan): Promise<NoticesSent> {
   const { kind, channel } = plan;
   const outcome = emptyOutcome();
@@ -200,7 +200,7 @@ const byJobId = (notices: readonly Notice[], valueOf: (notice: Notice) => string
     }),
   );
 
-/** Opens a text in the phone's own app, where the user sends it. */
+/** Hands over a text, which the user sends from their phone. */
 export async function openPhoneText({ clientId, phone, text, whatsapp }: PhoneText): Promise<void> {
   void recordTextHandoff(clientId, text);
   await openSMS(phone, text, '', whatsapp);

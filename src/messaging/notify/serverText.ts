@@ -8,7 +8,7 @@ export type ServerTextOutcome =
   | 'held'
   /** Waits for credits. */
   | 'waiting'
-  /** Waits for the next day, as a new business can text only so many clients a day. */
+  /** Waits, as a new business has a daily limit. */
   | 'nextDay'
   /** `smsReasonText` puts the reason into words. */
   | { reason: string };

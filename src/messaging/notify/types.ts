@@ -67,17 +67,17 @@ export interface NotifyOutcome {
   textsHeld: number;
   /** Waiting for credits. */
   textsWaiting: number;
-  /** Waiting for the next day: a new business has a daily limit. */
+  /** Waiting, as a new business has a daily limit. */
   textsNextDay: number;
   /** The counts by reason, including visits that the chosen time rules out. */
   textsRefused: Map<string, number>;
   emailsQueued: number;
   /** The queued e-mails that wait for their time. */
   emailsScheduled: number;
-  /** The queued e-mails above a new business's daily limit. They wait for the next day. */
+  /** The queued e-mails that wait, as a new business has a daily limit. */
   emailsWaiting: number;
   emailsNotQueued: number;
-  /** No answer came: these may have been queued. */
+  /** The request failed, but these may have been queued. */
   emailsUnknown: number;
   emailsWentNow: boolean;
   emailsBadTime: boolean;
@@ -85,7 +85,7 @@ export interface NotifyOutcome {
   ownWords: OwnWordsSent | null;
 }
 
-/** A text that the user sends from the phone's own app. */
+/** A text that the user sends from their phone. */
 export interface PhoneText {
   clientId: string;
   name: string;

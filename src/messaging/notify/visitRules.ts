@@ -63,7 +63,7 @@ export function matchesSearch({ name, address, email, phone }: Recipient, text: 
   return [name, address, email, phone].some((value) => (value ?? '').toLowerCase().includes(wanted));
 }
 
-/** The street and the town. */
+/** Usually the street and the town. */
 export function shortAddress(address: string | null): string | null {
   const parts = (address ?? '').split(',').flatMap((part) => part.trim() || []);
   return parts.slice(0, 2).join(', ') || null;
@@ -135,7 +135,7 @@ export const planVisits = (
     ...planSend(canSchedule(kind) ? choice : 'now', visit, picked, zone, now),
   }));
 
-// The zone in which most people of a country live, for businesses that have set none.
+// A likely zone for each country, for businesses that have set none.
 const COUNTRY_ZONES: Record<Country, string> = {
   AU: 'Australia/Sydney',
   US: 'America/New_York',

@@ -92,7 +92,7 @@ export const plannedVisitTimes = (
     businessClock(tzid),
   );
 
-/** The latest estimate that clients are told, counted from the start of the day. */
+/** The latest estimate that clients are told, counted from the start of the working day. */
 const LONGEST_DAY_MINUTES = 12 * 60;
 
 /**

@@ -15,7 +15,7 @@ const ASKED_KEY = 'push_permission_asked_at';
 const ASK_AGAIN_MS = 30 * 24 * 60 * 60_000;
 const SESSION_MS = 1500;
 
-/** Asks for the permission at most once a month, and sends this phone's push token to the backend. Never fails. */
+/** Asks for the permission at most once a month, and sends this phone's push token to the backend. Never throws. */
 export async function registerForPushNotifications(userId: string): Promise<void> {
   if (!push) return;
   if (!push.isRealPhone()) return console.log('[push] Skipping — not a physical device');
@@ -61,7 +61,7 @@ async function register(userId: string, token: string): Promise<void> {
   }
 }
 
-/** Stops the member's notices on this phone. Call it before the sign-out. Never fails. */
+/** Stops the member's notices on this phone. Call it before the sign-out. Never throws. */
 export async function unregisterPushToken(): Promise<void> {
   try {
     const token = await storage.get(TOKEN_KEY);

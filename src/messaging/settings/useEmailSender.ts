@@ -37,7 +37,7 @@ export function useEmailSender() {
       if (outcome.kind === 'connected') toastSuccess(t(texts.connected, { email: outcome.email ?? '' }));
       if (outcome.kind === 'error') toastError(t(texts.reasons[outcome.reason] ?? texts.failed));
       await reload();
-    }).catch(() => {}); // the browser couldn't open the provider's page, and has told the user
+    }).catch(() => {}); // mostly a blocked pop-up, which the browser shows to the user
 
   const disconnect = useOneAtATime(async (kind: MailboxKind) => {
     const texts = SENDER_TEXTS[kind];

@@ -21,7 +21,7 @@ interface EtaRequest {
   todayKey: string;
   startMinutes?: number | null;
   nowMinutes: number;
-  /** When the client can expect us, in words. */
+  /** When the client can expect us, such as "14:15 - 14:30" or "soon". */
   arrival: string;
   localeTag: string;
 }

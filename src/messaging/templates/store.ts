@@ -27,7 +27,7 @@ const DeviceCopy = z.object({
 });
 
 let entry: { businessId: string; templates: MessageTemplateMap; freshUntil: number } | undefined;
-/** Rises when the owner saves or the member signs out. Reads that began before are then ignored. */
+/** Rises with `setMessageTemplatesCache`, and when the member signs out. Reads that began before are then ignored. */
 let generation = 0;
 const reads = new Map<string, Promise<void>>();
 let warmUp: Promise<unknown> | undefined;
@@ -97,7 +97,7 @@ export function warmMessageTemplates(): void {
   warmUp ??= ensureMessageTemplates().finally(() => (warmUp = undefined));
 }
 
-/** Call it after the owner has saved wordings. */
+/** Call it when the wordings were saved, or read elsewhere. */
 export function setMessageTemplatesCache(businessId: string, templates: unknown): void {
   generation += 1;
   keep(businessId, normalizeMessageTemplates(templates));

@@ -7,7 +7,7 @@ import type { MessagePlaceholder } from '../../../supabase/functions/_shared/tem
 
 // The words and values that go into a text to a client.
 
-/** Texts to clients are in English, whatever language the app speaks. */
+/** Our templates for texts to clients are in English, whatever language the app speaks. */
 export const CLIENT_TEXT_LOCALE = 'en';
 
 export const standardWording = (language: Language) => (language === 'es' ? es : en).messageTemplates;
@@ -32,7 +32,7 @@ export function messageAmount(amount: number | string | null | undefined, curren
   return Number.isFinite(number) ? currencySymbol + twoDecimals(number) : '';
 }
 
-/** For the preview of a text that the owner is editing. */
+/** For previews of the texts that the owner can reword. */
 export function sampleMessageVars(
   language: Language,
   businessName: string | null | undefined,

@@ -3,7 +3,6 @@ import { Section } from '@/app/ui/Section';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 
-/** What the client will read. */
 export function Preview({ title, text }: { title: string; text: string }) {
   const styles = useThemedStyles(makeStyles);
   return (

@@ -3,7 +3,7 @@ import { useLoad } from '@/app/ui/useLoad';
 import { loadMileageSummary } from '@/utils/mileage/tripData';
 
 /**
- * The year's figures up to today, loaded when first shown and again after each change. Undefined while they load.
+ * The year's figures up to today, loaded when first shown and again when `changes` grows. Undefined while they load.
  * `summary` is null if that fails.
  */
 export function useYearSoFar(today: string, isShown: boolean, changes: number) {

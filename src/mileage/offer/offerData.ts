@@ -14,7 +14,7 @@ export interface OfferDeps {
   save: (userId: string, value: string) => Promise<void>;
   /** Whether the business has begun its log, on any phone. Throws if the backend can't be asked. */
   hasMileageRecord: () => Promise<boolean>;
-  /** Whether anybody has ever switched mileage on, on this phone */
+  /** Whether anybody has switched mileage on, on this phone */
   onHere: () => Promise<boolean>;
   now: () => number;
 }

@@ -11,7 +11,7 @@ const MAX_DISMISSALS = 2;
 const DAY_MS = 24 * 60 * 60 * 1000;
 
 const StoredOffer = z.object({
-  /** "off": it never shows again. */
+  /** "off": it isn't shown. */
   state: z.enum(['on', 'off']),
   /** How often the owner chose "Not now" */
   dismissals: z.number().catch(0),

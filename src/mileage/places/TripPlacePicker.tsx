@@ -115,7 +115,7 @@ function byName(clients: readonly PickerClient[]): PickerClient[] {
   return [...clients].sort((a, b) => compareNames(a.name, b.name));
 }
 
-/** `point` is null if the service can't locate the address. The user then types the distance. */
+/** `point` is null if the address can't be located. The user then types the distance. */
 async function addressPlace(prediction: PlacePrediction, token: string): Promise<TripPlace> {
   try {
     const { address, lat, lng } = await fetchPlaceAddress(prediction, token);

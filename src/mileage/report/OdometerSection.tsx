@@ -25,7 +25,7 @@ interface Props {
   onSaved: () => Promise<void>;
 }
 
-/** What each vehicle's odometer said at both ends of the tax year */
+/** Each vehicle's odometer readings of the tax year */
 export function OdometerSection({ ctx, year, today, report, onSaved, ...busy }: Props) {
   const styles = useThemedStyles(makeStyles);
   const [entry, setEntry] = useState<OpenedReading | null>(null);

@@ -2,7 +2,6 @@ import { StyleSheet, Text } from 'react-native';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 
-/** A sentence under a figure. A warning says why the figure is not complete. */
 export function ReportNote({
   text,
   isWarning,

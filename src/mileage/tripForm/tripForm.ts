@@ -86,7 +86,7 @@ export function readTripForm(
   return unit === 'km' ? 'mileage.invalidTripKm' : 'mileage.invalidTrip';
 }
 
-/** An unchanged distance keeps the stored miles. Converting the rounded kilometres back would change them. */
+/** An unchanged distance keeps the stored miles. */
 function milesOf(distance: string, ctx: MileageContext, trip: MileageTrip | null): number {
   const stored = readDecimal(trip?.miles_counted) ?? 0;
   if (stored > 0 && distance === distanceText(stored, ctx)) return stored;

@@ -8,7 +8,7 @@ export interface Entry {
   labelKey: TextKey;
   /** A second line. */
   noteKey?: TextKey;
-  /** "money" marks actions that get the owner paid. */
+  /** "money" marks actions by which an invoice gets paid. */
   tone?: 'money' | 'danger';
   /** It opens another page of the sheet. */
   leadsOn?: boolean;

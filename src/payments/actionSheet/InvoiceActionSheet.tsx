@@ -34,7 +34,7 @@ type Props<Row> = Partial<Record<InvoiceAction, (job: Row) => unknown>> &
     job: Row | null;
     visible: boolean;
     onClose: () => void;
-    /** "Send again" has sent the invoice. */
+    /** For "Send again", which the sheet handles itself. */
     onSent?: (job: Row) => unknown;
   };
 

@@ -13,7 +13,7 @@ const OUTCOMES = new Map<AutopayOutcome, [tone: Standing['tone'], text: TextKey]
   ['unavailable', ['warning', 'clientPage.autopayUnavailable']],
 ]);
 
-/** Tells a client whether AutoPay was set up, or why the setup can't be opened. */
+/** Tells a client that AutoPay was set up, or that the setup can't be opened. */
 export function AutopayPage({ query }: { query: URLSearchParams }) {
   const link = query.get('t');
   useEffect(() => {

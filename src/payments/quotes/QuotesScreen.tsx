@@ -19,7 +19,7 @@ import { useQuoteWizards } from './list/useQuoteWizards';
 import { QuoteGroups } from './ui/QuoteGroups';
 import { QuoteSheet } from './ui/QuoteSheet';
 
-/** Follows each quote from its draft to its booking. */
+/** Follows quotes from their draft until the work is done. */
 export function QuotesScreen({ navigation }: ScreenProps<'Quotes'>) {
   const styles = useThemedStyles(makeStyles);
   const { list, hasLoaded, hasFailed, isLoading, isRefreshing, reload, refresh } = useQuoteList();

@@ -32,7 +32,7 @@ export async function fetchQuoteVisits(
   }
 }
 
-/** For each quote the next visit to come, else the last one that was done. */
+/** For each quote the first visit that isn't done, else the last one that was. */
 function quoteVisitsFromJobs(jobs: readonly VisitJob[]): Map<string, QuoteVisit> {
   const visits = new Map<string, QuoteVisit>();
   for (const job of jobs) {

@@ -20,8 +20,8 @@ export const mustSendFromWizard = (
   client: Parameters<typeof addresseeEmail>[0],
 ): boolean => canEditQuote(quote) && !addresseeEmail(client, null);
 
-// `resendQuote` and `resendQuoteWithNewDate` tell the user the result, never throw, and return whether the quote may
-// have changed.
+// `resendQuote` and `resendQuoteWithNewDate` tell the user the result, never throw, and return true if the quote may
+// have been e-mailed.
 
 const emailQuote = (quoteId: string) => withAuthRetry(() => sendInvoiceEmail(quoteId));
 
@@ -68,7 +68,7 @@ export async function resendQuoteWithNewDate(
   return true;
 }
 
-/** Tells the user that the quote has `day` as its new last day, and whether it was e-mailed. */
+/** Tells the user whether the quote was e-mailed with `day` as its new last day. */
 export function tellRedated(day: string, email: EmailOutcome['kind'] = 'failed'): void {
   const date = formatQuoteDay(day, getDateLocale(getCachedCountry()));
   if (email === 'sent') toast(t('quoteExpiry.resentNewDate', { date }));

@@ -12,7 +12,7 @@ import { takePayment } from '../processor/takePayment';
 import type { InvoiceHistoryRow } from './history/types';
 import { invoiceIdOf } from './rows';
 
-// Card payments for a row's invoice. Both functions show their own result, and never throw.
+// Collects a row's invoice through the card processor. Both functions show their own result, and never throw.
 
 type Reload = () => Promise<void>;
 

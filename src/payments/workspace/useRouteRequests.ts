@@ -10,8 +10,8 @@ import type { InvoiceHistoryRow } from './history/types';
 import type { JobHistoryData } from './history/useJobHistoryData';
 import { BANK_FOCUS } from './received/bankFocus';
 
-// What other screens ask of the workspace through its route. Each param is taken off the route once it has been
-// followed, so that coming back to the screen doesn't repeat it.
+// What other screens ask of the workspace through its route. Most params are taken off the route once they have
+// been followed, so that coming back to the screen doesn't repeat them.
 
 type Route = ScreenProps<'JobHistory'>;
 type Params = NonNullable<Route['route']['params']>;

@@ -21,6 +21,6 @@ export interface BackgroundLocation {
   isSwitchedOn: () => Promise<boolean>;
   /** Resolves at once, with null if the phone knows no position that is recent enough. */
   lastFix: (maxAgeMs: number) => Promise<Fix | null>;
-  /** Measures as well as the phone can, which may take long. */
+  /** Measures to about ten metres, which may take long. */
   currentFix: () => Promise<Fix>;
 }

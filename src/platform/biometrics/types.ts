@@ -1,4 +1,4 @@
-/** "unavailable": the device has no lock with which to ask. A user who cancels has "failed". */
+/** "unavailable" without a lock on the device, and in browsers. A user who cancels has "failed". */
 export type OwnerCheck = 'passed' | 'failed' | 'unavailable';
 
 /** Asks for the fingerprint, face or code that unlocks the device. */

@@ -7,7 +7,7 @@ import type { Crossing, Fence, Fences } from './types';
 
 const isIos = Platform.OS === 'ios';
 
-// On an iPhone, registering the fences of one task removes those of all others. So our tasks share one system task
+// On an iPhone, changing the fences of one task removes those of all others. So our tasks share one system task
 // there, and the ids of its regions begin with our task's name.
 const SHARED_TASK = 'tavrel-fences';
 const systemTask = (task: string) => (isIos ? SHARED_TASK : task);

@@ -7,7 +7,7 @@ import type { Crossing, Fence, Fences } from './types';
 const listeners = new Map<string, (crossing: Crossing) => Promise<void>>();
 let stopWatching: (() => void) | undefined;
 
-/** Starts watching again, which reports the present position at once. */
+/** Starts watching again, which reports the present position. */
 function watchAnew(): void {
   stopWatching?.();
   stopWatching = Object.values(readKept('fences')).some((fences) => fences.length)

@@ -17,7 +17,7 @@ const SLIDE_MS = 600;
 
 export const ModalLayer: Layer = (props) => {
   const isOverOthers = useContext(OverOtherModals) && Platform.OS === 'ios';
-  // iOS drops a modal that opens while another is closing, yet counts it as shown and never tries again.
+  // iOS drops a modal that opens while another is closing, and React Native never tries again.
   const takesTurns = Platform.OS === 'ios' && !isOverOthers;
   const { inside, ...turn } = useTurn(props, { takesTurns, isStacked: takesTurns, unmountMs: SLIDE_MS });
 

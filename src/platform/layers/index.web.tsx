@@ -70,5 +70,5 @@ export const Overlay: OverlayType = ({ children }) =>
     document.body,
   );
 
-/** In browsers, nothing covers an overlay. */
+/** In browsers, no modal covers an overlay. */
 export const tellOverModal = (_message: string): boolean => false;

@@ -4,7 +4,7 @@ import type { ModalProps } from 'react-native';
 /**
  * React Native's modal with more guarantees. A later modal lies on top, `onDismiss` is called on every system, and the
  * system's bars are covered. One tap may close a modal and open the next. On iOS, a modal waits while another is open,
- * unless it is rendered inside that one.
+ * unless it is rendered inside that one or `OverOtherModals`.
  */
 export type ModalLayer = (props: ModalProps) => ReactNode;
 

@@ -61,8 +61,7 @@ interface Options {
 
 /**
  * Delays an opening modal until all closing ones are gone. Returns `visible` and the events for the system's modal, and
- * `inside` for the modals in it. Calls the caller's `onDismiss` once for each closing, even if the modal was never
- * shown.
+ * `inside` for the modals in it. Calls the caller's `onDismiss` even if the modal is closed while it waits.
  */
 export function useTurn(props: ModalProps, { takesTurns, isStacked, unmountMs }: Options) {
   const { onDismiss } = props;

@@ -27,8 +27,7 @@ function optionsOf(settings: UpdateSettings): Location.LocationTaskOptions {
   const { accuracy, everyMs, gatherMs, isDriving, notice } = settings;
   return {
     accuracy: accuracy === 'high' ? Location.Accuracy.High : Location.Accuracy.Low,
-    // With 0, a phone that doesn't move is reported too. By default, Android waits for three kilometres at low
-    // accuracy.
+    // With 0, a phone that doesn't move is reported too. By default, Android waits for a kilometre at low accuracy.
     distanceInterval: 0,
     timeInterval: everyMs,
     ...(gatherMs && { deferredUpdatesInterval: gatherMs }),

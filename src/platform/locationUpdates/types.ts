@@ -2,7 +2,7 @@ import type { Fix } from '../backgroundLocation/types';
 
 export interface UpdateSettings {
   accuracy: 'high' | 'low';
-  /** The time between two fixes. An iPhone ignores it, and reports each move. */
+  /** The time between two fixes. An iPhone ignores it. */
   everyMs: number;
   /** In the background, fixes are collected for this long, and delivered together. */
   gatherMs?: number;
@@ -17,10 +17,7 @@ export interface UpdateSettings {
 
 /** Reports the phone's position to a task of the app again and again, also in the background. */
 export interface LocationUpdates {
-  /**
-   * Call this while the app's code loads, or the fixes that started the app are lost. A phone may also wake the task
-   * without a fix.
-   */
+  /** Call this while the app's code loads, or the fixes that started the app are lost. */
   onFixes: (task: string, listener: (fixes: Fix[]) => Promise<void>) => void;
   /** Replaces the task's running updates. Throws if the phone refuses. */
   start: (task: string, settings: UpdateSettings) => Promise<void>;

@@ -23,7 +23,7 @@ import { useBrowserGestures } from './useBrowserGestures';
 
 // A browser's map has no streets: pins and lines lie in their true places on squared paper.
 
-/** Pins and lines are positioned again only when the map has moved by one square. In between, their parent moves. */
+/** Pins and lines are positioned again when the map has moved by one square. In between, their parent moves. */
 const SQUARE = 48;
 /** Used until the view is measured */
 const USUAL_SIZE: Size = { width: 360, height: 300 };

@@ -56,7 +56,7 @@ export interface MapPinProps {
   zIndex?: number;
   opacity?: number;
   onPress?: () => void;
-  /** The pin's content. A phone renders it once into a picture: to change it, change the `key`. */
+  /** The pin's content. A phone soon shows only a picture of it: to change it, change the `key`. */
   children?: ReactNode;
   /** The colour of the map's own pin, which is used without `children`, and is cheap enough for thousands. */
   color?: string;

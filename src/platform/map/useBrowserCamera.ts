@@ -4,7 +4,7 @@ import type { Insets, MapCamera, MapRegion, Place } from './types';
 
 const FIT_MS = 300;
 
-/** The camera for a view of this size. The same places stay in view when the size changes. */
+/** The camera for a view of this size. After `fit`, the same places stay in view when the size changes. */
 type Aim = (size: Size) => Camera;
 
 const aimAt =

@@ -16,7 +16,7 @@ interface PickedPicture {
   type?: string;
 }
 
-/** The camera or the gallery. In a browser both are the same: the user chooses a file, or a phone's camera. */
+/** The camera or the gallery. On a computer, the user chooses a file for both. */
 export interface PictureSource {
   readPermission(): Promise<Permission>;
   askPermission(): Promise<Permission>;

@@ -9,7 +9,7 @@ const STILL_MS = 150;
 // by then, its offset seems to be 0.
 const isShown = (event: NativeScrollEvent) => event.layoutMeasurement.width > 0;
 
-// Browsers don't report the end of a swipe. A pause in the scroll events counts as the end.
+// In browsers, a pause in the scroll events counts as the end of a swipe.
 export const useScrollRest: UseScrollRest = ({ onMove, onRest }) => {
   const scroll = useRef({ onRest, event: null as NativeScrollEvent | null, isHeld: false, timer: 0 });
 

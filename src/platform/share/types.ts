@@ -8,7 +8,7 @@ export type ShareFile = (
 
 /**
  * Offers a text in the share sheet. A browser without one copies it to the clipboard, and the user needs to
- * be told so. Android doesn't say when its sheet was dismissed. Throws if the text went nowhere.
+ * be told so. Android doesn't say when its sheet was dismissed. Throws if the text can be neither shared nor copied.
  */
 export type ShareText = (
   text: string,

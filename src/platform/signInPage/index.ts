@@ -14,7 +14,7 @@ const LINK_MS = 1000;
 
 /**
  * Android doesn't report how a browser's tab ended. The package's own workaround reports a cancelled sign-in if the app
- * comes to the front before the link arrives. After that, it can't open another tab.
+ * comes to the front before the link arrives.
  */
 function openTab(url: string, returnAddress: string): Promise<PageOutcome> {
   return new Promise((resolve, reject) => {

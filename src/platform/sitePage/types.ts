@@ -20,7 +20,7 @@ export interface SitePage {
   printWhole(): void;
   /**
    * Calls the listener when the page is shown again without being loaded: after the browser's Back, or in a tab that
-   * was left open for days.
+   * was left open.
    */
   onReturn(listener: () => void): () => void;
 }

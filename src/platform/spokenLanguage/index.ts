@@ -1,4 +1,4 @@
 import type { SetSpokenLanguage } from './types';
 
-/** On phones, screen readers detect the language themselves. */
+/** On phones, screen readers choose the language themselves. */
 export const setSpokenLanguage: SetSpokenLanguage = () => {};

@@ -27,7 +27,7 @@ const idOf = (member: AttentionViewer | null) => member && `${member.businessId}
 
 const REFRESH_MS = 60_000;
 
-/** Counts what waits for the signed-in member. `publish` merges the new findings into the last ones. */
+/** Counts what waits for the signed-in member. */
 export function createCounting(publish: (change: (before: AttentionFindings) => AttentionFindings) => void) {
   let foundFor: string | null = null;
   let countOthers = (): void => {};

@@ -16,7 +16,7 @@ export type DayMap<Job = ShownJob> = Readonly<Record<string, readonly Job[]>>;
 /** A job of a week view. A skipped one has no times. */
 export type WeekRow = ShownJob & Partial<RunTimeRow<ShownJob>>;
 
-/** Whose jobs are shown: everyone's (null), those without a worker ("unassigned"), or a member's by user id. */
+/** Whose jobs are shown: everyone's (null), the unassigned ones ("unassigned"), or a member's by user id. */
 export type MemberFilter = string | null;
 
 export const UNASSIGNED = 'unassigned';

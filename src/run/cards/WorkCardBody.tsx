@@ -15,7 +15,7 @@ export interface BodyProps {
   size: CardSize;
   onClientPress?: () => void;
   onAddressPress?: () => void;
-  /** On a client's own page the service stands in the place of the name. */
+  /** Shows the service in place of the client's name. */
   hideClient?: boolean;
   listContext?: ListContext;
 }

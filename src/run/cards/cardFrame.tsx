@@ -31,7 +31,7 @@ export function workCardForeground(color: string): string {
   return contrastOf(white, `#${digits}`) > contrastOf(black, `#${digits}`) ? white : black;
 }
 
-/** Marks a client whose saved card or bank account is charged automatically. */
+/** Marks a client whose saved card or bank account can be charged. */
 export function AutopayMark() {
   useLanguage();
   return (

@@ -56,7 +56,7 @@ export interface CardStatus {
   tint?: string;
   strikethrough: boolean;
   primary: CardAction | null;
-  /** Without it, the host uses a text of its own. */
+  /** Without it, the card uses a text of its own. */
   primaryLabel?: string;
   primaryTone?: CardTone;
   primaryOutline?: boolean;
@@ -259,7 +259,7 @@ const SKIP_REASON_KEYS = new Map<string, TextKey>([
   ['Client Request', 'jobCard.skipReasons.clientRequest'],
 ]);
 
-/** The values of a job's `skip_reason`, in the order to offer them. */
+/** The values to offer for a job's `skip_reason`, in this order. */
 export const SKIP_REASONS: readonly string[] = [...SKIP_REASON_KEYS.keys()];
 
 /** Unknown reasons are shown as stored. */

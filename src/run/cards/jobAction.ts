@@ -26,7 +26,7 @@ export function resolveHomeJobAction(job: ActionJob, status: CardStatus, crew: b
   return isBilled || isNeverInvoiced ? 'done' : 'done_invoice';
 }
 
-/** Done, for example by the crew, but not yet counted in its season's plan. */
+/** Done, but not yet counted in its season's plan. */
 export const isUncountedSeasonalVisit = (job: ActionJob): boolean =>
   job.status === 'completed' &&
   !!job.seasonal_plan_id &&

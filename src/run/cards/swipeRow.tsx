@@ -16,7 +16,7 @@ import { cancelPress } from '@/platform/drag';
 export interface SwipeAction extends ItemAction {
   icon: IconName;
   color?: string;
-  /** In a `SwipeableJobRow`, this function has to close the row itself, before it does its work. */
+  /** In a `SwipeableJobRow` without `activateOnOpen`, this function has to close the row itself. */
   onPress: () => void;
 }
 

@@ -37,7 +37,7 @@ export function cardColors({ state, badgeColor }: CardStatus, colors: ThemePalet
   return { background: colors[background], stripe: edge, badge: isExpired ? colors.danger : edge };
 }
 
-/** A colour that is legible on a card, and under white text. */
+/** A colour that is legible on a card. */
 export const buttonColor = (tone: CardTone, colors: ThemePalette): string =>
   ({
     green: colors.successStrong,

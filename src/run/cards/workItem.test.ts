@@ -127,7 +127,7 @@ test.each<[string, Partial<WorkQuote>, boolean, object]>([
   ['never sent', { status: 'draft' }, false, { state: 'created', primary: 'send', primaryTone: 'danger' }],
   ['void', { status: 'void' }, false, { state: 'voided', strikethrough: true }],
 ])('a quote %s', (_case, fields, isBooked, status) => {
-  // A business without a zone counts as one in Chicago, where it is still the 9th.
+  // A US business without a zone counts as one in Chicago, where it is still the 9th.
   setClock('2025-04-10T12:00[Australia/Brisbane]');
   setCachedTzid('Etc/UTC');
   const quote = { id: 'q', status: 'sent' as const, valid_until: '2025-04-08T00:00:00', ...fields };

@@ -22,7 +22,7 @@ interface Open {
   notifyVisible: boolean;
   /** The visits that clients are told of. If undefined, the upcoming ones. */
   movedVisits?: MovedVisitNotice[];
-  /** The day of the visits that clients are told of. */
+  /** Has no effect: the wizard lists the same visits for any day. */
   notifyDate?: string;
   selectedJobForEdit: HomeJob | null;
   jobToReschedule: HomeJob | null;

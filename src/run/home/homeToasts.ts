@@ -33,7 +33,7 @@ export function useHomeToasts() {
     [toastOpacity, scheduleToast],
   );
 
-  /** Celebrates once for a key. */
+  /** Does nothing for the key that was celebrated last. */
   const triggerConfetti = useCallback(
     (key: string) => {
       if (key === celebrated.current) return;
@@ -53,7 +53,7 @@ export function useHomeToasts() {
   );
 }
 
-/** Runs steps after their delays. The next schedule, or leaving the screen, drops those that still wait. */
+/** Runs steps after their delays. The next schedule, or closing the screen, drops those that still wait. */
 function useSchedule() {
   const timers = useRef<ReturnType<typeof setTimeout>[]>([]);
   const schedule = useCallback((...steps: [ms: number, step: () => void][]) => {

@@ -1,5 +1,5 @@
 /** If true, the home screen has a week view in its panel, and its lists follow the chosen card size. */
 export const HOME_NEW_LAYOUT: boolean = false;
 
-/** Shows a picture in place of the run's map. */
+/** Shows an icon in place of the run's map. */
 export const MAP_DEBUG_DISABLED: boolean = false;

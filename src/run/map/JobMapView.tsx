@@ -27,7 +27,7 @@ import { useRunCamera } from './useRunCamera';
 import { useRunMap } from './useRunMap';
 
 export interface JobMapProps {
-  /** In run order */
+  /** Open stops in run order, then the finished ones */
   markers: readonly MapMarker[];
   homeCoords?: MapPoint | null;
   /** Includes the lines under the map */

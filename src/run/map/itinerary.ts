@@ -30,7 +30,7 @@ export const ROUTE_RED = '#B63136';
 /** The backend finds roads for at most 61 points, with home at both ends. */
 const MOST_STOPS = 59;
 
-/** "7:30" of "07:30:00"; null for any other text. */
+/** "7:30" of "07:30:00"; null if the text isn't a time. */
 export function lockedTime(text?: string | null): string | null {
   const [, hours, minutes] = /^(\d{1,2}):([0-5]\d)(?::\d\d)?$/.exec(text ?? '') ?? [];
   return Number(hours) < 24 ? `${Number(hours)}:${minutes}` : null;

@@ -43,7 +43,7 @@ export const MAP_STYLE: MapStyleRule[] = [
   rule('landscape.natural.terrain', 'geometry.fill', { color: '#DEE3E8' }),
 ];
 
-/** The style with all land in one colour, and street names that can be read on it. */
+/** The style with the land in one colour, and street names that can be read on it. */
 export const mapStyleOn = (land: string): MapStyleRule[] => [
   rule(null, 'geometry', { color: land }),
   ...MAP_STYLE.slice(1),

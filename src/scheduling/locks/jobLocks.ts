@@ -60,7 +60,7 @@ const lockNeedsScope = (job: LockableJob, time: string | null): boolean =>
 const askLockScope = async (job: LockableJob, time: string | null): Promise<RecurringDateScope> =>
   lockNeedsScope(job, time) ? promptRecurringDateScope() : 'this_one';
 
-/** Returns "queued" without a connection. Throws if the backend refuses the lock. */
+/** Returns "queued" if the lock waits on the phone. Throws if the backend refuses it. */
 export async function writeJobLock(
   job: LockableJob,
   time: string | null,

@@ -24,7 +24,7 @@ export function normalizeManualJobTime(text: string): string | null {
   return `${String(hours).padStart(2, '0')}:${minutes}`;
 }
 
-/** The database gives a stored time back with seconds. */
+/** Leaves out a stored time's seconds. */
 export function storedManualJobTime(value: unknown): string | null {
   const minutes = parseFixedTime(value);
   return minutes === null ? null : minutesToTimeStr(minutes);

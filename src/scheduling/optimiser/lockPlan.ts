@@ -24,7 +24,7 @@ interface PlannedDay {
   nowMinutes?: number | null;
 }
 
-/** Makes the function that times a plan. It is called many times, so it reads each row only once. */
+/** Makes the function that times a plan. It is called many times, so it caches what it read. */
 export function makeTimePlan({ startTime, home, ...day }: PlannedDay): TimePlan {
   const known = new WeakMap<PlanRow, Stop<PlanRow>>();
   const stopOf = (row: PlanRow) => {
@@ -59,8 +59,8 @@ interface PlanOptions {
 }
 
 /**
- * Orders one worker's run so that every lock can be kept. Begun and finished work comes first, then missed locks. As
- * many other jobs as fit come before each later lock, and the rest last, on the way home.
+ * Orders one worker's run so that every lock ahead can be kept. Begun and finished work comes first, then missed locks.
+ * Other jobs that fit come before each later lock, and the rest last, on the way home.
  */
 export function planAroundLocks(rows: readonly PlanRow[], options: PlanOptions): LockPlan {
   const { home, direction, cost, calc, parseFixed = parseFixedTime, extraLocks = [], nowMinutes } = options;

@@ -77,7 +77,7 @@ export function makeOrderChecks(jobs: readonly SharedRouteRow[], calc: TimePlan,
 
   /**
    * Returns a function that accepts an order if no problem is new or worse. People with a lock must also finish at
-   * least as early as in the original order, and as in each order accepted so far.
+   * most a minute later than in the original order, and in each order accepted so far.
    */
   function makeFeasibilityTest(): (order: readonly string[]) => boolean {
     const loaded = jobs.map(({ id }) => id);

@@ -38,7 +38,7 @@ interface Props {
   /** The business's zone and country */
   tz: string;
   country?: string | null;
-  /** Moves the day's work; offered when rain is likely. */
+  /** Begins to move the day's work; offered when rain is likely. */
   onRainyDay?: () => void;
   /** The temperature under its icon, for a narrow bar. */
   stacked?: boolean;

@@ -55,7 +55,7 @@ export function buildForecastUrl(lat: number, lng: number, timezone: string, uni
   return `${settings.weatherUrl()}/v1/forecast?${pairs.join('&')}`;
 }
 
-// The service leaves out what it doesn't know.
+// The service may leave out a value.
 const text = z.string().nullable().catch(null);
 const number = z.number().nullable().catch(null);
 const texts = z.array(text).catch([]);

@@ -10,7 +10,7 @@ import {
 
 export const WEATHER_CACHE_KEY = 'tavrel.weather.forecast.v1';
 const WEATHER_FRESH_MS = 30 * 60_000;
-/** The oldest forecast that is shown without a network */
+/** The oldest forecast that is shown if no new one arrives */
 const WEATHER_STALE_MS = 12 * 60 * 60_000;
 const WEATHER_FETCH_TIMEOUT_MS = 8000;
 

@@ -9,7 +9,7 @@ import {
 } from '../../../supabase/functions/_shared/contracts/terms';
 import type { ContractPlanSeed } from '../types';
 
-// A column of a wrong kind counts as empty: one odd value must not hide a client's contract.
+// Most columns of a wrong kind count as empty: one odd value must not hide a client's contract.
 const text = z.string().catch('');
 const textOrNull = z.string().nullable().catch(null);
 const section = z.object({ heading: z.string(), paragraphs: z.array(z.string()) });

@@ -106,7 +106,7 @@ test('a draft changes only where told, and replaces a colleague’s only if the 
   const retitled = valueOf(await updateDraft(businessId, draft, { title: 'Hedges' }));
   expect(retitled).toMatchObject({ title: 'Hedges', terms, seasonal_plan_id: plan.id });
 
-  // Even an unchanged title is refused, as the user hasn't read the colleague's text.
+  // Even an unchanged title asks the user, who hasn't read the colleague's text.
   for (const title of ['Lawn', draft.title]) {
     expect(await updateDraft(businessId, draft, { title })).toEqual(refused('draft_changed'));
   }

@@ -198,7 +198,7 @@ const DRAFT: ColumnGroup<'contracts'> = {
 
 /**
  * Changes the opened draft. `sendContract` expects the returned `updated_at`. "draft_changed": it was sent or deleted
- * meanwhile, or the user has kept somebody else's version.
+ * meanwhile, or somebody else's version stays.
  */
 export const updateDraft = (
   businessId: string,

@@ -9,7 +9,7 @@ import type { SeasonalAgreement } from '../types';
 export interface Seasonals {
   agreements: readonly SeasonalAgreement[];
   summary: SeasonalSummary;
-  /** Until the first attempt to load has ended. */
+  /** While a load runs and none has succeeded yet. */
   loading: boolean;
   /** While the user waits for a pull to refresh. */
   refreshing: boolean;

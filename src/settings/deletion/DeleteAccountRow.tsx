@@ -122,7 +122,7 @@ async function deleteBusiness(answer: DeletionAnswer): Promise<string | undefine
   try {
     await deleteOwnAccount(answer);
   } catch (error) {
-    // The database's errors have a code. After any other error, the business may have been deleted.
+    // The database's errors have a code. Without one, the business may have been deleted.
     const isUnknown = isOfflineFailure(error) || (error instanceof DataError && !error.code);
     return t(accountDeletionErrorKey(messageOf(error), isUnknown, false));
   }

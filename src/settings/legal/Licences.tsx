@@ -9,7 +9,7 @@ import { mapLicences } from '@/platform/map';
 // Browsers load the long texts only when they are opened.
 const loadLicences = async () => (await import('./licences')).licences;
 
-/** The licences of all that the app is made of. */
+/** The licences of the app's packages and of its map. */
 export function Licences() {
   const texts = useTextStyles();
   const { data: licences, failure, reload } = useLoad(loadLicences, []);

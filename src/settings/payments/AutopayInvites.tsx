@@ -16,7 +16,7 @@ interface Props {
   userId: string | null;
 }
 
-/** Invites all clients to AutoPay who don't use it yet. */
+/** Invites clients to AutoPay who don't use it yet. */
 export function AutopayInvites({ profile, userId }: Props) {
   const texts = useTextStyles();
   const [isReading, whileReading] = useBusy();

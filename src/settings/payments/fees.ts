@@ -18,7 +18,7 @@ async function changeForAll(userId: string, passes: boolean): Promise<boolean> {
   }
 }
 
-/** Has the business pay the card fees of all present and future clients. Asks first. */
+/** Has the business pay the card fees of all present and future clients, if the owner confirms. */
 export async function absorbCardFees(
   userId: string,
   setProfile: SettingsStore['editProfile'],

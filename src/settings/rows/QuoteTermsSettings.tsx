@@ -16,7 +16,7 @@ interface Props {
   onSave: (text: string, requireSignature: boolean) => Promise<string | null>;
 }
 
-/** What new quotes say below their prices, and how clients accept them. */
+/** The terms of new quotes, and whether clients must sign them. */
 export function QuoteTermsSettings({ defaultText, requireSignature, onSave }: Props) {
   useLanguage();
   const texts = useTextStyles();

@@ -22,7 +22,7 @@ const READ_MS = 15_000;
 
 export const REMINDER_DAYS = [3, 7, 10];
 
-/** All that the settings show. */
+/** What the settings show. */
 export async function fetchSettings(businessId: string) {
   const client = getClient();
   const [user, row, services, week, clientCount] = await Promise.all([
@@ -116,7 +116,7 @@ export const weekPartOf = (
   briefingTime: row.briefing_time || '06:00',
 });
 
-/** The settings that save by themselves. A setting is hidden if the backend doesn't have its column yet. */
+/** The settings that save by themselves. Most are hidden if the backend doesn't have their column yet. */
 export function ownRowsOf(row: Profile) {
   const isBusinessOwner = isOwner();
   const hasTerms =

@@ -91,7 +91,7 @@ function createStore(ownerId: string): SettingsStore {
   let isLoading = false;
   /** Rises with each write: what was read before may be old. */
   let writes = 0;
-  /** The week as it was last loaded or saved. */
+  /** The stored week, without the unsaved edits. */
   let savedWeek: DayRow[] = [];
   /** Whether the owner knows that the edits aren't being saved. */
   let wasTold = false;
@@ -123,7 +123,7 @@ function createStore(ownerId: string): SettingsStore {
       } while (writes !== writesBefore);
       if (isSignedIn()) {
         takeOver(loaded);
-        // Edits that were made before anything could be loaded have no save planned.
+        // Edits that were made before anything could be loaded may have no save planned.
         if (isDirty()) saveIn(PAUSE_MS);
       }
     } catch (failure) {

@@ -25,7 +25,7 @@ async function readRecorder() {
   return { ...status, lastDrive };
 }
 
-/** Whether this phone records the owner's drives. Shown only where the tax office accepts a log of them. */
+/** Whether this phone records the owner's drives. Shown only if the business can have a mileage log. */
 export function MileageRecorderSection() {
   useLanguage();
   const texts = useTextStyles();

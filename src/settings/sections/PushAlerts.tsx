@@ -19,7 +19,7 @@ const ALERTS: [name: AlertName, title: TextKey, hint: TextKey][] = [
   ['notify_crew_alerts', 'settings.notifCrewLabel', 'settings.notifCrewDesc'],
 ];
 
-/** Which notices the owner's phones get. If the first switch is off, so are the others. */
+/** Which notices the owner's phones get. The others only work while the first switch is on. */
 export function PushAlerts({ profile, setProfile }: FormProps) {
   const texts = useTextStyles();
   const { warningText } = useTheme();

@@ -52,7 +52,7 @@ const changeOf = (service: Priced, newPrice: number) => ({
   p_new_price: newPrice,
 });
 
-/** How many booked visits of series can get the service's new price. 0 if they can't be counted. */
+/** How many booked visits of series can get the service's new price. 0 after a `DataError`. */
 export async function countVisitsAtPrice(service: Priced, newPrice: number): Promise<number> {
   // Prices that were changed offline must be sent before the visits are counted.
   await sendWaitingTaps(isBooked(service));

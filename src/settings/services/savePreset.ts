@@ -10,7 +10,7 @@ import { addService, type UserService } from '@/jobs/fields/services';
 import { changeVisitPrices, countVisitsAtPrice, deleteService, updateService } from './presetData';
 import type { PresetValues } from './presetForm';
 
-// Each function returns whether it worked, and tells the owner of a failure.
+// The exported functions return whether they worked, and tell the owner of a failure.
 
 /** The phone chooses `id`, so that a second try after a lost answer doesn't add the service twice. */
 export async function addPreset(id: string, values: PresetValues): Promise<boolean> {

@@ -101,7 +101,7 @@ test('a service that another phone has deleted isn’t said to be changed', asyn
 });
 
 test('a price that another phone has set stays, unless the owner replaces it', async () => {
-  // The form shows the usual length, which the owner hasn't chosen.
+  // The form reads an empty length as the usual one, which the owner hasn't chosen.
   await sql('update user_services set duration_minutes = null');
   await settingsStore().fetchInitialData();
   press(/^Mowing/);

@@ -33,7 +33,7 @@ export const AccountantPage = ({ query }: { query: URLSearchParams }) => (
 
 function AllBooks({ session, onEnded }: { session: string; onEnded: () => void }) {
   const { data: found, failure, reload } = useLoad(() => findBooks(session), [session]);
-  /** If undefined, the page's address decides. */
+  /** If undefined, it is decided below. */
   const [chosen, setChosen] = useState<Books | null>();
   useEffect(() => sitePage.onReturn(() => void reload()), [reload]);
   useEffect(() => sitePage.onStep(() => setChosen(undefined)), []);

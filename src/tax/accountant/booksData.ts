@@ -27,7 +27,7 @@ interface Found {
   books: Books[];
 }
 
-/** The books in all regions, and the addresses of the regions that answered. Null when the session has ended. */
+/** The books in the regions that answered, and these regions' addresses. Null when the session has ended. */
 export async function findBooks(session: string) {
   const found = await askAllRegions<Found>((backendUrl) => booksIn(backendUrl, session));
   if (!found) return null;

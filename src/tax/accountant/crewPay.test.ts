@@ -47,7 +47,7 @@ test('an accountant reads the same profit as the owner, without anybody’s name
   await backend.insert('invoices', [invoice]);
   await backend.insert('jobs', [
     aJob({ status: 'completed', payment_status: 'paid', price: 2200, ...paid }),
-    // Doesn't count before it is paid.
+    // Doesn't count, and neither does its invoice.
     aJob({ status: 'completed', payment_status: 'processing', price: 70, invoice_id: invoice.id }),
   ]);
   await backend.insert('expenses', [

@@ -3,7 +3,7 @@ import { sessionHeaders } from '@/app/site/siteSession';
 import type { CrewPayAnswer, CrewPayRequest } from '../../../supabase/functions/books-crew-pay/wire';
 import type { ReportRequest } from '../loader';
 
-/** The crew's cost for `loadTaxReport`. The server computes it, as accountants may see only the sum. */
+/** The crew pay that isn't in the expenses. The server computes it, as accountants may see only the sum. */
 export const crewPayFor =
   (backendUrl: string, session: string): NonNullable<ReportRequest['crewOf']> =>
   async ({ businessId, startKey, endKey }, figures) => {

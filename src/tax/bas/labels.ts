@@ -1,6 +1,6 @@
 import type { TextKey } from '@/i18n/messages';
 
-// The fields of the activity statement, by the codes that are printed on the form
+// The fields of the activity statement, by their codes on the form. Only "net" has none.
 
 /** What most businesses fill in. */
 export const BAS_LABEL_ORDER = ['G1', '1A', '1B', 'net'] as const;

@@ -59,7 +59,7 @@ export const profitAndLossOf = (
     includeCrewEstimate,
   });
 
-/** Whether the crew's pay was estimated, even if the estimate isn't counted. */
+/** Whether some crew pay is only an estimate, counted or not. */
 export const hasEstimate = ({ crew }: Pick<ProfitAndLoss, 'crew'>): boolean =>
   crew.source === 'estimate' || crew.source === 'mixed';
 

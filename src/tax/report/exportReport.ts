@@ -20,7 +20,7 @@ export const EXPORTS = {
 
 export type ExportKind = keyof typeof EXPORTS;
 
-/** Throws when no complete file can be shared, except for "invoices": then the user sees an error message. */
+/** Throws when no file can be shared, except for "invoices": then the user sees an error message. */
 export async function exportReport(
   kind: ExportKind,
   loaded: LoadedReport,

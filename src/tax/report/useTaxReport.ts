@@ -32,7 +32,7 @@ export function useTaxReport(...period: Parameters<typeof usePeriodReport>) {
 }
 
 /**
- * The report of a period. "custom" loads nothing until the typed `first` and `last` are two dates in order. `crewOf`
+ * The report of a period. "custom" loads no report until the typed `first` and `last` are two dates in order. `crewOf`
  * must not change between renders.
  */
 export function usePeriodReport(

@@ -38,7 +38,7 @@ export interface TaxSetAsideState {
   yearToDate: SetAsideFigures | null;
   figuresLoading: boolean;
   figuresError: boolean;
-  /** Counts the loads. Each clears the figures. */
+  /** Counts the successful loads. Each clears the figures. */
   version: number;
 }
 

@@ -25,7 +25,7 @@ interface Props {
   onClose: () => void;
 }
 
-/** A quarter's or year's income, expenses and tax, for members who may see them. */
+/** A period's income, expenses and tax, for members who may see them. */
 export function TaxSnapshotModal({ visible, onClose }: Props) {
   // Renders again when the member's rights change.
   useOfficePermissions();

@@ -22,7 +22,7 @@ export function pinOf(job: PlacedJob): MapPoint | null {
   return place ? { lat: place.lat, lng: place.lng } : null;
 }
 
-/** Whether a fence at `place` would reach the business's own address: a worker inside may just have lunch at home. */
+/** Whether a fence at `place` might reach the business's own address: a worker inside may just have lunch at home. */
 export const isNextToHome = (place: MaybePlaced | null, home: MaybePlaced | null): boolean =>
   isPlaced(place) && isPlaced(home) && haversineM(place, home) <= NEIGHBOUR_SPLIT_RADIUS_M;
 

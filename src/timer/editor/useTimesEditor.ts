@@ -169,7 +169,6 @@ export function useTimesEditor({ jobId, active = true, scheduledDate = null, tim
     typingIn,
     rows,
     history,
-    /** Null if the timer started before the job's present day. */
     timer: timer && !isEarlierTimer ? { times: timerTimes, ...origin } : null,
     earlierTimer: timer && isEarlierTimer ? timerTimes : null,
     openCell: setTypingIn,

@@ -11,8 +11,8 @@ import { isApart } from '../reconcile';
 import { AUTOTIMER_RULES } from '@/jobs/times/rules';
 
 /**
- * Where fences overlap, the stay goes to the job with the lowest rank: 0 for today's open jobs, 1 for today's finished
- * ones, 2 for other days.
+ * Where fences overlap, the stay goes to the job with the lowest rank: 0 for today's open jobs, 1 for today's other
+ * jobs, 2 for other days.
  */
 export async function rankOf(jobId: string): Promise<number> {
   // The phone may have started the app for this arrival alone.

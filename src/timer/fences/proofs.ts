@@ -11,7 +11,7 @@ import type { DepartureProof } from './departure';
 export interface LastProof {
   at: string;
   how: DepartureProof['how'];
-  /** Whether the proof stopped a timer. */
+  /** Whether the proof could stop a timer. */
   acted: boolean;
 }
 

@@ -67,7 +67,7 @@ export const geofencesRegistered = async (): Promise<boolean | null> =>
 
 /**
  * The watched jobs where the worker is right now. Even a job that was moved to another day or member must stay watched,
- * or the worker's shift never ends.
+ * or the phone misses the worker's departure.
  */
 export async function occupiedTargets(): Promise<FenceTarget[]> {
   const scope = currentScope();

@@ -29,14 +29,14 @@ export interface FenceCandidate extends FenceTarget {
 export interface FenceTargetSet {
   /** In the order of the days and runs. */
   list: FenceTarget[];
-  /** How many more jobs there are than fences. */
+  /** How many jobs get no fence, as the phone allows no more. */
   dropped: number;
   /** How many jobs have no usable position. */
   missing: number;
-  /** Today's clients among `missing`. */
+  /** The clients of today's open jobs among `missing`. */
   missingNames?: string[];
   limitedNames?: string[];
-  /** Today's clients whose jobs have no fence, as it would reach the business's own address. */
+  /** The clients of today's open jobs that have no fence, as it might reach the business's own address. */
   nextToHomeNames?: string[];
 }
 

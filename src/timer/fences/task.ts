@@ -132,7 +132,7 @@ async function findProof(
   const proof = await proveDeparture(backgroundLocation, fence, budget, instantOf(at));
   const acted = proof.proven && (await storage.get(EXIT_PROOF_CACHE_KEY)) === '1';
   if (acted) {
-    // The system reports a departure minutes late. The distance from the fence tells how late.
+    // The system may report a departure minutes late. The distance from the fence tells how late.
     const seconds = ((proof.distance ?? 0) - fence.radius) / Math.max(proof.speed ?? 0, TOWN_SPEED);
     const leftAt = instantOf(at) - Math.min(seconds * 1000, MOST_DATED_BACK_MS);
     await markExitProven(eventId, new Date(leftAt).toISOString());

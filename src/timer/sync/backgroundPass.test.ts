@@ -122,7 +122,7 @@ test.each([
   expect([await timer(id), await getQueue()]).toEqual(['-', []]);
 });
 
-/** Jobs whose visits from nine to ten reached the backend, but whose timers didn't. */
+/** Jobs with incomplete timers, though their visits from nine to ten reached the backend. */
 async function owedTimers(since: number, last: number) {
   const jobs = [
     await phone.job(),

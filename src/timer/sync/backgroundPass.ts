@@ -22,7 +22,7 @@ import { fetchTimedJobs } from './syncData';
 import { syncTimeLogs } from './syncTimeLogs';
 
 // The system wakes the app for seconds: then arrivals and departures must start and stop timers without any screen.
-// Jobs for which there was no time are noted on the phone, and tried when the app is woken again.
+// Jobs for which there was no time are noted on the phone, and tried when mileage recording wakes the app.
 
 const PASS_MS = 9000;
 const CALL_MS = 8000;
@@ -59,7 +59,7 @@ const runPass = (pass: Pass): Promise<void> =>
     if (Date.now() < pass.deadline) await workTimers(pass);
   });
 
-/** Loads the backend's client and the sign-in, as no screen is there to do so. */
+/** Loads the backend's client and the sign-in, in case no screen has done so. */
 async function wake(): Promise<void> {
   await initRegionalClient();
   if (!getCachedUserId()) await hydrateAuthCache();
@@ -96,7 +96,7 @@ async function followVisits(
   mayGoOn: () => Promise<boolean>,
 ): Promise<void> {
   const jobs = await fetchTimedJobs(businessId, jobIds, CALL_MS);
-  // Only an owner's jobs can have neighbours.
+  // Neighbouring jobs matter only for an owner.
   const days = workerId === businessId ? jobs.flatMap(({ scheduled_date }) => scheduled_date ?? []) : [];
   const dayJobs = days.length ? await fetchJobsOfDays(businessId, [...new Set(days)], CALL_MS) : [];
   const neighbours = jobsWithNeighbours(dayJobs, workerId, businessId);

@@ -7,7 +7,7 @@ import { resolveClockTz } from './clockDay';
 export interface ShiftSpan {
   day: string;
   arrivedAt: string;
-  /** The last departure; null while the member is at a job, and when none was seen. */
+  /** The last departure that counts, if any; null while the member is at a job. */
   departedAt: string | null;
   /** The arrival at the job where the member still is; null if they have left. */
   openSince: string | null;

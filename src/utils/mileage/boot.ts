@@ -20,7 +20,7 @@ import {
 } from './recorder/nativeTasks';
 import { snapshotLegacyRecorderOwner } from './recorderKeys';
 
-/** The system lets the app run for at least this long after waking it. */
+/** How long the app may work after each report of the phone's position */
 const AWAKE_MS = 12_000;
 
 let isSubscribed = false;

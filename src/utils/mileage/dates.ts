@@ -1,7 +1,7 @@
 import { Temporal } from 'temporal-polyfill';
 import { daysFrom, getBusinessDateOffset, isIsoDay, mondayOf } from '@/core/businessDay';
 
-// Days are texts such as "2025-04-10". Most functions return an invalid day unchanged.
+// Days are texts such as "2025-04-10".
 
 interface DayRange {
   start: string;

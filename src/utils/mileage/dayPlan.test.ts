@@ -14,7 +14,7 @@ import {
 
 const date = '2026-10-04';
 const tz = 'Australia/Sydney';
-/** A time in Sydney, which is 11 hours ahead of UTC */
+/** A time of that day in Sydney, 11 hours ahead of UTC */
 const at = (time: string) => new Date(`${date}T${time}+11:00`).toISOString();
 const visit = (arrived: string, departed?: string) => ({
   arrivedAt: at(arrived),

@@ -31,7 +31,7 @@ export interface VisitTimes {
   departedAt: string | null;
 }
 
-/** A driver's visits of one day, by job id */
+/** A driver's visits, by job id */
 type DayVisits = Readonly<Record<string, VisitTimes>>;
 
 export interface DayPlanInput {
@@ -45,7 +45,7 @@ export interface DayPlanInput {
   /** All of the driver's jobs of the day, worked or not */
   jobs: readonly DayJob[];
   visits: DayVisits;
-  /** Whether home is a place of business. Null until the owner has answered. */
+  /** Whether home is a place of business. Null until somebody has answered. */
   homeOffice: boolean | null;
   dayOver: boolean;
 }
@@ -204,10 +204,7 @@ function scheduledTimes(
   return { start, end };
 }
 
-/**
- * Adds a visit for each job without one, from `started_at` to `completed_at`. With `day`, leaves out times from before
- * the job moved to that day.
- */
+/** Adds a visit for jobs without one, from `started_at` to `completed_at`. With `day`, leaves out earlier times. */
 export function visitsWithJobStamps(
   visits: DayVisits,
   jobs: readonly { id: string; started_at: string | null; completed_at: string | null }[],
@@ -294,7 +291,7 @@ export const unresolvedStops = (
 
 const isAt = (place: MapPoint, stop: PhoneStop) => haversineM(place, stop) <= STOP_MATCH_RADIUS_M;
 
-/** Whether the stop was mostly an unnoticed drive to the next job */
+/** Whether the stop may have been an unnoticed drive to the next job */
 function isDriveGap(stop: PhoneStop, arrivals: readonly JobArrival[]): boolean {
   const [from, to] = [instantOf(stop.startedAt), instantOf(stop.endedAt)];
   return arrivals.some((arrival) => {

@@ -23,7 +23,7 @@ export const knownRoads = (days: readonly DriverDay[]): Roads => ({
   meta: Object.assign({}, ...days.map(({ legs, trips }) => reusableLookupMeta(legs, trips))),
 });
 
-/** Looks up the road distances that are still missing. Returns whether there were any. */
+/** Looks up the road distances that are still missing. Returns whether it asked for any. */
 export async function lookUpRoads(
   days: readonly DriverDay[],
   { miles, meta }: Roads,

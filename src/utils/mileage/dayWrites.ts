@@ -4,8 +4,8 @@ import type { PricedLeg } from './countedMiles';
 import type { MileageTrip, TripDraft } from './records';
 import { countState } from './totals';
 
-// Finds what to write so that a day's automatic trips match its planned drives. A trip that a person confirmed or
-// edited, or that already counts, is never overwritten.
+// Finds what to write so that a day's automatic trips match its planned drives. A planned trip that a person confirmed
+// or edited, or that already counts, is never overwritten.
 
 const LONGEST_TEXT = 300;
 
@@ -16,7 +16,7 @@ interface TripRowScope {
   vehicleId: string | null;
 }
 
-/** What a rebuild may change of a trip */
+/** What a rebuild may change of a trip, besides `stale` */
 const REBUILT_COLUMNS = [
   'vehicle_id',
   'leg_index',
@@ -45,7 +45,7 @@ const REBUILT_COLUMNS = [
   'lookup_data_date',
 ] as const satisfies (keyof MileageTrip)[];
 
-/** The columns that a rebuild writes */
+/** The columns of a trip that a rebuild adds */
 export type TripRow = Pick<
   MileageTrip,
   'user_id' | 'driver_id' | 'trip_date' | 'auto_key' | 'source' | (typeof REBUILT_COLUMNS)[number]
@@ -84,7 +84,7 @@ export const tripRow = (scope: TripRowScope, leg: PricedLeg): TripRow => ({
   lookup_data_date: leg.lookupDataDate,
 });
 
-/** Never cuts an emoji in half: the database would refuse it. */
+/** Never cuts a character in half: the database would refuse it. */
 export const shortened = (text: string): string => Array.from(text).slice(0, LONGEST_TEXT).join('');
 
 interface DayWrites {

@@ -21,7 +21,7 @@ const DirtyDays = z.object({
   days: z.record(z.string(), z.number()),
   /** For each day, the recorded drives that its last rebuild in the background used, as JSON */
   recordings: z.record(z.string(), z.string()),
-  /** When each day was last tried in the background */
+  /** When each dirty day was last tried */
   attempted: z.record(z.string(), z.number()),
   /** No rebuild starts in the background before that moment. */
   nextAttempt: z.number(),
@@ -90,7 +90,7 @@ export async function markMileageDaysDirty(days: Iterable<string>): Promise<void
   }
 }
 
-/** Call it after each write of a job's timer. Does nothing while the recorder is switched off, and never throws. */
+/** Call it after an automatic change of a job's timer. Does nothing while the recorder is off, and never throws. */
 export async function markMileageTodayDirty(): Promise<void> {
   if ((await storage.get(RECORDER_OPT_IN_KEY).catch(() => null)) !== '1') return;
   await findScope(); // loads the business's time zone, which decides what today is

@@ -22,10 +22,10 @@ import {
 import type { MileageContext } from './records';
 import { ensureMileageStarted } from './settingsData';
 
-// If location can only be allowed in the system settings, `enableMileage` returns "needs_settings". Once the owner is
-// back from there, `resumeMileageEnable` finishes switching mileage on.
+// If the owner doesn't allow location all the time, `enableMileage` returns "needs_settings". Once they are back from
+// the system settings, `resumeMileageEnable` finishes switching mileage on.
 
-/** What the owner is asked while mileage is switched on */
+/** What the owner is asked when switching mileage on */
 export interface EnableDialogs {
   /** Whether the owner allows location in the background. `withAutoTimer`: the job timer will use it too. */
   disclosure: (options: { withAutoTimer: boolean }) => Promise<boolean>;

@@ -55,7 +55,7 @@ export async function queueMileageFence(
 type Taker = (event: JobCrossing) => Promise<boolean>;
 let take: Taker = async () => false;
 
-/** The recorder registers itself here at start. This file can't import it: that would be circular. */
+/** The recorder registers itself here at start. */
 export const handMileageFencesTo = (taker: Taker): void => void (take = taker);
 
 let isDraining = false;

@@ -6,7 +6,7 @@ import { RECORDER_RULES } from './recorderRules';
 export interface LocationFix extends MapPoint {
   /** In metres. A fix without it can't be used. */
   accuracy?: number | null;
-  /** In milliseconds, like all instants of the recorder */
+  /** In milliseconds */
   timestamp: number;
 }
 

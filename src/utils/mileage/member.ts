@@ -1,7 +1,7 @@
 import { getCachedBusinessId, getCachedRole, getCachedUserId, isStaff } from '@/core/identity';
 import type { MileageContext } from './records';
 
-/** The time limit of one request of the mileage log */
+/** The time limit of most requests of the mileage log */
 export const CALL_MS = 12_000;
 
 export function roleNow(): MileageContext['role'] {
@@ -20,7 +20,7 @@ export function signedInIds(): Pick<MileageContext, 'businessId' | 'userId'> {
 /** Whether the member keeps the business's log. Crew only see what they drove. */
 export const canManageMileage = ({ role }: Pick<MileageContext, 'role'>): boolean => role !== 'crew';
 
-/** Throws unless the member keeps the log and the input is valid. The forms check both first. */
+/** Throws unless the member keeps the log and the input is valid. The screens check both first. */
 export function requireManager(ctx: MileageContext, isValid = true): void {
   if (!canManageMileage(ctx) || !isValid) throw new Error('mileage_invalid');
 }

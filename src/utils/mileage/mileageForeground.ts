@@ -47,11 +47,11 @@ interface Pass {
 }
 let running: Pass | undefined;
 
-/** Returns whether it rebuilt the trips of the last days. A call during a pass gets that pass's result. */
+/** Returns whether it rebuilt the trips of the last days. A call during a pass for the same member gets its result. */
 export function runMileageForeground(now = Date.now(), withLog = true): Promise<boolean> {
   const member = `${currentScope()?.key} ${getCachedRole()}`;
   if (running?.member === member) return running.result;
-  // The running pass is for another member or role. This member's pass starts once it has ended.
+  // Any running pass is for another member or role. This member's pass starts once it has ended.
   const earlier = running?.result.catch(() => {});
   const pass: Pass = { member, result: Promise.resolve(earlier).then(() => followForeground(now, withLog)) };
   running = pass;

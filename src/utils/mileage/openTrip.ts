@@ -23,7 +23,7 @@ export interface OpenTrip {
   startedAt: number;
   /** When the phone was last seen moving */
   movedAt: number;
-  /** While the phone stands still, its place is not recorded. */
+  /** If true, the phone's place isn't recorded. */
   paused: boolean;
   /** Where the phone stands still, if known */
   pause?: (MapPoint & { since: number }) | null;

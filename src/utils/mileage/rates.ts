@@ -10,7 +10,7 @@ const AU_RATES =
   'https://www.ato.gov.au/businesses-and-organisations/income-deductions-and-concessions/' +
   'income-and-deductions-for-business/deductions/deductions-for-motor-vehicle-expenses/cents-per-kilometre-method';
 
-/** Used while the backend has no rates for a country. Its table `mileage_rates` begins with the same ones. */
+/** Used while the backend gives no rates for a country. Its table `mileage_rates` begins with the same ones. */
 export const BUNDLED_MILEAGE_RATES: readonly MileageRate[] = [
   {
     country: 'US',
@@ -48,7 +48,7 @@ export function effectiveRates(rates: readonly MileageRate[], country: string): 
   return rates.some(ofCountry) ? rates.filter(ofCountry) : BUNDLED_MILEAGE_RATES.filter(ofCountry);
 }
 
-/** The rate of a day. Each rate ends with its tax year, so a new year has no rate until one is published. */
+/** The rate of a day. No rate holds beyond its tax year, so a new year has none until one is published. */
 export function rateForDate(
   rates: readonly MileageRate[],
   country: string,

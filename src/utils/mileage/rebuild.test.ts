@@ -238,7 +238,7 @@ test('what a person confirms or edits while a rebuild runs stays as they left it
   await rebuild();
   const ctx = await loadMileageContext();
   const [toFirst, , toThird] = await log.trips();
-  // The next rebuild removes both drives of the third job, and moves the first client.
+  // The next rebuild removes both drives of the third job, and changes those of the first.
   await change(third, `status = 'skipped'`);
   await log.sql(`update clients set lat = lat + 0.01 where name = 'Client 1'`);
   await change(second, `service_type = 'Hedges'`);

@@ -24,9 +24,9 @@ export const RECORDER_ARM_KEY = 'MILEAGE_RECORDER_ARMED_V1';
 export const LEGS_KEY = 'MILEAGE_RECORDED_LEGS_V1';
 /** A copy of legs that could not be read. The other `CORRUPT` keys hold such copies too. */
 export const LEGS_CORRUPT_KEY = 'MILEAGE_RECORDED_LEGS_CORRUPT_V1';
-/** The days whose recorded legs were lost */
+/** The days whose recorded legs may be lost */
 export const LEGS_MISSING_KEY = 'MILEAGE_LEGS_MISSING_V1';
-/** When the recorder first worked, or "0" if it hasn't worked since it was last set up */
+/** When the recorder was first seen working. "0" until it is seen again */
 export const RECORDER_SEEN_WORKING_KEY = 'MILEAGE_RECORDING_SEEN_OK_V1';
 /** An open trip as older builds stored it */
 export const OLD_OPEN_TRIP_KEY = 'MILEAGE_OPEN_TRIP_V1';
@@ -45,7 +45,7 @@ export const AUTO_TIMER_PENDING_KEY = 'MILEAGE_AUTO_TIMER_PENDING_V1';
 /** When the job timer was switched on together with mileage */
 export const AUTO_TIMER_BY_MILEAGE_KEY = 'MILEAGE_AUTO_TIMER_ENABLED_AT_V1';
 export const LAST_REBUILD_KEY = 'MILEAGE_LAST_FOREGROUND_REBUILD';
-/** No rebuild starts before the stored time. */
+/** When the app may try a failed rebuild again */
 export const REBUILD_RETRY_KEY = 'MILEAGE_FOREGROUND_RETRY_AT';
 
 const OWNED_KEYS: readonly string[] = [
@@ -117,7 +117,7 @@ export const parseJson = (text: string | null): unknown => {
 const readOwner = async (): Promise<RecorderOwner | null> =>
   RecorderOwner.safeParse(parseJson(await storage.get(RECORDER_OWNER_KEY))).data ?? null;
 
-/** Loads the stored sign-in first if the app was started in the background. */
+/** Loads the stored sign-in first if it isn't in memory yet. */
 async function findCurrentOwner(): Promise<RecorderOwner | null> {
   if (!getCachedUserId()) await hydrateAuthCache();
   return currentRecorderOwner();

@@ -1,13 +1,12 @@
 import { Temporal } from 'temporal-polyfill';
 import { AUTOTIMER_RULES, MINUTE_MS } from '@/jobs/times/rules';
 
-// The recorder's rules for what the phone reports. Those for the drive itself are in `openTrip.ts`. All instants are in
-// milliseconds.
+// The recorder's limits, and its rules for what the phone reports. All instants are in milliseconds.
 
 export const RECORDER_RULES = {
   /** How often Android reports the place while driving */
   androidTimeIntervalMs: 5000,
-  /** A fix that is less accurate isn't used. */
+  /** A fix that is less accurate isn't recorded. */
   maxAccuracyM: 50,
   /** A phone that lies still reports places some metres apart. */
   jitterM: 20,
@@ -136,9 +135,7 @@ function isRepeated(sameFence: readonly HandledEvent[], type: CrossingType, atMs
   return newest?.type === type && Math.abs(atMs - newest.at) <= EVENT_RULES.dedupeMs;
 }
 
-/**
- * The day of an instant, or null if the recorder wasn't armed yet. `rolled`: whether that day is later than `arm.date`.
- */
+/** The day of an instant, or null if it is before `arm.date`. `rolled`: whether it is later. */
 export function armedDayFor(
   arm: { date: string; tz: string },
   instant: number,

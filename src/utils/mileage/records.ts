@@ -34,7 +34,7 @@ export type MileageSettings = Row<'mileage_settings'>;
 export const SETTINGS_SELECT =
   'user_id, home_office, answered_at, answered_by, started_on, created_at, updated_at';
 
-/** What the tax office lets a business deduct from that day on. */
+/** What the tax office lets a business deduct for each mile */
 export type MileageRate = Row<'mileage_rates'>;
 
 interface Draft {

@@ -20,13 +20,13 @@ export async function ensureMileageStarted(ctx: MileageContext): Promise<Mileage
     ? table().update({ started_on }).eq('user_id', user_id).is('started_on', null)
     : table().upsert({ user_id, started_on }, { onConflict: 'user_id', ignoreDuplicates: true });
   const started = await dataOf(start.select(SETTINGS_SELECT).maybeSingle(), CALL_MS);
-  // Another device has changed the row meanwhile, perhaps without setting `started_on`.
+  // The row was written meanwhile, perhaps without `started_on`.
   return started ?? ensureMileageStarted({ ...ctx, settings: await fetchMileageSettings(user_id) });
 }
 
 /**
- * Saves whether the start place is a place of business. `alsoEarlier` also reclassifies this tax year's drives from
- * and to it, unless somebody has confirmed or edited them.
+ * Saves whether the start place is a place of business. `alsoEarlier` also reclassifies this tax year's automatic
+ * drives from and to it, unless somebody has confirmed or edited them.
  */
 export async function saveHomeOffice(
   ctx: MileageContext,

@@ -34,7 +34,7 @@ test('a trip to check marks its whole day', () => {
     '2026-03-02': { dotColor: 'red' },
     '2026-03-03': { dotColor: 'green' },
   });
-  // Every trip needs a distance, but only trips in the log are held back.
+  // Trips outside the log need a distance too, but aren't held back.
   expect(trips.map((trip) => needsAttention(trip, never, asOf))).toEqual([
     'distance',
     ...Array(5).fill(null),

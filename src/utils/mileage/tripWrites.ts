@@ -82,7 +82,7 @@ async function refuseAutomaticDrive({ businessId }: MileageContext, form: TripDr
 }
 
 /**
- * Saves the user's changes to a trip. If others have changed the drive meanwhile, the user chooses between the two
+ * Saves the user's changes to a trip. If others have also changed the drive, the user chooses between the two
  * versions, which `show` describes. Returns false if they go back to the form. Throws if the trip is gone, and
  * "mileage_duplicate_leg" if a trip added by hand becomes the same drive as an automatic one.
  */
@@ -116,8 +116,8 @@ export async function editTrip(
     stale: false,
     edited: true,
   };
-  // If others have changed one of these columns meanwhile, the user is asked. The day and time of an automatic trip
-  // aren't among them, as its form can't change these.
+  // If others have also changed one of these columns, the user is asked. The day and time of an automatic trip aren't
+  // among them, as its form can't change these.
   const together = [
     { columns: isManual ? [...WAY, 'trip_date' as const, 'started_at' as const] : WAY, show },
   ];

@@ -1,5 +1,5 @@
 // The mileage log holds distances in miles and rates in cents per mile, in every country. Kilometres are for display,
-// typing and exports alone. Readings of an odometer are never converted.
+// typing and exports. Readings of an odometer are never converted.
 
 const KM_PER_MILE = 1.609344;
 
@@ -23,7 +23,7 @@ export const rateInUnit = (cents: number, unit: DistanceUnit): number =>
 /** A distance in hundredths, in which sums stay exact */
 export const toHundredths = (distance: number): number => Math.round(distance * 100);
 
-/** Reads a decimal, which the backend sends as a number or as text. Null for anything else. */
+/** Reads a decimal from a number or a text. Null for anything else. */
 export function readDecimal(value: unknown): number | null {
   const number = typeof value === 'string' && value.trim() ? Number(value) : value;
   return typeof number === 'number' && Number.isFinite(number) ? number : null;

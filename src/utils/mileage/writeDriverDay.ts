@@ -21,7 +21,7 @@ export interface RebuildOptions {
 }
 
 /**
- * A rebuild may have been adding trips while the owner answered `home_office`. So trips up to this much older than the
+ * A rebuild may have been adding trips while somebody answered `home_office`. So trips up to this much older than the
  * answer get the new class too.
  */
 const INSERT_MS = 5000;
@@ -42,10 +42,7 @@ export async function writeDriverDay(
   const ownVehicles = ctx.allVehicles.filter(({ ownership }) => ownership === 'business');
   const answeredAt = Date.parse(ctx.settings?.answered_at ?? '') - INSERT_MS;
   const replaced = [...gone, ...retired];
-  /**
-   * The vehicle and class of the stored or replaced trip. The drive keeps them, even if the settings have changed
-   * since.
-   */
+  /** The vehicle and class that the drive keeps from its earlier trip, even if the settings have changed since */
   const keptOf = (row: TripRow): Partial<TripRow> => {
     const isAlike = ({ from_kind, to_kind, edited }: MileageTrip) =>
       from_kind === row.from_kind && to_kind === row.to_kind && !edited;

@@ -8,7 +8,7 @@ export type Handler = (request: Request, env: Env) => Promise<Response>;
 
 /**
  * Thrown by a handler that refuses a request. `code` is for the app, `text` for people. Use status 401 only if there is
- * no session, and never 403: after either, the app renews its session and may sign the user out.
+ * no session, and avoid 403: after either, the app renews its session and may sign the user out.
  */
 export class Refusal extends Error {
   readonly code: string;
@@ -34,10 +34,7 @@ export async function answer(handler: Handler, request: Request, env: Env): Prom
   return new Response(response.body, { status: response.status, headers });
 }
 
-/**
- * The database's errors about null characters and half emojis. `storableText` removes these from what people type, so a
- * request that still has them was tampered with.
- */
+/** The database's errors about null characters and half emojis in a request. `storableText` removes these. */
 const UNSTORABLE = /unsupported Unicode escape|invalid byte sequence|invalid input syntax for type json/;
 
 async function run(handler: Handler, request: Request, env: Env): Promise<Response> {

@@ -6,7 +6,7 @@ export function serverClient(
   env: Env,
   global?: { headers?: Record<string, string>; fetch?: typeof fetch },
 ): SupabaseClient {
-  // Checked here, as every function starts with this call. Without `SITE_URL`, links in messages would lead nowhere.
+  // Checked here, as nearly every function needs this client. Without `SITE_URL`, links in messages would lead nowhere.
   if (!env('SITE_URL')) throw new Refusal('server_misconfigured');
   const secretKeys = JSON.parse(env('SUPABASE_SECRET_KEYS')!) as { default: string };
   return createClient(env('SUPABASE_URL')!, secretKeys.default, {

@@ -47,7 +47,10 @@ export interface ContractRecords {
   client: Client;
 }
 
-/** Checks no rights: before you pass an `id`, check the caller. Everybody who has the `share_token` may read. */
+/**
+ * Checks no rights: before you pass an `id`, check the caller. Everybody who has the `share_token` may read a contract
+ * that was sent.
+ */
 export async function fetchContract(
   server: SupabaseClient,
   key: { id: string } | { share_token: string },
@@ -61,7 +64,7 @@ export async function fetchContract(
   return { contract, business, client };
 }
 
-/** An e-mail that tells the client of the change. */
+/** An e-mail to the client about the contract. */
 export interface ContractMail {
   id: string;
   fingerprint: 'invite' | 'closed';

@@ -5,7 +5,7 @@
 export const COUNTRIES = ['AU', 'US', 'NZ', 'GB', 'CA'] as const;
 export type Country = (typeof COUNTRIES)[number];
 
-/** The country's code, however it was typed. Null where the app isn't offered. */
+/** Reads a country's code, such as "au" or "UK". Null where the app isn't offered. */
 export function normalizeBusinessCountry(value: unknown): Country | null {
   const code = typeof value === 'string' ? value.trim().toUpperCase().replace(/^UK$/, 'GB') : '';
   return COUNTRIES.find((country) => country === code) ?? null;

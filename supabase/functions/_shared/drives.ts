@@ -18,7 +18,7 @@ import {
 const MOST_DRIVES = 1000;
 /** The app waits only 9 seconds. */
 const LONGEST_MS = 8000;
-/** How many drives a business may look up in a month: five times what 40 crews need if each day has new places. */
+/** How many drives a business may look up in a month. */
 const DRIVES_A_MONTH = 300_000;
 
 const Matrix = z.object({

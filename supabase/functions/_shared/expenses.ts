@@ -13,7 +13,7 @@ export interface Reviewed {
   needs_review: boolean | null;
 }
 
-/** Leaves out the expenses that are held for review, which count nowhere. */
+/** Leaves out the expenses that are held for review. */
 export const countedExpenses = <Item extends Reviewed>(expenses: readonly Item[]): Item[] =>
   expenses.filter(({ needs_review }) => needs_review !== true);
 

@@ -37,7 +37,7 @@ const NUMBERED = /^(?:(?:unit|flat|lot|apt|no)\.? )?\d[^\s\p{L}]*\p{L}?[^\s\p{L}
 const ROAD = /\b(?:st|street|rd|road|ave|avenue|lane|drive|close|terrace)\b/i;
 /** "the nurse", "Village hall", "Unit 4", but not "Hart family" */
 const DESCRIPTION = /^(?!\p{Lu}\S* family$)\S+(?: (?:[\p{Ll}-]+|\d\S*))*$/u;
-/** Singular words. Their plurals count too. */
+/** Most plurals of these words count too. */
 const ORGANISATIONS = new Set(
   (
     'club school college academy university preschool kindergarten kindy childcare daycare nursery playgroup playcentre ' +

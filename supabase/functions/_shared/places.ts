@@ -1,7 +1,7 @@
 import { z } from 'zod';
 
-// Google's search for addresses. Its older service can't be switched on for projects made since March 2025. If that
-// refuses, we ask the present service.
+// Google's search for addresses. Its older service can't be switched on for projects made since March 2025. If it isn't
+// switched on, we ask the present service.
 
 export interface PlacesService {
   /** The older service's address. */

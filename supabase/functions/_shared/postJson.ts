@@ -1,7 +1,4 @@
-/**
- * Sends JSON to another company's service. Throws if the service doesn't answer in time or refuses. A refusal's error
- * has a `status`.
- */
+/** Sends JSON to another service. Throws if it doesn't answer in time or refuses. A refusal's error has a `status`. */
 export async function postJson(
   url: string,
   body: object,

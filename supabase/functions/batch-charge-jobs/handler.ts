@@ -69,7 +69,7 @@ export const handler: Handler = async (request, env) => {
     const { id, updated_at, client } = visit;
     const authority = authorities.get(client?.id ?? '');
     const draft = visitDraft(visit, { business, client, authority });
-    // The phone has checked this limit too, but by the job's price. The draft's total can differ.
+    // The phone has checked this limit too, but for a total that may differ from the draft's.
     const isAboveLimit = authority && !coversCharge(authority, toCents(draft.total_amount));
     return {
       ...draft,

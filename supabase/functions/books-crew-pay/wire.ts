@@ -17,5 +17,5 @@ export interface CrewPaySum {
 }
 
 export type CrewPayAnswer =
-  /** `crew` is null if there is no crew, or if the expenses include all of its pay. */
+  /** `crew` is null if no crew pay is missing from the expenses. */
   { success: true; crew: CrewPaySum | null } | { success: false; code: string };

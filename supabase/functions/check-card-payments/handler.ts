@@ -8,8 +8,8 @@ import { takeTurns } from '../_shared/turns.ts';
 const TURNS = { kind: 'card_payment', atOnce: 10 };
 
 /**
- * Refreshes, resumes or closes the payments that `card_payments_to_check` lists. Runs each minute, and at once after a
- * change that may end an open payment.
+ * Refreshes, resumes or closes the payments that `card_payments_to_check` lists. Runs each minute in which there are
+ * any, and at once after a change that may end an open payment.
  */
 export const handler = scheduled(async (run) => {
   const due = await run.server.rpc('card_payments_to_check').throwOnError();

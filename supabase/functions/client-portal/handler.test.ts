@@ -31,7 +31,7 @@ async function pageOf(email: string) {
   return { ask, read, autopay: async () => (await read())[0]?.clients[0]?.autopay };
 }
 
-/** A client with an e-mail address of their own, a saved card and an invoiced visit. */
+/** A client with an invoiced visit, and a saved card unless `authority` is null. */
 async function aPayingClient(authority?: Parameters<typeof anOwedInvoice>[2]) {
   const owed = await anOwedInvoice(backend, {}, authority);
   const email = `${owed.clientId}@home.example`;

@@ -99,17 +99,14 @@ export interface PortalVisit {
   id: string;
   /** "Thursday, 10 April 2025" */
   day: string;
-  /** "2:30 pm", always approximate. Null if the client wasn't told a time. */
+  /** "2:30 pm", always approximate. Null if no time was agreed or told. */
   time: string | null;
   service: string | null;
   address: string | null;
 }
 
 export interface PortalAutopay {
-  /**
-   * "paused": by the business. Only the business can resume it, but the client can stop it. "stopped": by the client.
-   * "off": never set up, or expired.
-   */
+  /** "paused": by the business, but the client can still stop it. "stopped": by the client. "off": never set up. */
   state: 'on' | 'paused' | 'stopped' | 'off';
   /** The card or bank account, while AutoPay is on or paused. */
   method: PortalMethod | null;

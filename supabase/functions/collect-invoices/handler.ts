@@ -1,5 +1,5 @@
 import { collectInvoices } from '../_shared/billing/collect.ts';
 import { scheduled } from '../_shared/scheduled.ts';
 
-/** Runs when invoices are queued, and then each minute in which some can be charged or sent. */
+/** Runs as soon as jobs are invoiced in bulk, and each minute in which invoices can be charged or sent. */
 export const handler = scheduled(collectInvoices);

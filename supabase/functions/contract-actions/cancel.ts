@@ -13,7 +13,7 @@ import { contractMailFor, sendNow } from './mails.ts';
 
 /**
  * Withdraws a sent contract, or gives notice on a signed one. AutoPay and the season's billing go on: the app asks the
- * owner to review them.
+ * member to review them.
  */
 export async function cancel(
   post: Post,

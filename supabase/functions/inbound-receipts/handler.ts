@@ -111,7 +111,7 @@ async function takeMail(id: string, keys: ReceiptKey[], context: Context): Promi
 /** The owner isn't told longer addresses: they may hold a stranger's message. */
 const LONGEST_NAMED = 100;
 
-/** The business, if it takes mail from the sender. Otherwise its owner is told that the mail was refused. */
+/** The business, if it takes mail from the sender. Otherwise its owner may be told that the mail was refused. */
 async function takerOf(mail: ReceiptKey & { p_sender: string }, server: SupabaseClient): Promise<Business[]> {
   const { data } = await server.rpc('receipt_business', mail).throwOnError();
   if (!data.length && mail.p_sender.length <= LONGEST_NAMED && isEmailAddress(mail.p_sender)) {

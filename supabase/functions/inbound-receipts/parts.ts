@@ -43,7 +43,7 @@ export interface Contents {
   missed: string[];
 }
 
-/** The mail's text counts as a receipt if it names an amount, or if no file came with it. */
+/** The mail's text counts as a receipt if it names an amount, or if no file was taken. */
 export async function contentsOf(mail: Mail, { emails }: Resend): Promise<Contents> {
   const { data: list, error } = await emails.receiving.attachments.list({ emailId: mail.id, limit: 100 });
   if (error) throw new Error(`The mail service gave no attachments: ${error.name}`);

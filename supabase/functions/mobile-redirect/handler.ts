@@ -19,7 +19,7 @@ const SETUP_FAILED: Outcome = { error: 'setup_failed' };
 /** The processor's pages redirect the owner's browser here. Finishes a setup, and redirects back to the app. */
 export const handler: Handler = async (request, env) => {
   const query = new URL(request.url).searchParams;
-  // The owner has bought text messages. There is nothing to finish here: the processor reports the payment itself.
+  // The owner comes from buying text messages. There is nothing to finish here: the processor reports any payment.
   if (query.has('pack')) return backToApp(env, false);
 
   const cards = { server: serverClient(env), env, deadline: AbortSignal.timeout(PROCESSOR_MS) };

@@ -5,7 +5,7 @@ import { embedFonts } from './fonts.ts';
 import { embedLogo } from './logo.ts';
 import { Sheet, type Text } from './sheet.ts';
 
-/** Where the labels of dates and totals begin, as a share of the width. */
+/** Where the column of dates and totals begins, as a share of the width. */
 const RIGHT_PART = 0.58;
 /** The most that the logo takes, in points. */
 const LOGO_SIZE = { width: 200, height: 60 };

@@ -78,7 +78,7 @@ export function creditsOf(deposits: StatementLine[], withdrawals: StatementLine[
   }));
 }
 
-/** The credit's fingerprint is the same in later uploads, also from another export of the same bank. */
+/** A deposit has the same fingerprint in later uploads, unless its text differs. */
 export function creditOf({ date, amount, description, id = '' }: StatementLine): StatementCredit {
   const words = `${description} ${id}`.toUpperCase().match(/[\p{L}\p{N}]+/gu) ?? [];
   return {

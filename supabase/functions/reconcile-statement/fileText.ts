@@ -7,7 +7,7 @@ import {
 } from '../_shared/bank/statementCsv.ts';
 import { fromCents, toCents } from '../_shared/money.ts';
 
-// The text of a PDF or photo: what is printed there, or the lines with which a model answers.
+// What a model answers for a PDF or photo: the lines that it was asked for, or the printed text.
 
 interface Labelled {
   /** In capitals. */

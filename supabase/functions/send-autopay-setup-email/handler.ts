@@ -59,7 +59,7 @@ async function mailSetupLink(
   const to = client.email?.trim() || billingEmailOf(client);
   if (!to) return mailRefused('missing_client_email');
 
-  // The app calls this for one client after another when the owner invites all of them.
+  // The app calls this for one client after another when the owner invites many at once.
   await limitQueuedMails(post.server, [client.user_id], 1);
   const mail = { to, ...invitation(client, link) };
   const fingerprint = fingerprintOf(mail);

@@ -9,7 +9,7 @@ const AT_ONCE = 50;
 /** Sends the waiting mails each minute, one after the other for each business. */
 export const handler = scheduled(async (run) => {
   let isOurServiceOut = false;
-  /** Businesses whose own mailbox has refused a mail in this run. */
+  /** Businesses whose own mailbox has failed to send a mail in this run. */
   const held: string[] = [];
   // Starts with a single mail, so that an outage affects few.
   for (let p_most = 1; run.hasRoom(); p_most = AT_ONCE) {

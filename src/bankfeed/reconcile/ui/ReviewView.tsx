@@ -139,7 +139,7 @@ function Counts({ flow: { unmatched, stripePayouts, ignored, duplicateCount, fil
         {stripePayouts > 0 ? tPlural('invoices.reconcileStripePayoutsAside', stripePayouts) : ''}
         {tPlural('invoices.reconcileDebitsIgnored', ignored.debits)}
       </Text>
-      {/* For a PDF or photo, the check at the top says this. */}
+      {/* A PDF or photo has a check at the top instead. */}
       {ignored.invalid > 0 && !fileRead ? (
         <Text style={hint}>
           {[tPlural('invoices.reconcileFileSkipped', ignored.invalid), ...(ignored.unread ?? [])].join('\n')}

@@ -17,7 +17,7 @@ import { NoticeButton } from './NoticeButton';
 import type { StepId } from './steps';
 import type { Tour } from './useTour';
 
-/** The line that each step points at. */
+/** The lines that some steps point at. */
 const SHOWN_BY: Partial<Record<StepId, string>> = {
   matched: SAMPLE_PAYMENT_IDS.propertyGroup,
   needsYes: SAMPLE_PAYMENT_IDS.featured,

@@ -6,7 +6,7 @@ import { network } from '@/platform/network';
 import type { BookingClient } from '../../types';
 import { fetchLiveClients, readSavedClients } from './clientList';
 
-/** "cache": there is no network, so the phone's copy is shown. "offline": there is no copy either. */
+/** "cache": the phone's copy is shown. "offline": there is neither a network nor a copy. */
 export type ClientSource = 'live' | 'cache' | 'offline' | 'error';
 
 interface ClientList {

@@ -28,7 +28,7 @@ export async function scoreCrew(question: CrewQuestion): Promise<OperatorBestDay
     withTimeout(fetchJobsByDate(businessId, today, getBusinessDateOffset(today, DAYS - 1))),
     fetchWorkWeek(businessId).catch(unlessRefused),
   ]);
-  // Locked times don't count until the day is chosen.
+  // Locked times only count from the date step on.
   const runs = Object.fromEntries(
     days.map((day) => [day, jobsByDate[day]?.map((booked) => ({ ...booked, fixed_start_time: null }))]),
   );

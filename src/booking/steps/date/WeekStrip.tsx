@@ -91,7 +91,7 @@ const makeStyles = (colors: ThemePalette) =>
     dimmed: { opacity: 0.3 },
     name: { flex: 1, ...boldText(17), textAlign: 'center', color: colors.textPrimary },
     range: { fontSize: 15, color: colors.textSecondary },
-    // Always the same height, or the calendar would move under the thumb.
+    // Keeps room for the picks, or the calendar would move under the thumb.
     place: { minHeight: PICK_HEIGHT + Spacing.sm + BET_HEIGHT, justifyContent: 'center', gap: Spacing.sm },
     picks: { flexDirection: 'row', gap: Spacing.sm },
     text: { fontSize: 14, lineHeight: BET_HEIGHT, textAlign: 'center', color: colors.textSecondary },

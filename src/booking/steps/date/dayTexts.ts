@@ -8,7 +8,7 @@ export function weekName(index: number): string {
   return t(index ? 'quickAdd.nextWeek' : 'quickAdd.thisWeek');
 }
 
-/** The distance to the nearest job of the day. Null if it isn't known. */
+/** Null if the distance to the day's nearest job isn't known. */
 export function distanceLine({ minDistKm }: Pick<BestDay, 'minDistKm'>, hasJobs: boolean): string | null {
   if (minDistKm === undefined) return hasJobs ? null : t('quickAdd.freeDay');
   if (minDistKm < SAME_ADDRESS_KM) return t('quickAdd.sameAddress');

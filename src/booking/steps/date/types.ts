@@ -16,7 +16,7 @@ export interface StepDateProps extends DaySearch {
   /** Called with the best member for a day that the step itself selects. */
   onOperatorRecommended?: (userId: string) => void;
 
-  /** The chosen day's jobs, which the host loads. */
+  /** The chosen day's run, which the host loads. */
   existingJobs: readonly WorkloadJob[];
   loadingSchedule?: boolean;
   scheduleError?: boolean;

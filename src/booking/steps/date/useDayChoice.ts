@@ -14,8 +14,8 @@ import { quickAddWeekDays, quickAddWeekIndex, quickAddWeekPicks } from './weeks'
 export type DayChoice = ReturnType<typeof useDayChoice>;
 
 /**
- * The shown week and month, and the chosen day. The best day is selected in each new week. It is also selected at
- * first, unless a job is moved, or another day than today is preset.
+ * The shown week and month, and the chosen day. `showWeek` also selects the week's best day. That day is also selected
+ * at first, unless a job is moved, or another day than today is preset.
  */
 export function useDayChoice(props: StepDateProps) {
   const { date, jobId, setDate, onOperatorRecommended } = props;

@@ -10,7 +10,7 @@ import { t } from '@/i18n/messages';
 import { dayLoadText } from '../workload/dayLoad';
 import type { StepTimeProps } from './types';
 
-/** The chosen day, and how much is booked on it. */
+/** The chosen day, and how much is in its run. */
 export function DayLine(props: StepTimeProps) {
   const { date } = props;
   const styles = useThemedStyles(makeStyles);

@@ -3,7 +3,7 @@ import { clockTime } from '@/i18n/dates';
 import { scheduleWarning } from '@/run/cards/cardStatus';
 import type { SlotOption } from '@/scheduling/slotOption';
 
-/** All that a slot's card says. What doesn't apply is empty. */
+/** The texts of a slot's card. What doesn't apply is empty. */
 export function slotTexts(slot: SlotOption, isSuggested: boolean) {
   const { fixed_start_time: pin, flags, travel_minutes: mins } = slot;
   const kind = !flags.includes('manual') ? 'timed' : flags.includes('unchecked') ? 'unchecked' : 'manual';

@@ -76,6 +76,6 @@ export interface StepTimeProps {
   /** The booking is being saved. */
   loading?: boolean;
   error?: string | null;
-  /** The job is saved, but its booking isn't finished: only a retry is possible. */
+  /** The job is saved, but its booking isn't finished: the step only offers a retry. */
   recoveringSavedBooking?: boolean;
 }

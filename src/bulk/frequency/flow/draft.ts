@@ -4,7 +4,7 @@ import type { FrequencyChangeBook, FrequencyChangeCandidate as Candidate } from 
 import { headIds } from './selection';
 import type { FlowValues } from './store';
 
-// If a draft is lost, the user only has to tick the series again. So a failure of the phone's storage isn't reported.
+// If a draft is lost, the user only has to choose again. So a failure of the phone's storage isn't reported.
 
 const DRAFT_KEY = '@change_frequency_draft:';
 const KEPT_MS = 7 * 24 * 60 * 60 * 1000;
@@ -18,7 +18,7 @@ const draftSchema = z.object({
 });
 type FrequencyChangeDraft = z.infer<typeof draftSchema>;
 
-/** The values of a recent draft, without series that were changed since or can't be changed any more. */
+/** The values of a recent draft, without series that are blocked or already changed. */
 export async function readDraft(book: FrequencyChangeBook): Promise<Partial<FlowValues>> {
   try {
     const draft = draftSchema.parse(JSON.parse((await storage.get(DRAFT_KEY + book.business_id)) ?? 'null'));

@@ -13,7 +13,7 @@ import type { FlowStore } from './store';
 
 export interface FlowHost {
   onClose: () => void;
-  /** Called before `onClose` if jobs were changed. */
+  /** Called before `onClose` if the jobs should be loaded again. */
   onSuccess: () => void;
 }
 

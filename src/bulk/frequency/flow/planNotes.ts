@@ -6,7 +6,7 @@ import type { FrequencyChangeCandidate as Candidate, FrequencyChangePlan } from 
 import { isSelectable, matchesChips, nthLeftOutOf } from './selection';
 import type { FlowValues } from './store';
 
-/** Whether the visits become more frequent ("forward"), less frequent ("out"), or some of each. */
+/** Whether the visits become more frequent ("forward") or less frequent ("out"). */
 export function directionOf(selected: Candidate[], target: string | null): 'forward' | 'out' | 'mixed' {
   const days = intervalDays(target);
   if (!days) return 'mixed';

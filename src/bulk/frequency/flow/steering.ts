@@ -27,7 +27,7 @@ export const acknowledge = ({ change_id }: FrequencyChange): void =>
 export const keptItemsOf = (detail: FrequencyChange | null): FrequencyChangeItem[] =>
   (detail?.items ?? []).filter((item) => item.status === 'changed' && item.put_back_refused);
 
-/** The ids of the next visits ("heads") of the items' series. A head changes with each visit, the root never. */
+/** The ids of the next visits ("heads") of the items' series. Heads change with each visit, so roots are compared. */
 function headsOf(
   book: FrequencyChangeBook,
   items: FrequencyChangeItem[],

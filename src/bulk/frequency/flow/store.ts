@@ -15,7 +15,7 @@ export interface FlowValues {
   chips: ReadonlySet<string>;
   search: string;
   crew: string | null;
-  /** How many of the selected series came from a draft. */
+  /** How many series were ticked from a draft. */
   draftRestored: number | null;
   /** Whether the selection may replace the draft on the phone. */
   ownsDraft: boolean;
@@ -29,7 +29,7 @@ export interface FlowValues {
 
   /** The server's latest answer. */
   change: FrequencyChange | null;
-  /** The server's latest answer with `items`. */
+  /** What `refreshChange` read last, with `items`. */
   detail: FrequencyChange | null;
   /** The id of the paused change whose rest is being planned again. */
   continuing: string | null;
@@ -69,7 +69,7 @@ const INITIAL: FlowValues = {
 interface Marks {
   isOpen: boolean;
   hasClosed: boolean;
-  /** Jobs were changed on the server, so the screen below must reload. */
+  /** Jobs have probably changed on the server, so the screen below must reload. */
   hasChanged: boolean;
   /** A start was sent and is not answered: jobs may be changing. */
   mayHaveStarted: boolean;

@@ -26,7 +26,7 @@ export interface MoveJobsOptions {
   entry: MoveEntry;
   /** The day whose jobs move. */
   date: string;
-  /** The jobs that the caller shows for that day. They are read again before they are listed. */
+  /** The jobs that the caller shows for that day. Most are read again before they are listed. */
   seeds: readonly Timed<ShownJob>[];
   /** The caller is still loading `seeds`. */
   isReading?: boolean;
@@ -37,7 +37,7 @@ export interface MoveJobsOptions {
   ownerId: string | null;
   /** The name of the person whose jobs `seeds` are, if not everybody's. */
   scopeLabel?: string;
-  /** Called after jobs were moved, or moved back. */
+  /** Called after jobs were moved, and after an undo. */
   onSuccess: () => void;
 }
 

@@ -6,7 +6,7 @@ import { boldText, Spacing, useThemedStyles, type ThemePalette } from '@/app/ui/
 interface Props {
   icon?: IconName;
   title: string;
-  /** The place's area or address. */
+  /** The second line. */
   detail?: string;
   onPress: () => void;
 }

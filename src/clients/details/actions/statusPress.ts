@@ -10,7 +10,7 @@ export type StatusStep =
   | 'charge'
   | 'needs_onboarding';
 
-/** Where a tap on a finished job leads. `isChargeable`: the client has AutoPay, and the member may charge it. */
+/** Where a tap on a finished job leads. `isChargeable`: AutoPay is on, and the member may charge it. */
 export function statusStep(
   status: PaymentStatus,
   isChargeable: boolean,

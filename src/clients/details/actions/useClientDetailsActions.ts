@@ -7,8 +7,8 @@ import { useClientJobActions } from './useClientJobActions';
 import { useClientQuoteActions } from './useClientQuoteActions';
 
 /**
- * The client page's actions, and which of its sheets are open. This state belongs to one client: the component that
- * calls this hook needs the client's id as its key.
+ * The client page's actions, and the sheets that they open. This state belongs to one client: the component that calls
+ * this hook needs the client's id as its key.
  */
 export function useClientDetailsActions(scope: ActionScope) {
   const { clientId, client, navigation } = scope;

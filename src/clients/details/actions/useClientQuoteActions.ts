@@ -55,7 +55,7 @@ export function useClientQuoteActions({ client, refetch }: ActionScope, openBook
     setQuoteOverflowVisible,
     editingQuote,
     setEditingQuote,
-    /** The invoice wizard's `job` for `editingQuote`. It stays the same object when the page reloads. */
+    /** The invoice wizard's `job` for `editingQuote`. */
     editingQuoteJob: useMemo(
       () => editingQuote && quoteToWizardJob(editingQuote, client),
       [editingQuote, client],

@@ -8,7 +8,7 @@ export interface Authority {
   isPaused: boolean;
   /** If "client" or "card_swap", the business can't resume AutoPay. */
   pausedBy: string | null;
-  /** The client can be charged now. */
+  /** AutoPay is set up, and not paused. */
   hasAuthority: boolean;
   /** The most that may be charged at once. */
   maxAmount: number | null;

@@ -6,7 +6,7 @@ const RECENT_MS = 10 * 60_000;
 
 const keyOf = (clientId: string) => `setup_link_sent_${clientId}`;
 
-/** Never fails: the link must reach the client even if the phone's storage is full. */
+/** Never throws: the link must reach the client even if the phone's storage is full. */
 export const markLinkSent = (clientId: string): Promise<void> =>
   storage.set(keyOf(clientId), String(Date.now())).catch(() => {});
 

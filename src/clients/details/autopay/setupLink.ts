@@ -26,7 +26,7 @@ const STATUS = 'setup_link_sending';
 const LEAST_LIMIT = 50;
 const MOST_LIMIT = 10_000;
 
-/** Sends the client a new link to set up AutoPay. Proposes `limit` as the most for one charge. Never fails. */
+/** Sends the client a new link to set up AutoPay. Proposes `limit` as the most for one charge. Never throws. */
 export async function sendSetupLink(
   client: Recipient,
   channel: SetupChannel = 'sms',

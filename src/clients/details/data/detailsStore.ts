@@ -52,7 +52,7 @@ export function createDetailsStore(businessId: string, clientId: string) {
     });
   }
 
-  /** Starts a load, or waits for the running one if that is fresh. Never fails. */
+  /** Starts a load, or waits for the running one if that is fresh. Never throws. */
   async function refetch(): Promise<void> {
     if (!clientId) return;
     const isJoining = running?.isFresh();

@@ -17,7 +17,7 @@ export interface SideList<Item> {
   failed: boolean;
 }
 
-/** Unchanged data stays the same object after a reload, so that open editors keep what was typed. */
+/** Unchanged data stays the same object after a reload. */
 export interface ClientDetails {
   /** Stays through a failed load. Null before the first answer, and when there is no such client. */
   client: SavedClient | null;

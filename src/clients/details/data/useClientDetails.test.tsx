@@ -115,7 +115,6 @@ test('only an answer without a row means "not found"', async () => {
   broken.release();
   await act(() => result.current.refetch());
   expect(result.current.error).toBeNull();
-  // An open editor starts over when it is given another object.
   expect(result.current.client).toBe(client);
   expect(result.current.jobs).toBe(jobs);
 });

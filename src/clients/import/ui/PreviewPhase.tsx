@@ -24,7 +24,7 @@ const FILTERS = ['all', 'new', 'update', 'maybe'] as const;
 const groupsOf = ({ groups }: ImportState, filter: ImportState['filter']) =>
   groups.filter(({ kind }) => filter === 'all' || kind === filter);
 
-/** The groups that were read, for the owner to decide on. */
+/** The groups that were read, for the user to decide on. */
 export function PreviewPhase({ store, state, onConfirm }: Props & { onConfirm: () => void }) {
   const styles = useThemedStyles(makeStyles);
   return (

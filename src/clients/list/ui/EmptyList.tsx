@@ -19,7 +19,7 @@ const TEXT_KEYS: Partial<Record<EmptyKind, TextKey>> = {
 
 interface Props {
   kind: EmptyKind;
-  /** What couldn't be read, if that is why the list is empty. */
+  /** What couldn't be read. Shown if `kind` is "unknown". */
   failure?: TextKey;
   query: string;
   canAdd: boolean;

@@ -67,7 +67,7 @@ export function FilterStrip({ filters, selected, onSelect, onChangeFrequency }: 
   );
 }
 
-/** How many agreements wait for the owner. */
+/** How many agreements need attention. */
 function SeasonalBadge({ isSeen }: { isSeen: boolean }) {
   const styles = useThemedStyles(makeStyles);
   const { seasonal } = useNeedsYou().counts;

@@ -20,7 +20,7 @@ interface Props {
   people: readonly BusinessMember[];
 }
 
-/** Assigns the visits without a worker to one member. */
+/** Assigns the unassigned visits to one member. */
 export function AssignSheet({ sheets, team, people }: Props) {
   const texts = useTextStyles();
   const [isBusy, whileBusy] = useBusy();

@@ -80,7 +80,7 @@ export function PasswordSheet({ sheets }: { sheets: Sheets }) {
   );
 }
 
-/** Explains the refusal in the same words as for a new member's password. */
+/** Explains a refused password in the same words as for a new member's. */
 function refusalIn(body: unknown): string {
   const { field, key, vars } = mapCreateOperatorError(body);
   if (field === 'password') return t(key, vars);

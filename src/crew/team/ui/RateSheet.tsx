@@ -82,7 +82,7 @@ function RateForm({ member, onSaved }: { member: BusinessMember; onSaved: () => 
   );
 }
 
-/** Asks from when a new rate counts. Null if the user cancels. */
+/** Asks from when a changed rate counts. Null if the user cancels. */
 async function whenIn(
   { hourly_rate, past_rates }: BusinessMember,
   next: number | null,

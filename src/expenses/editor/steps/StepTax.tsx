@@ -19,7 +19,7 @@ import { StepPage } from './StepPage';
 
 export interface TaxChoice {
   code: GstCode;
-  /** If null, the tax is calculated from the total at the usual rate. */
+  /** If null, any tax is calculated from the total at the usual rate. */
   gstAmount: number | null;
   isCapital: boolean;
 }
@@ -30,7 +30,7 @@ interface Props {
   profileUnknown?: boolean;
   /** Asks for the purchase's code on the tax return, instead of yes or no. */
   basCodes?: boolean;
-  /** In Australia, the step also asks whether this is a capital purchase, for the tax return. */
+  /** In Australia, the step may also ask whether this is a capital purchase. */
   country: string | null;
   /** The whole price. */
   amount?: number;

@@ -70,7 +70,7 @@ export function usePendingRequests(isActive: boolean): RequestList & { noteFailu
   return { ...state, reload, retry: reload, noteFailure };
 }
 
-/** What was decided, page by page. */
+/** The requests that aren't pending, page by page. */
 export function useHistory(): RequestList & { loadMore?: () => Promise<void> } {
   const [{ requests, after }, setPage] = useState<{ requests: HoursRequest[]; after: string | null }>({
     requests: [],

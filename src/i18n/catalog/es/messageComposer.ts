@@ -19,7 +19,7 @@ export const phase6: Translation<typeof english> = {
   contactSaveFailed: 'No se pudo guardar este contacto. Revísalo y vuelve a intentarlo.',
   contactUnavailable:
     'Aquí no se puede contactar a {name}. Pídele al dueño o a la oficina que actualice el contacto.',
-  // These go to clients, in English.
+  // This goes to clients, in English.
   copy: english.copy,
   email: 'Correo',
   emailAppFailed: 'No se pudo abrir la app de correo. Revísala y vuelve a intentarlo.',

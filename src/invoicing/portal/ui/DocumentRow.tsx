@@ -47,7 +47,7 @@ export function DocumentRow({ document, business }: Props) {
         {state ? <Text style={[texts.hint, isUrgent && { color: colors.danger }]}>{state}</Text> : null}
       </View>
       <Text style={texts.label}>{amount}</Text>
-      {/* Not an icon: the icon font would double the page's size. */}
+      {/* Not an icon: that would load a font of 390 kB. */}
       {address ? (
         <Text aria-hidden style={texts.quiet}>
           ›

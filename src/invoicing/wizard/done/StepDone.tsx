@@ -56,7 +56,7 @@ export function StepDone(props: StepDoneProps) {
   const paymentStatus = props.chargeResult?.paymentStatus;
   const isCharged = paymentStatus === 'succeeded' || paymentStatus === 'processing';
   const isIssued = !isDraft && !isQuote;
-  // A standalone job calls itself pending, but there is no visit to complete.
+  // A standalone job may be pending, but has no visit to complete.
   const isOpenVisit = job?.status === 'pending' && !job._isStandaloneInvoice;
   const asksCompletion = isCharged && isOpenVisit && !isAhead(job, getBusinessToday()) && !answer;
 

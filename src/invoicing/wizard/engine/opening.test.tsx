@@ -17,7 +17,7 @@ const backend = freshBackend();
 const phone = offlinePhone(backend);
 const { open, answer } = invoiceWizard();
 
-/** Holds all requests back until no more come, then lets them go together. Returns how often that was needed. */
+/** Holds requests back until no more come, then lets them go together. Returns how often that was needed. */
 async function roundTripsOf(work: () => Promise<unknown>): Promise<number> {
   const asked = { path: /^\/(rest|auth)\// };
   const hold = () => backend.faults.next(asked, 'stall', { times: Infinity });

@@ -18,30 +18,30 @@ import type {
 } from '../../types';
 import type { WizardMode } from '../entry';
 
-/** The client's card or bank account that AutoPay may charge. */
+/** The client's card or bank account for AutoPay. */
 export type SavedPayment = Pick<Row<'payment_authorities'>, 'brand' | 'max_amount_cents'>;
 
-/** "delivery" is reached only by a charge above the owner's AutoPay limit. */
+/** "delivery" is reached only by a charge above the usual AutoPay limit. */
 export type WizardStep = 'lineItems' | 'review' | 'delivery' | 'processing' | 'done';
 
 export type WizardClient = BilledClient & Partial<Row<'clients'>> & { contracts?: ContractForPrice[] };
 
-/** What is invoiced. Of a real job only `id` and `invoice_id` matter: the wizard reads its row. */
+/** What is invoiced. Of a real job, `id` and `invoice_id` are enough: the wizard reads its row. */
 export type WizardJob = Omit<JobRow, 'clients' | 'frequency' | 'created_at' | 'updated_at'> & {
   frequency?: string | null;
   updated_at?: string | null;
   clients?: WizardClient | null;
-  /** Another name for `clients`, on a standalone record. */
+  /** Another name for `clients`. */
   client?: WizardClient | null;
   /** `client_id`, as the type `Job` names it. */
   clientId?: string | null;
-  /** It has no row in `jobs`: a new invoice for a client, or a quote. */
+  /** It has no row in `jobs`: a quote, or an invoice without a visit. */
   _isStandaloneInvoice?: boolean;
   /** The address of a quote's work, if it isn't the client's own. */
   work_at?: string | null;
   /** The user chose this visit for a new invoice. The record must then include the client. */
   _visitMatchConfirmed?: boolean;
-  /** What the user had typed before choosing a visit. */
+  /** What the user had typed before choosing or declining a visit. */
   _preservedLines?: LineItem[];
 };
 
@@ -151,7 +151,7 @@ export interface WizardData {
   propertyBilling: PropertyBilling | null;
 }
 
-/** What the last run has reported. Each run, and each load, empties it. */
+/** What the last run has reported. A new run or load empties it. */
 export interface RunResults {
   deliveryMethod: DeliveryMode | null;
   subSteps: WizardSubStep[];

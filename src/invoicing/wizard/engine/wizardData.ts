@@ -29,7 +29,7 @@ export function fetchAppendInvoice(invoiceId: string) {
 export const fetchSavedInvoice = (invoiceId: string): Promise<Invoice> =>
   dataOf(getClient().from('invoices').select('*').eq('id', invoiceId).single(), CALL_MS);
 
-/** The client's saved card or bank account, if AutoPay may charge it now. */
+/** The client's saved card or bank account, if its AutoPay is active. */
 export async function fetchAuthority(businessId: string, clientId: string) {
   try {
     return await dataOf(
@@ -43,7 +43,7 @@ export async function fetchAuthority(businessId: string, clientId: string) {
   }
 }
 
-/** The services of the latest visits, each with its latest price. */
+/** The services of the latest visits, each with the price of its latest visit. */
 export async function fetchRecentServices(businessId: string): Promise<ServicePreset[]> {
   const jobs = await dataOf(
     getClient()

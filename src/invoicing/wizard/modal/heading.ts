@@ -25,7 +25,7 @@ function stepTitle(wizard: InvoiceWizard): string {
   return t(isQuote ? 'term.quote' : 'term.invoice');
 }
 
-/** The document is on screen, and nothing has been saved or sent yet. */
+/** The document is on screen, and can still be edited. */
 export const isEditing = ({ state }: InvoiceWizard): boolean =>
   state.dataReady && !state.appendAlreadyDone && state.step !== 'processing' && state.step !== 'done';
 

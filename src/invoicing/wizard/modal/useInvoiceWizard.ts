@@ -121,7 +121,7 @@ export function useInvoiceWizard(props: InvoiceWizardProps) {
     openClient:
       onNavigateToClient && ((clientId: string) => leaveForClient(() => onNavigateToClient(clientId))),
     close,
-    /** For the phone's own back button. */
+    /** For the phone's or browser's back button. */
     requestClose: () => (picks.sheetOpen ? pick({ sheetOpen: false }) : close()),
   };
 }

@@ -8,7 +8,7 @@ import { businessPricing, feeLine, type Pricing, taxLines } from './pricing';
 import { paymentSummary, paysByNoteAlone, settingsSubtitle } from './review/rowTexts';
 import { sendButtonLabel } from './review/sendTexts';
 
-/** An invoice of 60, from a registered Australian business with a card account. */
+/** An invoice of 60, by default from a registered Australian business with a card account. */
 function pricing(
   business: FinancialsProfile,
   own: { isTaxInclusive?: boolean; gstFree?: boolean } = {},

@@ -78,7 +78,7 @@ function Line({ line, isLocked }: { line: LineItem; isLocked: boolean }) {
   );
 }
 
-/** The price of this visit, if some extras come only on other visits. */
+/** The price of this visit, if some extras come only on every Nth visit. */
 export function VisitPrice({ editor: { job, edit } }: { editor: JobEditor }) {
   const styles = useThemedStyles(makeStyles);
   const number = visitNumberOf(job);

@@ -7,7 +7,7 @@ import type { Draft, StepProps } from '../types';
 import { Recipients } from '../ui/Recipients';
 import { bookingSummary, clientsPhrase, emailPreview, mailAppBody } from '../words';
 
-/** Whether the client has unsubscribed. The user can still write to them, but only from their own mail app. */
+/** Whether the client has unsubscribed from such e-mails. The user can still write from the phone's mail app. */
 const isAnswer = ({ mailAppAddress, needsMailApp }: Draft): boolean => !!mailAppAddress && !needsMailApp;
 
 export function EmailSendStep({ store, draft }: StepProps) {

@@ -6,7 +6,7 @@ import { TonedLine } from '../../ui/TonedLine';
 import type { Draft } from '../types';
 import { MOST_LISTED, nameOf } from '../words';
 
-/** The names of the recipients, and how many clients are left out. */
+/** The names of the first recipients, and how many clients are left out. */
 export function Recipients({ headline, draft }: { headline: string; draft: Draft }) {
   const texts = useTextStyles();
   const { recipients, unreachableCount } = draft;

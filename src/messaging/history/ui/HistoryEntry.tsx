@@ -13,7 +13,7 @@ interface Props {
   /** Shows a long body in full. */
   isOpen: boolean;
   onToggle: () => void;
-  /** Missing while another text is being cancelled. */
+  /** Missing while a text is being cancelled. */
   onCancel?: (messageId: string) => void;
 }
 

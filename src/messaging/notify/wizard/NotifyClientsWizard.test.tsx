@@ -142,16 +142,13 @@ test('a caller that is drawn again, with a new list of the same visits, loads no
   const { jobIds } = await phone.client({ name: 'Ada' }, on(40), on(2));
   const change = open({ isReschedule: true, targetJobId: jobIds[0] });
   await listed();
-  // Leaves out the preview's own requests for visits.
-  const loads = () =>
-    backend.faults.requests({ path: '/rest/v1/jobs' }).filter(({ query }) => query.includes('sms_messages'));
-  const before = loads().length;
   change();
   press('Next · 1 ticked');
   change();
   const previews = () => backend.faults.requests({ path: '/functions/v1/batch-notify' });
   await waitFor(() => expect(previews()).toHaveLength(1));
-  expect(loads()).toHaveLength(before);
+  // Each load asks for this once, and the preview doesn't.
+  expect(backend.faults.requests({ path: '/rest/v1/rpc/unsubscribed_clients' })).toHaveLength(1);
 });
 
 test('more texts than there are credits for are not sent', async () => {

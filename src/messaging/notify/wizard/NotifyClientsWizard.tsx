@@ -68,7 +68,7 @@ export function NotifyClientsWizard(props: Props) {
   );
 }
 
-/** How often the wizard was opened. A change of its mode counts too. */
+/** A new number for each opening of the wizard, and for each change of its mode. */
 function useOpening(mode: string | false): number {
   const [seen, setSeen] = useState({ mode, openings: 0 });
   if (seen.mode !== mode) setSeen({ mode, openings: seen.openings + (mode ? 1 : 0) });
@@ -77,7 +77,7 @@ function useOpening(mode: string | false): number {
 
 function Opening({ onClose, ...options }: WizardOptions & Pick<Props, 'onClose'>) {
   const wizard = useNotifyWizard(options);
-  // Checked first: the lists reload at midnight, when the user may still have text messages to send.
+  // Checked first: the lists reload after midnight, when the user may still have text messages to send.
   if (wizard.sent) return <ResultStep wizard={wizard} sent={wizard.sent} onDone={onClose} />;
   if (wizard.hasFailed) {
     return <LoadFailed message={t('phase6.loadFailed')} onRetry={() => void wizard.reload()} />;

@@ -15,7 +15,7 @@ import { canSchedule, messagesFor, serverTemplateFor, sortClients, sortVisits } 
 export type NotifyProfile = NonNullable<NotifyLoad['profile']>;
 
 export interface WizardOptions {
-  /** Lists every client, for a message in the user's own words. */
+  /** Lists clients instead of visits, for a message in the user's own words. */
   clientsMode: boolean;
   /** Lists only the visits of `jobIds`, which were moved. */
   isReschedule: boolean;
@@ -23,7 +23,7 @@ export interface WizardOptions {
   jobIds?: string[];
   /** By job id, the day from which a visit was moved. */
   previousDates?: Record<string, string>;
-  /** Used if the profile can't be read. */
+  /** Used until the profile has been read. */
   lastProfile: NotifyProfile;
   onProfile: (profile: NotifyProfile) => void;
 }

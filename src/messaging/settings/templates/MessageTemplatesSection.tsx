@@ -19,7 +19,7 @@ import { TEMPLATE_GROUPS } from './templateGroups';
 interface Props {
   /** The business's own wordings. */
   templates: MessageTemplateMap;
-  /** Whether the backend can store them. */
+  /** Whether they have been read, and can be stored. */
   ready: boolean;
   /** True for the owner only. */
   canEdit: boolean;

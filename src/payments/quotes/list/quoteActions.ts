@@ -9,7 +9,7 @@ import { unapproveQuote } from '../takeBackData';
 import type { QuoteList } from './quoteList';
 import type { ListedQuote } from './quoteListData';
 
-// Each action tells the user how it went, never fails, and returns whether the list must be read again.
+// Each action shows its own errors, never fails, and returns whether the list must be read again.
 
 function refuse(reason: TextKey): false {
   toastError(t(reason));
@@ -78,7 +78,7 @@ export async function voidQuote(
   return true;
 }
 
-/** The site visit as it is now: if it was done since the list was read, it must stay. Offline, returns `listed`. */
+/** The site visit as it is now: if done since the list was read, it must stay. Returns `listed` if that fails. */
 const visitNow = (businessId: string, quoteId: string, listed: QuoteVisit) =>
   fetchQuoteVisits(businessId, [quoteId]).then(
     ({ visits }) => visits.get(quoteId),

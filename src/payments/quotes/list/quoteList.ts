@@ -12,9 +12,9 @@ export interface QuoteList {
   bookings: ReadonlyMap<string, QuoteBooking>;
   visits: ReadonlyMap<string, QuoteVisit>;
   needingReview: ReadonlySet<string>;
-  /** `bookings` comes from an earlier load, so it may lack a booking. */
+  /** The last load couldn't read `bookings`, so it may lack a booking. */
   areBookingsUnread: boolean;
-  /** `needingReview` comes from an earlier load. */
+  /** The last load couldn't read `needingReview`. */
   arePlansUnread: boolean;
 }
 

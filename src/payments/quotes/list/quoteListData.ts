@@ -54,7 +54,7 @@ export async function fetchQuoteList(businessId: string): Promise<FoundQuotes> {
 }
 
 /**
- * The season offers that can't be booked again, as their season has begun or stopped. Beside plain quotes, `quotes` has
+ * The season offers that can't be booked again, as their season is booked or stopped. Beside plain quotes, `quotes` has
  * only those season offers whose terms are damaged.
  */
 async function fetchOffersNeedingReview(businessId: string, quotes: ListedQuote[]) {

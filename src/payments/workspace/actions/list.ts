@@ -3,7 +3,7 @@ import { t, type TextKey } from '@/i18n/messages';
 import { mergeHistoryRows } from '../history/historyPage';
 import type { InvoiceHistoryRow } from '../history/types';
 
-/** The list that a row's actions change at once, and reload when the backend has answered. */
+/** The list that a row's actions change at once, and reload afterwards. */
 export interface RowList {
   setAllJobs: (change: (rows: InvoiceHistoryRow[]) => InvoiceHistoryRow[]) => void;
   fetchHistory: () => Promise<void>;

@@ -17,7 +17,7 @@ import { moveOpenInvoice, setJobPaymentStatus } from '@/invoicing/resend/statusD
 export type HandStatus = 'unpaid' | 'invoiced' | 'paid' | 'no_invoice';
 type OpenStatus = Exclude<HandStatus, 'paid'>;
 
-/** Why a change wasn't made. */
+/** The alert after a change failed. */
 type Refusal = [title: TextKey, message: string];
 
 const syncError = (failure: unknown, fallbackKey: TextKey): Refusal => [

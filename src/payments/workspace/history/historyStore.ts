@@ -47,7 +47,7 @@ export const fyStartMonthOf = ({ userProfile }: HistoryState): number =>
 
 export const scopeOf = (state: HistoryState): HistoryScope => scopeFor(state, fyStartMonthOf(state));
 
-/** The list of one invoices screen. Only the newest load may change it, and only if the filters are still the same. */
+/** The list of one invoices screen. A load is ignored if there is a newer one, or the filters have changed. */
 export function createHistoryStore() {
   let state = AT_FIRST;
   const { subscribe, notify } = listenersOf();

@@ -1,5 +1,5 @@
 /**
- * The `focus` with which other screens ask the workspace to open the bank sheet. Any other `focus` is the id of a bank
+ * The `focus` with which other screens ask the workspace to open the bank sheet. Any other `focus` names a bank
  * payment.
  */
 export const BANK_FOCUS = 'bank';

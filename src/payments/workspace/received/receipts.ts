@@ -22,7 +22,7 @@ export interface PaymentReceipt {
   amount: number;
   receivedAt: string;
   description: string | null;
-  /** Null if nothing was refunded or disputed. */
+  /** Null also after a partial refund. */
   refundState: RefundState | null;
 }
 

@@ -12,7 +12,7 @@ interface Loaded {
 }
 
 /**
- * The received payments, page by page. After a failed load, the shown ones stay. Each new `reloadKey` reads them again.
+ * The received payments, page by page. After a failed load, the shown ones stay. A new `reloadKey` reads them again.
  */
 export function useReceipts(reloadKey: number) {
   const [{ receipts, lastPage, hasFailed }, setLoaded] = useState<Loaded>({ receipts: [], hasFailed: false });

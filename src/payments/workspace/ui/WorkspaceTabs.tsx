@@ -9,12 +9,12 @@ import type { WorkspaceTab } from '../useWorkspace';
 interface Props {
   selected: WorkspaceTab;
   hasPayments: boolean;
-  /** A linked bank sends no payments until the owner links it again. */
+  /** A bank must be linked again, or fails to sync. */
   hasBrokenBank: boolean;
   onSelect: (tab: WorkspaceTab) => void;
 }
 
-/** The payments tab wiggles while something in the bank feed needs the owner. */
+/** While it isn't shown, the payments tab wiggles if the bank feed may need the owner. */
 export function WorkspaceTabs({ selected, hasPayments, hasBrokenBank, onSelect }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { bank, bankBroken, bankUnknown } = useNeedsYou().counts;

@@ -80,7 +80,7 @@ export function withArrivalFromNow(job: RunJob): RunJob {
   return wait > 60 && job.scheduled_date === todayKey ? { ...job, calculated_window: undefined } : driven;
 }
 
-/** Tells the client when we come. Empty for a visit that is over. */
+/** The text that tells the client when we come. Empty for a visit that is over. */
 export async function arrivalMessage(job: Told): Promise<string> {
   const now = businessClock(resolveBusinessTz());
   const isOver = isOneOf(CLOSED_STATUSES, job.status) || (job.scheduled_date ?? now.todayKey) < now.todayKey;

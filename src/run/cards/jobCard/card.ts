@@ -15,7 +15,7 @@ export interface Card extends JobCardProps {
   crew: boolean;
   closed: boolean;
   dragging: boolean;
-  /** Without controls and notes. */
+  /** Without notes and most controls. */
   slim: boolean;
   status: CardStatus;
   action: CardAction | null;

@@ -5,7 +5,7 @@ import { isItemActive, parseTemplate } from '@/invoicing/lines/recurringTemplate
 import type { CrewPerson } from '../crewColors';
 import type { RunJob } from './types';
 
-// The lines of a full card; null if there is nothing to show.
+// The texts of a full card.
 
 /** "25 min · 12.3 km from home" */
 export function travelText({ travel_time = 0, travel_distance_km, from_home }: RunJob): string | null {

@@ -33,10 +33,10 @@ export interface RunJob
   furtherWork?: string;
 }
 
-/** What the host does for the card. A callback that is left out turns its control off. */
+/** What the host does for the card. Most controls are hidden if their callback is left out. */
 export interface JobCardCallbacks {
   onCompleteDone?: () => void;
-  /** Marks the job done and opens its invoice. */
+  /** Called by the Invoice button. */
   onCompleteBill?: () => void;
   /** Until it settles, the card starts no other charge. */
   onCompleteCharge?: () => Promise<unknown>;
@@ -82,7 +82,7 @@ export interface JobCardProps extends JobCardCallbacks {
   dragging?: boolean;
   /** The same as `dragging`, under the name that reorderable lists use. */
   isActive?: boolean;
-  /** Shows only who, what and where, without controls. */
+  /** Leaves out notes, photos and most controls. */
   compact?: boolean;
   /** For the photo mark of the smaller sizes. */
   photoCount?: number;
@@ -90,6 +90,6 @@ export interface JobCardProps extends JobCardCallbacks {
   nowTick?: number;
   automaticVisits?: readonly JobTimeVisit[];
   acceptedTimerBreaks?: readonly AcceptedBreak[];
-  /** The card opens its options when it is first rendered with a value, and whenever the value changes. */
+  /** The card opens its options when it is first rendered with a value, and at each new value. */
   openOptionsRequest?: string | number | null;
 }

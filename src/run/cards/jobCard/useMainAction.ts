@@ -6,7 +6,7 @@ import type { Card } from './card';
 export interface MainAction {
   /** Does the card's action. For "done_invoice", it only marks the job done. */
   press?: () => void;
-  /** For "done_invoice": marks the job done and opens its invoice. */
+  /** Only for "done_invoice": what the Invoice button does. */
   pressInvoice?: () => void;
   isCharging: boolean;
 }

@@ -63,10 +63,7 @@ async function completeOrdinary(home: HomeDay, id: string, job?: HomeJob) {
   return outcome;
 }
 
-/**
- * Doesn't check the jobs: pass only those that may be completed. Seasonal visits, and jobs booked offline, are left
- * out.
- */
+/** Pass only pending jobs. Seasonal visits, and jobs booked offline, are left out. */
 export async function markAllComplete({ store }: HomeDay, ids: string[]): Promise<void> {
   const member = signedInMember();
   const jobs = new Map(ids.map((id) => [id, store.findJob(id)]));

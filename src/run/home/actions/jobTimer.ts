@@ -10,7 +10,7 @@ import { applyTimerSteps, isBegun, runsJob, type TimerStep } from '@/jobs/times/
 import { changeJob, showAndWrite } from './taps';
 import type { JobPatch, Run } from './types';
 
-/** Shows the new start time at once. It is sent after the previous job's end time was saved or queued. */
+/** Shows the new start time at once. It is sent after the write that ends the previous job. */
 export async function startJob(run: Run, id: string): Promise<void> {
   if (!getCachedBusinessId()) return;
   const closing = autoCloseOnNavigate(run, id);
@@ -59,9 +59,7 @@ export async function autoCloseOnNavigate(run: Run, nextId: string): Promise<voi
   });
 }
 
-/**
- * Whether the member's own timer runs on the job. A start from before the job was moved to another day doesn't count.
- */
+/** Whether the job is the member's own, and its timer runs. */
 const isOwnRunning = (job: ShownJob): boolean =>
   isToDo(job) && !job.completed_at && isBegun(job) && runsJob(job, getCachedUserId(), getCachedBusinessId());
 
@@ -75,9 +73,8 @@ export function publishTimerSteps({ store }: Run, steps: TimerStep[]): void {
 }
 
 /**
- * Writes an automatic start or stop of a job's timer. If the backend has other times for the job than expected, the
- * step is queued: an earlier step may not have arrived yet. Throws if the job is no longer on screen, so that the step
- * is planned again.
+ * Writes an automatic start or stop of a job's timer. If the backend's job isn't as expected, the step is queued: an
+ * earlier step may not have arrived yet. Throws if the job is no longer on screen, so that the step is planned again.
  */
 export async function applyTimerStep(run: Run, step: TimerStep): Promise<void> {
   const businessId = getCachedBusinessId();

@@ -24,9 +24,9 @@ interface DayOrder {
 
 export type OrderSaver = ReturnType<typeof createOrderSaver>;
 
-/** Saves the runs' orders one at a time, and only the newest of each day. The next load retries those that failed. */
+/** Saves one order at a time, and of a day's waiting orders only the newest. The next load retries failed saves. */
 export function createOrderSaver(store: DayStore) {
-  /** By day: orders that wait for their first try, and orders that have failed. */
+  /** By day: orders that wait for their first try, and orders that couldn't be sent. */
   const untried = new Map<string, DayOrder>();
   const unsaved = new Map<string, DayOrder>();
   let isSaving = false;

@@ -10,7 +10,7 @@ import { skipSeasonalVisitOnline } from '@/jobs/series/billingSeason';
 import type { DayStore } from '../day/dayStore';
 import type { Run, SeasonalReply, ShownPatch } from './types';
 
-// A season's visits count for its bills, so staff complete and skip them only online.
+// Only the backend counts a season's visits, so the home screen completes and skips them only online.
 
 /** Returns undefined if it failed, after telling the user. */
 export async function completeSeasonal(store: DayStore, job: ShownJob): Promise<SeasonalReply | undefined> {

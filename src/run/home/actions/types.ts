@@ -22,7 +22,7 @@ export interface Run {
   completeSeasonal: (job: ShownJob) => Promise<unknown>;
 }
 
-/** What the actions of the home screen share with its loader. */
+/** The run of the home screen. */
 export interface HomeDay extends Run {
   store: DayStore;
 }
@@ -42,8 +42,8 @@ export interface RunChange extends JobChange<JobPatch> {
 export type SeasonalReply = Awaited<ReturnType<typeof completeSeasonalVisit>>;
 
 /**
- * The result of a tap on Done. "queued": the change waits on the phone for a network. "stopped": the job isn't
- * completed by this tap, and the user has been told why if that matters.
+ * The result of a tap on Done. "queued": the change waits on the phone. "stopped": the job isn't completed by this tap,
+ * and the user has been told why if that matters.
  */
 export type Completion = { outcome: 'sent' | 'queued' | 'stopped'; seasonal?: SeasonalReply };
 

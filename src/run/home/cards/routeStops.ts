@@ -8,7 +8,7 @@ type Shown = Pick<HomeScope, 'day' | 'filter'> & {
 };
 
 /**
- * The viewed day's route stops, in run order. `pending` leaves out stops that were booked offline: the backend changes
+ * The route stops of the shown run, in order. `pending` leaves out stops that were booked offline: the backend changes
  * many stops at once, and doesn't have those yet.
  */
 export function routeStopsOf({ data, day, filter }: Shown) {

@@ -24,7 +24,7 @@ export const fetchDoneVisit = (businessId: string, id: string) =>
 
 /**
  * Whether the bill is older than the visit's completion, or is another visit's invoice. Undoing the visit leaves such a
- * bill alone. A skip makes no bill, so a skipped visit's bill is always older.
+ * bill alone. A skip makes no bill, so a skipped visit's bill is older.
  */
 export function wasBilledBefore(visit: DoneVisit): boolean {
   const billedAt = visit.invoice?.last_sent_at ?? visit.paid_at;
@@ -52,7 +52,7 @@ export async function fetchUnsettledStops(businessId: string, ids: string[]) {
 /** A prepaid visit can be reopened: it goes back to the client's balance. */
 const MONEY_MOVED = MONEY_COMMITTED_STATES.filter((state) => state !== 'prepaid');
 
-/** Sets a job back to pending and unpaid. With `keepsStop`, its timer stays stopped; otherwise it runs again. */
+/** Sets a job back to pending and unpaid. With `keepsStop`, its timer stays stopped. */
 const reopened = (keepsStop: boolean): JobUpdate => ({
   status: 'pending',
   payment_status: 'unpaid',
@@ -62,7 +62,6 @@ const reopened = (keepsStop: boolean): JobUpdate => ({
 
 type Times = Pick<DoneVisit, 'assigned_to' | 'started_at' | 'completed_at'>;
 
-/** A job that was paid meanwhile stays as it is. */
 export async function reopenVisit(
   businessId: string,
   visit: DoneVisit,

@@ -20,10 +20,7 @@ import { toastFailure } from './toastFailure';
 
 export type RunCompletion = ReturnType<typeof useCompletion>;
 
-/**
- * Completes the run's jobs. The functions never fail, and stay the same between renders. The screen has to render
- * `sheets`.
- */
+/** Completes the run's jobs. The functions stay the same between renders. The screen has to render `sheets`. */
 export function useCompletion(scope: HomeScope) {
   const reload = () => void scope.data.fetchRemoteData();
   const quote = useFinishQuote(reload);

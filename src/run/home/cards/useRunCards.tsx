@@ -35,7 +35,7 @@ export interface RunCards {
   renderJobCard: (job: HomeJob, optionsToken?: number) => ReactElement;
 }
 
-/** Returns functions that render the run's jobs as cards. They change only when the cards show something else. */
+/** Returns functions that render the run's jobs as cards. */
 export function useRunCards(scope: HomeScope, input: RunCardsInput): RunCards {
   const { navigation } = scope;
   const { isOffline, highVolumeServiceTypes } = scope.data;
@@ -94,7 +94,7 @@ export function useRunCards(scope: HomeScope, input: RunCardsInput): RunCards {
   ]);
 }
 
-// Each changed prop renders a card again, so its callbacks are made once for each job.
+// Each changed prop renders a card again, so its callbacks are kept between renders.
 
 interface Wiring {
   current: CurrentHome;

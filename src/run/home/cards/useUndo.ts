@@ -75,7 +75,7 @@ function moneyRefusal(visit: DoneVisit): Refusal | null {
     : [t('home.cannotUndoTitle'), t('home.cannotUndoBody')];
 }
 
-/** Refuses if the next visit is due on the same day or earlier, as both would be pending. */
+/** Refuses if the next visit is due on the same day or earlier. */
 async function seriesRefusal(businessId: string, { id, scheduled_date }: DoneVisit): Promise<Refusal | null> {
   if (!scheduled_date) return null;
   const nextDay = await fetchNextVisitDay(businessId, id).catch(() => null);
@@ -92,7 +92,7 @@ const confirmVoid = () =>
     destructive: true,
   });
 
-// The dialog before the warning must have closed.
+// Gives an earlier sheet or dialog time to close.
 const WARNING_DELAY_MS = 400;
 
 async function givePrepaidVisitBack(businessId: string, id: string): Promise<void> {

@@ -9,7 +9,7 @@ import type { PersonFilter } from '@/scheduling/runLead';
 export const canAssign = ({ data }: HomeScope): boolean =>
   canOpenAssignJobs(data.crewIds.size > 0, isOperator());
 
-/** The member whose run is shown; undefined while everyone's is. */
+/** Whose jobs are shown; undefined while everyone's are. */
 export function filteredWorker({ filter: id, data }: HomeScope, pickedName: string): Worker | undefined {
   if (id === undefined) return undefined;
   return { id, name: pickedName || (id === null ? t('home.unassigned') : (data.operatorMap.get(id) ?? '')) };

@@ -3,7 +3,7 @@ import { ANCHOR_KEY_START } from '@/core/offline/caches';
 import { storage } from '@/platform/storage';
 import type { DayStore } from './dayStore';
 
-// The time from which the rest of a day's run is worked out. It stays on this phone.
+// When the user tapped "Start from now" on a day's run. The time stays on this phone.
 
 const KEPT_DAYS = 30;
 

@@ -16,7 +16,7 @@ export function createDayLoader(store: DayStore, orders: OrderSaver) {
   let isFresh = () => false;
   let hasRenewedSession = false;
   let sequence = 0;
-  /** Resolves once the business's zone is known, and the phone's copy has the changes that a killed app had begun. */
+  /** Resolves once the phone's copy of the business is read, and the changes that a killed app had begun are queued. */
   let prepared: Promise<unknown> = Promise.resolve();
 
   const isViewed = (day: string) => isOpen && store.get().day === day;
@@ -76,7 +76,7 @@ export function createDayLoader(store: DayStore, orders: OrderSaver) {
       if (isRunning) isAskedAgainIfStale = true;
       else if (isStale()) void reload();
     },
-    /** Returns a function that closes the loader. Loads that end later change nothing. */
+    /** Returns a function that closes the loader. */
     open(): () => void {
       isOpen = true;
       prepared = Promise.all([queueInterruptedTaps(), showCachedBusiness()]);

@@ -79,7 +79,7 @@ export function toHomeJob(row: HomeRow, { authorities, balances, team }: CardFac
       (balance) =>
         isOfClient(balance) &&
         serviceKey(balance.service_type) === serviceKey(job.service_type) &&
-        // A prepaid visit without a price covers any job, as in the backend.
+        // A prepaid visit without a price covers a job at any price, as in the backend.
         (balance.price_per_visit_cents ?? Infinity) >= toCents(job.price),
     ),
     assigned_to_name: lead?.display_name ?? null,

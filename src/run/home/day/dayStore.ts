@@ -17,7 +17,7 @@ export interface DayState {
   /** The day that `jobs` belong to; null while unknown. */
   jobsDay: string | null;
   pastPendingJobs: HomeJob[];
-  /** Whether the phone's copy was read. Before that, there is nothing to show. */
+  /** Whether the phone's copy was read. */
   isCopyRead: boolean;
   isLoading: boolean;
   loadCount: number;

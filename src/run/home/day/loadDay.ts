@@ -26,7 +26,7 @@ export interface LoadRequest {
   showLater: (facts: Promise<Partial<DayState>>) => void;
 }
 
-/** "session renewed": the backend refused the reads, but another try should work. Never fails. */
+/** "session renewed": the backend refused the reads, but another try may work. Never fails. */
 export async function loadDay(load: LoadRequest): Promise<'over' | 'session renewed'> {
   const { store, orders } = load;
   void fetchAndCacheWeights();

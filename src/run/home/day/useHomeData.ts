@@ -24,7 +24,7 @@ export interface HomeData extends HomeActions {
   /** Rises with each finished load. */
   loadCount: number;
   isAuthed: boolean;
-  /** The last load or change couldn't reach the backend. */
+  /** The backend seems out of reach. */
   isOffline: boolean;
   /** The day's jobs; on today also those of other days that were finished today. */
   rawJobs: HomeJob[];
@@ -36,7 +36,7 @@ export interface HomeData extends HomeActions {
   userProfile: BusinessProfile | null;
   /** "HH:MM": when the business usually starts. */
   startTime: string;
-  /** "HH:MM": when the rest of this day's run starts. */
+  /** "HH:MM": when the user tapped "Start from now" on this day's run. */
   anchorTime: string | null;
   setAnchorTime: (time: string | null) => void;
   dailyRevenueGoal: number;

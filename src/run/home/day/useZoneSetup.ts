@@ -19,7 +19,7 @@ export function useZoneSetup(store: DayStore, profile: BusinessProfile | null): 
     if (!id || id === handledId.current) return;
     checkTimezone(store, id, tzid).then(
       () => (handledId.current = id),
-      () => {}, // tries again when the profile changes
+      () => {}, // the next start tries again
     );
   }, [store, id, tzid]);
 }

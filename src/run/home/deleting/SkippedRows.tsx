@@ -54,7 +54,7 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     day: { ...boldText(13), marginVertical: Spacing.sm, letterSpacing: 0.5, color: colors.textSecondary },
     row: { flexDirection: 'row' },
-    // As high as the card. It reaches into the list's margin, to leave the card its width.
+    // As high as the card. It reaches into the list's margin, to leave the card more width.
     box: { width: 48, minHeight: 48, marginLeft: -12, paddingTop: Spacing.md, alignItems: 'center' },
     card: { flex: 1, minWidth: 0 },
   });

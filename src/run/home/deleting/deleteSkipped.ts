@@ -22,7 +22,7 @@ interface SkippedDeleteResult {
   outcomes: Outcome[];
 }
 
-/** Asks the user, counting the invoices that would go with the visits. Fails when it can't read them. */
+/** Asks the user, counting the visits' invoices. Fails when it can't read them. */
 export async function confirmSkippedDelete(businessId: string, ids: string[]): Promise<boolean> {
   const read = getClient().from('jobs').select('id, status, archived, invoice_id').eq('user_id', businessId);
   const rows = await dataOf(read.in('id', ids), 8000);

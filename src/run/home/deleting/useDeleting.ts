@@ -18,12 +18,12 @@ const NO_IDS: ReadonlySet<string> = new Set();
 export function useDeleting(scope: HomeScope) {
   const { data, filter } = scope;
   const [selectedSkippedIds, setSelectedSkippedIds] = useState(NO_IDS);
-  // Deleted visits leave the tab at once, before any load.
+  // The tab hides deleted visits, as its list may be older.
   const [hiddenSkippedIds, setHiddenSkippedIds] = useState(NO_IDS);
   const [skippedRefreshKey, setSkippedRefreshKey] = useState(0);
   const [skippedDeleteBusy, whileDeleting] = useBusy();
 
-  // Reads during the day's first load, and again after each later one.
+  // Reads during the first load, and again after each later one.
   const skipped = useRollingSkipped(data.rawJobs, Math.max(data.loadCount, 1) + skippedRefreshKey);
   const visibleSkipped = useMemo(
     () => skipped.filter((job) => !hiddenSkippedIds.has(job.id) && isInFilter(job, filter)),

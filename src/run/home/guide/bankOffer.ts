@@ -8,10 +8,9 @@ import { firstRunKey, saveFirstRunValue } from '@/app/firstRun/firstRun';
 
 export const BANK_OFFER_PART = 'bankOffer';
 
-/** Whether the signed-in member can use bank feeds. */
 const bankOfferEligible = (): boolean => isOwner() && isUsBankFeedBusiness();
 
-/** The offer to try bank feeds on made-up deposits, which a new owner gets once. */
+/** The offer to try bank feeds on made-up deposits, which a new owner in the US gets once. */
 export function useBankFeedOffer(userId?: string | null) {
   const [closedBy, setClosedBy] = useState<string | null>();
   const { data: stored } = useLoad(

@@ -18,7 +18,7 @@ export function guideJobAmong<Job extends Booked>(
 
 /**
  * Whether the guide still waits for the invoice to be sent. The owner may send it from the job's card before the guide
- * asks for that, so earlier stages count too.
+ * asks for that, so "booked" and "review" count too.
  */
 export const awaitsInvoice = ({ stage }: FirstJobProgress): boolean =>
   stage === 'booked' || stage === 'review' || stage === 'send';

@@ -36,7 +36,7 @@ export interface RunListProps {
   onUndoAllStops: () => void;
   /** Opens the move flow with these stops ticked. */
   onMoveStops?: (ids: string[]) => void;
-  /** Opens the review of all that is still to be invoiced. */
+  /** Opens the review of work that is still to be invoiced. */
   onReviewInvoices: () => void;
   /** Opens the assign flow for a member's jobs, or for the unassigned jobs (null). */
   onAssign?: (id: string | null, name: string) => void;

@@ -8,7 +8,7 @@ import { isInFilter, type PersonFilter } from '@/scheduling/runLead';
 export interface DayCounts {
   pendingJobs: HomeJob[];
   completedTodayJobs: HomeJob[];
-  /** Without what was paid ahead. */
+  /** Without prepaid visits. */
   earnedToday: number;
   prepaidToday: number;
   /** Done or still to do. */

@@ -18,7 +18,7 @@ type Job = Pick<HomeJob, 'id' | 'invoice_id' | 'payment_status'>;
 
 const tell = (titleKey: TextKey, message: string) => alertDialog({ title: t(titleKey), message });
 
-/** Sends the job's waiting changes first: after the payment they would be too old, and be dropped. */
+/** Sends the job's waiting changes first: after the payment they could be too old, and be dropped. */
 async function hasTapsSent({ id }: Job): Promise<boolean> {
   if (await sendWaitingTaps([id])) return true;
   await tell('invoices.syncError', t('common.connectionRetry'));

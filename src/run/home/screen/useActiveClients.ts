@@ -7,7 +7,7 @@ import type { HomeData } from '../day/useHomeData';
 /** How many clients the business has; null until they are counted. */
 export function useActiveClients({ rawJobs, loading, loadCount, userProfile }: HomeData) {
   const [activeClientCount, setCount] = useState<number | null>(null);
-  // Counts during the day's first load, but not again when it ends.
+  // Counts during the first load, but not again when it ends.
   const countedFor = loadCount > 1 ? `${rawJobs.length} ${loading}` : 'first load';
 
   useEffect(() => {

@@ -12,7 +12,8 @@ interface Props {
 }
 
 /**
- * The client form, and three booking wizards: for new work, for the same work again, and for more work on an invoice.
+ * The client form, and three booking wizards: for new or moved work, for the same work again, and for more work on an
+ * invoice.
  */
 export function BookingSheets({ home, rebook: { rebookFor, closeRebook } }: Props) {
   const { scope, openings, guide, invoices } = home;

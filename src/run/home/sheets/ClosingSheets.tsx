@@ -2,7 +2,7 @@ import { EndOfDaySheet } from '@/closure/endOfDay/EndOfDaySheet';
 import { BulkReviewModal } from '@/closure/review/BulkReviewModal';
 import type { Home } from '../screen/useHome';
 
-/** The sheets to close the day, and to review all that is still to be charged or invoiced. */
+/** The sheets to close the day, and to review work that is still to be charged or invoiced. */
 export function ClosingSheets({ home: { scope, choices, counts, list } }: { home: Home }) {
   const { data, day, modals, navigation, tzid } = scope;
 

@@ -56,7 +56,7 @@ const makeStyles = (colors: ThemePalette) =>
       top: 0,
       left: 0,
       right: 0,
-      minHeight: 68, // hides all of the figures beneath
+      minHeight: 68, // hides the figures beneath
       flexDirection: 'row',
       alignItems: 'center',
       gap: 10,

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 
-/** A thin bar that takes the rest of its row. The figures stand beside it. */
+/** A thin bar that takes the rest of its row. The figures stand near it. */
 export function ProgressTrack({ done, total, color }: { done: number; total: number; color?: string }) {
   const styles = useThemedStyles(makeStyles);
   return (

@@ -18,7 +18,7 @@ interface Props {
 // Shown in English in every language.
 const WORDS = { done: 'done', markAll: 'MARK ALL DONE', undoAll: 'UNDO ALL' };
 
-/** At the foot of the run: actions for all of the day's route stops. */
+/** At the foot of the run: actions for all its route stops. */
 export function RouteBulkBar(props: Props) {
   const { pendingCount, completedCount, totalCount, onMarkAllDone, onUndoAll, onMove } = props;
   const styles = useThemedStyles(makeStyles);

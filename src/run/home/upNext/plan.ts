@@ -114,7 +114,7 @@ const isRepeatAnnouncement = (
 ): boolean =>
   !!posted && saysTheSame(posted, planned) && nowMs >= posted.atMs && nowMs - posted.atMs < windowMs;
 
-/** Only a job that the viewer has completed brings a notice. Other changes only update a shown notice. */
+/** Only a job that the viewer has completed brings a notice. Other changes only update or remove a shown notice. */
 export function planUpNext(input: UpNextInput): UpNextPlan {
   const { posted, copy, nowMs } = input;
   const isAnnounced = completedTodayByViewer(input);

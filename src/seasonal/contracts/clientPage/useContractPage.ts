@@ -31,7 +31,7 @@ export function useContractPage(token: string) {
   return {
     page,
     hasFailed: !!failure,
-    // A changed state shows that the tap has worked, even if its answer was lost.
+    // A changed state already tells the client what has happened.
     problem: page && triedAt === page.standing ? problemOf(page) : undefined,
     isBusy,
     accept: (name: string) => act((contract) => acceptContract(contract, name)),

@@ -41,7 +41,7 @@ beforeEach(() => {
   setCachedCountry('US');
 });
 
-/** The editor for a client in Austin, whose season is on offer or booked. */
+/** The editor for a client in Austin. `season` is on offer or booked. */
 async function open(
   fields: Partial<Row<'clients'>> = {},
   season?: Partial<Row<'seasonal_plans'>>,

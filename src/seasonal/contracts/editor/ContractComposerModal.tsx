@@ -20,7 +20,7 @@ import { useComposer } from './useComposer';
 export interface ComposerProps {
   visible: boolean;
   client: SavedClient;
-  /** The season whose schedule and price the contract can take over. */
+  /** The season or offer whose schedule and price the contract can take over. */
   plan: ContractPlanSeed | null;
   /** The draft to edit; null for a new contract. */
   existing: Contract | null;
@@ -28,7 +28,7 @@ export interface ComposerProps {
   seasonId: string | null;
   /** The seasonal offer for which the contract is written. */
   originQuoteId: string | null;
-  /** Whether `plan` describes an offer that isn't booked yet. Its id is then the quote's. */
+  /** Whether `plan` describes an offer, not a season. Its id is then the quote's. */
   seedIsQuote?: boolean;
   onClose: () => void;
   onSaved: (draft: Contract) => void;

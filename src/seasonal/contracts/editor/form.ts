@@ -31,7 +31,7 @@ export interface ContractForm {
   startDate: string;
   months: number;
   priceBasis: PlanTerms['priceBasis'];
-  /** As typed. */
+  /** The field's text. */
   price: string;
   included: string;
   excluded: string;
@@ -44,7 +44,7 @@ export interface ContractForm {
   isLinked: boolean;
   /** The saved draft's schedule and price. Null once the user changes them, or links or unlinks the plan. */
   drafted: PlanTerms | null;
-  /** The title of the business's own PDF, as typed. */
+  /** The title of the business's own PDF. */
   title: string;
 }
 

@@ -23,7 +23,7 @@ interface Props {
   state: ClientContracts;
   client: SavedClient;
   plan: ContractPlanSeed | null;
-  /** Whether `plan` describes an offer that isn't booked yet. Its id is then the quote's. */
+  /** Whether `plan` describes an offer, not a season. Its id is then the quote's. */
   seedIsQuote?: boolean;
   /** Only the contracts of this agreement. */
   scope?: ContractScope;

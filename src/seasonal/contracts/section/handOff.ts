@@ -62,7 +62,7 @@ const askWhetherItWent = (recipient: Recipient): Promise<boolean> =>
     cancelText: t('contracts.didTextGoNo'),
   });
 
-/** Tells the user what became of the contract's e-mail, and sends the link by text or share sheet. */
+/** Tells the user what became of the contract's e-mail, and opens a text or the share sheet, if chosen. */
 export async function inviteClient(
   contract: Contract,
   recipient: Recipient,

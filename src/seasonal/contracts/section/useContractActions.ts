@@ -95,7 +95,7 @@ export function useContractActions({ client, planId, refresh, onView, onEdit }: 
     await whileBusy(contract, async () => {
       const cancelled = await cancelContract(contract.id, isSigned ? 'signed' : 'sent');
       if (!cancelled.ok && cancelled.code === 'not_sendable') {
-        // The client has signed or cancelled the contract meanwhile.
+        // The contract was signed or cancelled meanwhile.
         toastError(t('contracts.changedMeanwhile'));
         return refresh();
       }

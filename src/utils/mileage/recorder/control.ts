@@ -64,7 +64,7 @@ export async function setRecorderOptedIn(on: boolean): Promise<void> {
   await disarm();
 }
 
-/** Makes the recorder ready to record drives, from this day until it is switched off. */
+/** Makes the recorder ready to record drives from this day on. */
 export async function armMileageRecorder({ date, tz, start, km }: RecorderDay): Promise<void> {
   if (!(await claimOrStop())) return;
   if ((await recorderStatus()) !== 'ok' || !(await isRecorderOptedIn())) {
@@ -132,7 +132,7 @@ export async function sweepRecorder(now = Date.now()): Promise<void> {
   }).catch(() => {});
 }
 
-/** Starts the recorder's tasks. Android allows that only while the app is in the foreground. Never throws. */
+/** Makes the app ready to record. Android allows that only while the app is in the foreground. Never throws. */
 export async function prepareRecorderForeground(): Promise<void> {
   if (!isRecorderInBuild() || getAppState() !== 'active' || !(await claimOrStop())) return;
   await withRecorderLock(async () => {
@@ -184,7 +184,7 @@ const claimOrStop = async (): Promise<boolean> => {
 export async function recorderSignOut(): Promise<void> {
   endRecorderSession();
   await withRecorderLock(async () => {
-    if (!isRecorderSignedOut()) return; // somebody has signed in meanwhile
+    if (!isRecorderSignedOut()) return; // an owner has signed in meanwhile
     await stopRecorderNativeTasks();
     // Forget the `sides`: until the next sign-in, nobody notices when the phone crosses a fence.
     const isStored = await changeState(({ open, sides }) =>

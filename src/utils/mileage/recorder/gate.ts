@@ -35,7 +35,7 @@ async function canRunInBackground(): Promise<boolean> {
   return answers.every(Boolean);
 }
 
-/** Asks the user for location all the time. */
+/** Asks the user for location in the background. */
 export async function requestRecorderPermission(): Promise<RecorderGate> {
   await requestAutoTimerPermissions();
   return recorderStatus();

@@ -62,7 +62,7 @@ async function takeCrossing(event: MileageFenceEvent, reportedMs: number): Promi
   if (arm && !isOwnArm(arm)) return false;
   if (arm) await markRecorderSeenWorking();
   const date = await armedFor(reportedMs);
-  if (arm && !date) return true; // from before the recorder was armed
+  if (arm && !date) return true; // from before the armed day
 
   const { kind, ref, type } = event;
   const fence = fenceKey(kind, ref);
@@ -132,7 +132,7 @@ interface Trips {
   after: OpenTrip | null;
 }
 
-/** Stops recording while the phone stands still. A fence around that place reports when the drive continues. */
+/** While the phone stands still, a fence around that place reports when the drive continues. */
 async function followTrip({ before, after }: Trips): Promise<void> {
   if (!after || after.paused) await stopRecording();
   if (after?.pause && !before?.pause) await startResumeFence(after.pause);

@@ -40,7 +40,7 @@ const anInvoice = (fields: Partial<OpenInvoice>): OpenInvoice => ({
 
 interface Case {
   line?: Partial<FeedLine>;
-  /** The text of an earlier line that the owner has set aside. */
+  /** The text of another line that the owner has set aside. */
   setAside?: string;
   open?: Partial<OpenInvoice>[];
   paid?: PaidInvoice[];

@@ -29,7 +29,7 @@ export function lineTextOf(description: Description): LineText {
   };
 }
 
-/** Without the country's code: "+61 412 345 678" is "0412345678". */
+/** "+61 412 345 678" is "0412345678". */
 function plainPhone(text: string): string {
   const digits = text.replace(/\D/g, '');
   if (digits.length !== 11) return digits;

@@ -57,7 +57,7 @@ async function setAside(
   if (isDismissed === (action === 'dismiss') && action !== 'reject') return;
   if (action === 'reject' && invoiceId) {
     if (line.rejected_invoice_ids.some((id) => id === invoiceId)) return;
-    // By now another invoice is suggested, which the owner hasn't seen.
+    // The suggestions have changed since the owner saw them.
     if (!line.invoice_ids.some((id) => id === invoiceId)) throw new Refusal('bank_feed_not_found');
   }
   if (action === 'reject' && !line.invoice_ids.length) throw new Refusal('bank_feed_nothing_to_reject');

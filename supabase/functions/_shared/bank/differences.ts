@@ -48,7 +48,7 @@ export function inBankFeeBand(received: number, face: number): boolean {
   return gap <= BANK_FEE_BAND_MIN_CENTS || gap * 100 <= face * BANK_FEE_BAND_PERCENT;
 }
 
-/** Whether enough was paid to book what is missing as a bank fee or a discount: at least 40 %. */
+/** Whether enough was paid to count as payment in full: at least 40 %. */
 export const shortAllowed = (paid: number, owed: number): boolean => paid > 0 && paid * 5 >= owed * 2;
 
 /**

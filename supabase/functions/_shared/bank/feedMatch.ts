@@ -65,7 +65,7 @@ function classify(banks: Banks, state: FeedState, autoSettle: boolean): Record<s
       currency: state.currency,
       region: banks.country,
       autoSettle,
-      // An account whose access has ended will never be complete.
+      // An account whose access has ended stays incomplete.
       complete: !state.connections.some(
         ({ status, sync_error }) => status === 'active' && sync_error === 'incomplete',
       ),
@@ -159,7 +159,7 @@ async function tellOwner(
   if (error) console.error(`A notice was lost: ${error.message}`);
 }
 
-/** Marks settled lines that the bank took back. Their invoices stay paid until the owner undoes the match. */
+/** Marks settled lines that the bank took back. Their invoices stay paid for now. */
 async function noteReversed({ server }: Banks, state: FeedState): Promise<void> {
   const reversed = reversedIn(state.lines);
   const news = state.lines.filter(

@@ -239,9 +239,7 @@ export const paidInvoiceOf = ({ owner }: Banks, invoice: StoredInvoice): PaidInv
 export const isSettled = ({ match_action }: Pick<StoredLine, 'match_action'>): boolean =>
   SETTLED_ACTIONS.some((action) => action === match_action);
 
-/**
- * The clients for whom this payer is remembered. After an undone match, the owner first has to confirm the payer again.
- */
+/** The clients for whom this payer is remembered. Leaves out `provisional` ones: a match by their payer was undone. */
 export function payersOf({ payers }: Pick<FeedState, 'payers'>, description: string): Payer[] {
   const keys = [payerKey(description), normalizePayer(description)];
   return payers.filter(({ payer_key, provisional }) => !provisional && keys.includes(payer_key));

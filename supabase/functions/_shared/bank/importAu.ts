@@ -158,7 +158,7 @@ export function auBanks({ env, deadline }: Pick<Cards, 'env' | 'deadline'>): Ban
 
     async *lines(holder, account, since, owner) {
       const query = { end_user_id: holder, account_id: account };
-      // Pending lines have no date, so a query with days leaves them out.
+      // Pending lines may have no date, so a query with days would leave them out.
       for await (const found of pages({ ...query, status: 'PENDING' }))
         yield found.map((line) => lineOf(line, owner));
       for await (const found of pages({ ...query, status: 'POSTED', from: `${since}T00:00:00Z` }))

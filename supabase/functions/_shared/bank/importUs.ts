@@ -80,7 +80,7 @@ export function usBanks(cards: Cards): BankService {
     },
 
     async askBank(_holder, linked) {
-      // A bank refuses if it was asked a short while ago. Then the lines that the processor already has are imported.
+      // This fails if the bank was asked a short while ago. Then the lines that the processor already has are imported.
       const ask = (id: string) => accounts.refresh(id, { features: ['balance', 'transactions'] });
       await Promise.allSettled(linked.map(ask));
       return undefined;
@@ -92,7 +92,7 @@ export function usBanks(cards: Cards): BankService {
     },
   };
 
-  /** Without this, the processor reads the account's lines only once. */
+  /** Without this, the processor reads new lines only when asked. */
   async function subscribe({
     id,
     status,

@@ -7,7 +7,7 @@ import type { Payable } from './types.ts';
 
 /** Columns of an `invoices` row. Amounts can be strings. */
 export interface InvoiceAmounts {
-  /** What the client pays. */
+  /** What the client pays online, with a card fee that is passed on. */
   total_amount?: unknown;
   /** What the owner gets after card fees. */
   net_amount?: unknown;
@@ -26,7 +26,7 @@ export interface PaidAmounts {
 interface InvoiceTerms extends InvoiceAmounts {
   gst_free?: boolean | null;
   seasonal_plan_id?: string | null;
-  /** When a card payment began. */
+  /** When an online payment began. */
   processing_at?: string | null;
 }
 
@@ -76,7 +76,7 @@ const addsUpTo = (items: unknown[], tax: number, cents: number) =>
 export function faceCentsOf(row: InvoiceAmounts): number {
   const total = toCents(row.total_amount);
   const net = toCents(row.net_amount);
-  // Older invoices have no `fees_passed`, but their lines show it.
+  // If `fees_passed` is missing, the lines show it.
   const seemsPassed = () =>
     Array.isArray(row.items) && net > 0 && net < total && addsUpTo(row.items, taxCents(row), net);
   return toCents(invoiceTextAmount({ ...row, fees_passed: row.fees_passed ?? seemsPassed() }, true));
@@ -96,7 +96,7 @@ export function discountableForShort(row: InvoiceTerms, now = Date.now()): boole
   return faceCents > 0 && addsUpTo(items, row.gst_free ? 0 : taxCents(row), faceCents);
 }
 
-/** How many prepaid visits the client gets by paying the invoice. */
+/** The most prepaid visits that one line of an invoice sells. */
 export function prepaidVisitsOf(items: unknown): number {
   if (!Array.isArray(items)) return 0;
   const counts = items.map((item) => (isRecord(item) ? Number(item.prepaid_visits) : 0));

@@ -19,7 +19,7 @@ import type {
 const DUPLICATE_WINDOW_DAYS = 3;
 /** Card payments reach the bank days later. */
 const CARD_DUPLICATE_WINDOW_DAYS = 7;
-/** The most invoices that the owner is offered for a line. */
+/** The most invoices that `offersOf` returns. */
 export const PROPOSED = 6;
 
 /**
@@ -35,7 +35,7 @@ export interface Books {
   recentPayments: RecentPayment[];
   /** By client name, the words that tell this name from others. */
   nameTokens: Map<string, string[]>;
-  /** By the invoice's id: tests whether a line comes from the invoice's client. */
+  /** By the invoice's id: tests whether a line names the invoice's client. */
   clientTests: Map<string, (line: LineText) => boolean>;
   clientsByKey: Map<string, string[]>;
   /** Payers whose money was for no invoice, as the owner has said. */
@@ -153,7 +153,7 @@ export function cluesOf(line: FeedLine, books: Books) {
           (numbers.includes(paid.number!) || payerClients.includes(paid.clientId!) || identifies(paid)),
       ),
 
-    /** The line names clients, but none of those who owe its amount. */
+    /** The line names clients, but only others owe its amount. */
     isOthers: () => {
       if (!exact.length) return false;
       const payers = payerClients.length ? payerClients : (clientsIn?.(description) ?? []);

@@ -32,7 +32,7 @@ interface Statement {
   recorded: Record<string, boolean>;
   /** False if short payments aren't to be proposed. */
   shortRules: ShortRule[] | false;
-  /** By fingerprint, invoices that the credit didn't pay, as the owner said. */
+  /** By fingerprint, the `candidateKey`s of refused proposals. */
   exclusions: Record<string, string[]>;
   clientsIn: ClientFinder;
   /** Fingerprints of credits that may have been booked by hand. */

@@ -20,7 +20,7 @@ export const withoutAccents = (text: Text): string =>
 export const spellingsOf = (name: string): string[] => [...new Set([name, name.replace(/['’]/g, '')])];
 
 /**
- * Reduces a bank line or a name to its words in capitals, without digits, codes and the banks' own words. Payers are
+ * Reduces a bank line or a name to its words in capitals, without digits and the banks' own words and codes. Payers are
  * stored in this form: if you change it, they are forgotten.
  */
 export const normalizePayer = (text: Text): string =>

@@ -9,7 +9,7 @@ import type { DirectionQuestion } from './types.ts';
 
 const SAMPLES = 3;
 const UNREAD_SHOWN = 20;
-/** The status of money that hasn't moved yet, or never did. */
+/** The status of money that hasn't moved, or has come back. */
 const NOT_BOOKED =
   /^(?:pending|waiting|processing|scheduled|upcoming|on hold|failed|declined|denied|rejected|expired|cancell?ed|reverted|reversed|returned)$/i;
 /** The text of a balance that stands among the payments. Clients write "closing balance for lawns" too. */

@@ -35,7 +35,7 @@ export interface StatementMoney extends Reading {
 /** An overdrawn balance can end with "D" or "OD". */
 const centsOf = (cell = ''): number => toCents(parseMoney(cell)) * (/\d ?(?:O\/?)?D$/i.test(cell) ? -1 : 1);
 
-/** Figures without decimals are numbers of accounts, cheques and the like. */
+/** Figures without decimals can be numbers of accounts, cheques and the like. */
 const hasDecimals = (cells: string[]): boolean => cells.some((cell) => /[.,]\d{1,2}0*\D*$/.test(cell));
 
 const markerOf = (cell = ''): number => (OUT_MARKER.test(cell) ? -1 : IN_MARKER.test(cell) ? 1 : 0);

@@ -146,7 +146,7 @@ export interface FeedLine {
   reason: string;
   /** Invoices that the owner said this line did not pay. */
   rejected: string[];
-  /** The line never pays automatically: the owner has acted on it, or it comes from a test bank. */
+  /** The line never pays automatically: somebody has acted on it, or it comes from a test bank. */
   noAuto: boolean;
   /** From before the bank was linked. */
   historic: boolean;
@@ -258,7 +258,7 @@ interface ShortPayment {
   /** What the owner chose before for the same payer and amounts. */
   remembered?: ShortChoice;
   preselect?: boolean;
-  /** How many prepaid visits a payment in full brings. Missing below 2. */
+  /** The most prepaid visits that one line of the invoice sells. Missing below 2. */
   prepaidVisits?: number;
 }
 
@@ -313,7 +313,7 @@ export interface StatementFileRead {
    * were skipped, or else "unverified".
    */
   check: 'verified' | 'unverified' | 'suspect';
-  /** Lines that couldn't be read. */
+  /** Lines that could be money in or out. */
   skipped: number;
   periodStart: string | null;
   periodEnd: string | null;

@@ -19,7 +19,7 @@ const MAILS_AT_ONCE = 30;
  */
 const LONGEST_WAIT_MS = 23 * 3_600_000;
 
-/** Another payment may be running, or the processor doesn't answer: the charge is tried again in a few minutes. */
+/** Refusals that may pass: the charge is tried again in a few minutes. */
 const PASSING = [
   'processor_unreachable',
   'server_misconfigured',

@@ -9,7 +9,7 @@ export type TextingBiller = BilledBusiness & { sender: { step: string } | null }
 export const seasonBillChannel = (business: TextingBiller, client: BilledClient) =>
   billingEmailOf(client) ? 'email' : invoiceChannel(business, client);
 
-/** The channel that the app shows for the client's invoice. Null if the owner has to share it. */
+/** The channel that the app shows for an invoice in a batch. Null if the owner has to share it. */
 export function invoiceChannel(business: TextingBiller, client: BilledClient | null, canText = true) {
   const channel = bulkChannel({
     saved: client?.invoice_delivery,

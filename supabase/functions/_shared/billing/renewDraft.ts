@@ -11,7 +11,7 @@ export type DraftedInvoice = PayableInvoice & {
   updated_at: string;
 };
 
-/** Updates an unsent draft to what would be sent today, before it is paid. Returns whether it was out of date. */
+/** Updates an unsent draft to what would be sent today. Returns whether it was out of date. */
 export async function renewDraft(server: SupabaseClient, invoice: DraftedInvoice): Promise<boolean> {
   const { id, user_id, client_id, items, updated_at } = invoice;
   if (!items || !isUnsentDraft(invoice)) return false;

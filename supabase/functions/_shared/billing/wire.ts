@@ -3,9 +3,9 @@
 export interface BatchChargeRequest {
   /** At most 500 */
   jobIds: string[];
-  /** True sends invoices, false charges the clients' saved cards. */
+  /** True sends invoices, even to clients with AutoPay. */
   forceInvoice: boolean;
-  /** The owner agrees to send invoices that name no way to pay. */
+  /** The user agrees to send invoices that name no way to pay. */
   acknowledgeNoPaymentRail: boolean;
   /** Sends each invoice by the channel that the app shows for its client. No other value exists yet. */
   followDelivery: true;
@@ -21,7 +21,7 @@ export interface UnsentJob {
 
 /**
  * `queued` counts all jobs that this batch has billed, even if a prepaid visit covers them, or if the owner has to
- * share their invoice (`unsent`). `billed` also counts the jobs of earlier batches, whose answers may have been lost.
+ * share their invoice (`unsent`). `billed` leaves out `unsent`, but counts jobs of earlier batches too.
  */
 export type BatchChargeAnswer =
   | { success: true; queued: number; skipped: number; billed: number; unsent: UnsentJob[] }

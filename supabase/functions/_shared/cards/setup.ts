@@ -118,7 +118,7 @@ export interface Authority {
   paused_by: 'client' | 'card_swap' | 'edit' | null;
 }
 
-/** False if the card is paused because the business takes only bank debits now: the client needs a new setup. */
+/** Also false if the card is paused because the business takes only bank debits now: the client needs a new setup. */
 export const hasAutopay = ({ mandate_status, paused_by }: Authority): boolean =>
   mandate_status === 'active' && !paused_by;
 const hasOrStopped = (authority: Authority): boolean =>

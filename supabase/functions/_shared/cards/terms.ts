@@ -123,7 +123,7 @@ export function passedFee(invoice: PayableInvoice, merchant: Merchant, method: s
   return invoice.fees_passed && toCents(clientPays) === toCents(invoice.total_amount) ? fee : null;
 }
 
-/** Our fee for a payment. The invoice's `stripe_fee` is only the phone's estimate, and members can change it. */
+/** Our fee for a payment. The invoice's `stripe_fee` is only an estimate, and members can change it. */
 function feeCents(invoice: PayableInvoice, merchant: Merchant, method: string | null): number {
   // Works out a passed-on fee on the price of the work. The total may be above the limit for small amounts, which have
   // a lower fee.

@@ -56,7 +56,7 @@ const CONTRACT_FREQUENCY_PHRASES: Record<ContractFrequency, Wording> = {
   '6 Months': ['every six months', 'cada seis meses'],
 };
 
-/** The agreement in the app's own words. Its terms should have passed `validateContractTerms`. */
+/** The agreement in the app's own words. */
 export function renderContract(terms: StoredTerms): RenderedContract {
   const { language, business, client } = terms;
   const say = wordsIn(language);

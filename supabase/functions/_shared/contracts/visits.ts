@@ -28,7 +28,7 @@ const CONTRACT_FREQUENCY_ALIASES = new Map<string, ContractFrequency>([
 export const isContractFrequency = (value: unknown): value is ContractFrequency =>
   CONTRACT_FREQUENCIES.some((name) => name === value);
 
-/** Also takes the older names that jobs and plans still hold. */
+/** Also takes the older names that jobs and plans may still hold. */
 export function normalizeContractFrequency(value: unknown): ContractFrequency | null {
   const name = typeof value === 'string' ? value.trim() : '';
   return isContractFrequency(name) ? name : (CONTRACT_FREQUENCY_ALIASES.get(name) ?? null);

@@ -62,7 +62,7 @@ export interface SendAnswer {
 
 export interface CancelAnswer {
   success: true;
-  /** The e-mail that tells the client. "none": the client has no working address. */
+  /** The e-mail that tells the client. "none": the client got no e-mail. */
   client_notice: 'sent' | 'queued' | 'none';
   url: string | null;
   /** The last day of service. Null for a PDF, and for a contract that was withdrawn. */
@@ -95,5 +95,5 @@ export interface ContractRefused {
   mismatches?: PlanMismatch[];
 }
 
-/** Requests to hand off or to link get only `{ success: true }`. */
+/** `{ success: true }` answers requests to hand off or to link. */
 export type ContractAnswer = SendAnswer | CancelAnswer | { success: true } | ContractRefused;

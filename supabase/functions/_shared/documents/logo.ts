@@ -6,7 +6,7 @@ type LogoOwner = Pick<Business, 'id' | 'logo_url'>;
 /** An e-mail from the owner's mailbox waits only 5 seconds for the whole PDF. */
 const READING_MS = 2000;
 
-/** Members can write any address into `logo_url`. Only a file in the business's own folder counts. */
+/** Owners can write any address into `logo_url`. Only a file in the business's own folder counts. */
 function fileOf({ id, logo_url }: LogoOwner) {
   const [, path, version = ''] = /\/logos\/([\w-]+\/logo\.jpg)(\?v=\d+)?$/.exec(logo_url ?? '') ?? [];
   return path === `${id}/logo.jpg` ? { path, version } : null;

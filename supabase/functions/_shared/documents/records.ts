@@ -67,7 +67,7 @@ export interface DocumentRecords {
    * owner has sorted it out.
    */
   unmatched?: { amount_cents: number };
-  /** What the client got back from card payments. */
+  /** What the client got back from online payments. */
   refunds?: { amount: number }[];
   /** Such as "Visa ending in 4242", if the card processor has told. */
   paidWith?: string | null;

@@ -13,7 +13,7 @@ interface RegionFees {
   fixed: number;
   /** The fixed part for small amounts. */
   hv_fixed: number;
-  /** The most that a bank debit's percentage can cost. */
+  /** Outside Australia, the most that a bank debit's percentage can cost. */
   bank_cap: number;
 }
 

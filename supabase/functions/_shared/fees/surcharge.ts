@@ -26,7 +26,7 @@ interface PassFeesChoices {
   at?: number;
 }
 
-/** Whether the client pays the card fee. The most specific choice that was made decides. */
+/** Whether the client pays the card fee. Of several choices, the most specific counts. */
 export function resolvePassFees(choices: PassFeesChoices): boolean {
   const { isPriceAgreed, invoiceOverride, jobOverride, clientPref, businessDefault, country, at } = choices;
   if (isPriceAgreed) return false;

@@ -13,7 +13,7 @@ import type {
   TimesheetSection,
 } from './types.ts';
 
-/** How many days late a job may be done. */
+/** Hardly any job is done more days late than this. */
 const DAYS_LATE = 14;
 
 /** The first and last day whose records can change the pay of these days. */
@@ -225,8 +225,8 @@ function shiftOf(entry: ClockEntry | undefined, jobs: readonly Span[]): Shift {
   };
 }
 
-// Jobs that were planned for the same day may have been done on different days. If they lie further apart than this,
-// they are several shifts.
+// Jobs that were planned for the same day may have been done on different days. If they span more than this, they are
+// several shifts.
 const LONGEST_SHIFT_MS = LONGEST_VISIT_MS;
 
 /** If a member forgot to clock off, the shift ends with its last job. */
@@ -235,7 +235,7 @@ function shiftSince(start: number, jobs: readonly Span[]): Span[] {
   return end > start ? [{ start, end }] : [];
 }
 
-/** Groups jobs into shifts. After a night, a new shift begins. */
+/** Groups jobs into shifts of up to 12 hours. */
 function shiftsIn(jobs: readonly Span[]): Span[] {
   const shifts: Span[] = [];
   for (const { start, end } of [...jobs].sort((a, b) => a.start - b.start)) {

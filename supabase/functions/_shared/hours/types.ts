@@ -29,7 +29,7 @@ export interface ClockEntry {
   auto_clock_out: boolean;
 }
 
-/** Where the paid hours of a day come from: the clock, the first and last job times, or the sum of the jobs' times. */
+/** Where the paid hours of a day come from: the clock, the first and last job times, or the time spent on jobs. */
 export type PaySource = 'shift' | 'job_times' | 'on_site';
 
 export interface TimesheetDay {
@@ -75,6 +75,6 @@ export interface TimesheetSection {
   /** With the time on jobs that the member helped on. */
   totalOnSiteAll: number;
   totalBooked: number;
-  /** Days on which something was expected, but nothing is recorded. */
+  /** Days up to today without a shift or a job. */
   missingDates: string[];
 }

@@ -27,8 +27,8 @@ export interface QuotedVisit {
 }
 
 /**
- * What a member chose for a document stays until it is sent. All else, such as tax rates, follows the visit, the client
- * and the business. A new document has the choices of its visit's quote, or the usual ones.
+ * What a member chose for a document stays. All else, such as tax rates, follows the visit, the client and the
+ * business.
  */
 export function choicesOf(
   saved: SavedMoney | null | undefined,

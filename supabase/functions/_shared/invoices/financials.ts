@@ -26,7 +26,7 @@ export interface FinancialsInput {
   clientTaxRate?: number | null;
   isTaxInclusive: boolean;
   gstFree: boolean;
-  /** The result of `resolvePassFees`. */
+  /** Whether the client pays the card fee. */
   passFees: boolean;
   /** The type of the payment method that the client has saved for AutoPay, such as "card" or "payto". */
   authorityBrand?: string | null;
@@ -110,7 +110,7 @@ interface Addressee {
   invoice_email?: string | null;
 }
 
-/** The addressee of a document, who stays the same if the client changes later. */
+/** The client's name and e-mail address at the time of the draft. */
 export const snapshotColumns = (client?: Addressee | null) => ({
   client_name_snapshot: client?.invoice_name || client?.name || null,
   client_email_snapshot: client?.invoice_email || client?.email || null,

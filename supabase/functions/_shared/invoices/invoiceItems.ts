@@ -110,7 +110,7 @@ export const safeFloat = (price: string | number | null | undefined): number =>
 
 export type StoredInvoiceItem = InvoiceItem & { price: number };
 
-/** The wizard's items as the invoice's row keeps them. */
+/** The items as the invoice's row keeps them. */
 export const toEngineItems = (items: readonly InvoiceItem[]): StoredInvoiceItem[] =>
   items.map((item) => ({
     id: item.id,

@@ -11,7 +11,7 @@ export async function autopayOffer(post: Post, clientId: string): Promise<string
   );
 }
 
-/** Null for a visit that only prepares a quote: the client has ordered no work yet. */
+/** Null for a visit that only prepares a quote: the client hasn't ordered the work yet. */
 export const offerWithVisit = async (
   post: Post,
   { client_id, is_for_quote }: VisitToTell,

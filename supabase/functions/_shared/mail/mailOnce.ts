@@ -5,13 +5,13 @@ import { fingerprintOf } from '../fingerprint.ts';
 /** "refused": the mail was not sent. "unknown": it may have been sent. */
 export type Fate = 'sent' | 'refused' | 'unknown';
 
-/** Longer than the sending of one mail takes. */
+/** Longer than the sending of one mail usually takes. */
 const MOST_MS = 25_000;
 const LOOK_MS = 500;
 
 /**
  * Sends a mail through a mailbox, once for each key. Mailboxes don't know our keys, so the mail is recorded first. A
- * second call, even at the same time, returns the first one's result. If it throws, nothing was sent.
+ * second call, even at the same time, returns the first one's result. A call that throws has sent nothing.
  */
 export async function sendOnce(
   server: SupabaseClient,

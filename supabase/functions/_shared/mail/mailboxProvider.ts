@@ -155,7 +155,7 @@ export async function refreshed(env: Env, kind: MailboxKind, { refresh }: Mailbo
   return keysFrom(tokens, tokens.refresh_token ?? refresh);
 }
 
-/** The owner took our access away, changed the password, or must sign in again. Other refusals are our own fault. */
+/** The owner took our access away, changed the password, or must sign in again. */
 export const isAccessLost = (error: unknown): boolean =>
   error instanceof GrantRefused &&
   ['invalid_grant', 'interaction_required', 'consent_required'].includes(error.message);

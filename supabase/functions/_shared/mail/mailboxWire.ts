@@ -4,8 +4,8 @@
 export type MailboxKind = 'gmail' | 'microsoft';
 
 /**
- * The provider's pages return to these addresses, with a `reason`. If the reason is "confirm", there is also a
- * `result`. If our site called /init, they return to the site's own page, with the same query.
+ * The provider's pages lead back to these addresses, with a `reason`. If the reason is "confirm", there is also a
+ * `result`. If our site called /init, they lead back to the site's own page, with the same query.
  */
 export const MAILBOX_RETURN_LINKS: Record<MailboxKind, string> = {
   gmail: 'tavrel://gmail-return',

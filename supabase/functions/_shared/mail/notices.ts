@@ -7,7 +7,7 @@ import { hasGreeting } from '../sentences.ts';
 import { greeting } from './letter.ts';
 import { postalLineOf } from './wire.ts';
 
-// The words of the mails that aren't about money, as plain text with an empty line between paragraphs.
+// The words of booking notices and of a business's own messages: plain text, with an empty line between paragraphs.
 
 export interface Notice {
   subject: string;

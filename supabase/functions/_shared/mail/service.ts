@@ -3,7 +3,7 @@ import { type ErrorResponse, Resend } from 'resend';
 import type { Env } from '../answer.ts';
 
 export interface Mail {
-  /** The name beside our sending address. */
+  /** The name beside the sending address. */
   senderName: string;
   to: string;
   cc?: string;
@@ -25,7 +25,7 @@ export const unsubscribeHeaders = (url: string) => ({
 
 /**
  * "unknown": the mail may have been sent, so only repeat it under the same key. `isFinal`: don't repeat it at all, as
- * the owner's mailbox knows no keys. `isBusy`: the service takes none of our mails at present.
+ * the owner's mailbox knows no keys. `isBusy`: no more mails are taken at present.
  */
 export type MailOutcome =
   | { fate: 'sent'; messageId: string }

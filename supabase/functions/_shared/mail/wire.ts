@@ -9,7 +9,7 @@ const MAIL_REFUSALS = {
   email_unconfirmed: 'The email may have gone out. Check with the client before sending it again.',
 } as const;
 
-/** Comes with an error status. Nothing was sent, unless the code is "email_unconfirmed". */
+/** Comes with an error status. After "email_unconfirmed", the mail may have been sent. */
 export interface MailRefused {
   success: false;
   code:
@@ -38,8 +38,8 @@ export interface InvoiceEmailRequest {
 }
 
 /**
- * "throttled": the same mail was sent already, in the last minute ("recent") or by an earlier call that didn't learn
- * the outcome ("queued"). "waiting": the mail will be sent later, if it hasn't been sent yet.
+ * "throttled": an earlier call has sent the same mail in the last minute ("recent"), or may have sent it ("queued").
+ * "waiting": the mail will be sent later, if it hasn't been sent yet.
  */
 export type InvoiceEmailAnswer =
   | { success: true; code?: 'throttled'; reason?: 'recent' | 'queued' }
@@ -108,7 +108,7 @@ export interface BulkEmailRequest {
 }
 
 export interface QueuedOwnWords {
-  /** The clients who get the message, or have had it. */
+  /** How many clients get the message, or have had it. */
   sent: number;
   /** The ids of those who have had the very same words within 12 hours, or will get them from an earlier request. */
   repeated: string[];

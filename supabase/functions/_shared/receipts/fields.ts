@@ -38,7 +38,7 @@ const PART_OF_TOTAL =
 const PRICE_CUT = /(?<!\bgift )\b(?:vouchers?|coupons?|dockets?|discounts?|rewards?)\b/i;
 const AFTER_CUT =
   /\b(?:after|less) (?:[a-z]+ )?(?:vouchers?|coupons?|dockets?|discounts?|savings|rewards?)\b/i;
-/** Only as a line of its own: every receipt also says when the shop gives refunds. */
+/** Only as a line of its own: receipts also say when the shop gives refunds. */
 const REFUND =
   /^\W{0,9}(?:refund|credit note|adjustment note)(?: (?:receipt|confirmation|advice|notification|notice|processed|issued))?(?:[ #:no.]{1,6}[\w-]{0,20}\d)?\W{0,9}$/i;
 /** "Total: $110.00 (includes $10.00 GST)" */
@@ -66,7 +66,7 @@ export function receiptFieldsIn(text: string, country: string | null): ReceiptFi
 
   const amount = lines.some((line) => REFUND.test(line)) ? undefined : totalIn(lines);
   const tax_amount = amount && taxIn(lines, amount, country);
-  // A text without a figure is a model's sentence on why it can't read the receipt.
+  // A text without a figure may be a model's sentence on why it can't read the receipt.
   const names = /\d/.test(text) ? lines.flatMap((line) => line.split('\t')).filter(isName) : [];
   const vendor = labelled('vendor') ?? names[0];
   return {

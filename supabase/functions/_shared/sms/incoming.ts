@@ -4,7 +4,7 @@ import { type PushLanguage, textIn } from '../pushTexts.ts';
 import { CLOCK_DIFFERENCE_MS, type IncomingText } from './service.ts';
 import type { Texting } from './texting.ts';
 
-// The SMS service itself answers these words, and then blocks or allows our texts.
+// The SMS service itself answers these words, and after a STOP it blocks our texts.
 const STOP = ['stop', 'stopall', 'unsubscribe', 'optout', 'revoke', 'end', 'quit', 'cancel'];
 const START = ['start', 'unstop', 'yes'];
 const HELP = ['help', 'info'];

@@ -4,7 +4,7 @@ import { handToService, type SmsOutcome } from './service.ts';
 import { type Balance, balanceOf, smsRefusal, type Texting, type TextingBusiness } from './texting.ts';
 
 export interface SmsOrder extends SmsSubject {
-  /** An instant; without it the text goes now. */
+  /** An instant. Without it, the text goes as soon as it may. */
   send_after?: string;
   /** A repeated key sends nothing. The answer says how the first text stands. */
   idempotency_key: string;

@@ -53,7 +53,7 @@ export async function judged(
   });
 }
 
-// Notes aren't sent to the model: they hold gate codes.
+// Notes aren't sent to the model: they may hold gate codes.
 const described = (records: ClientRecord[]) => ({
   name: records[0]!.name,
   addresses: records.map(shownAddress).filter(Boolean),

@@ -17,7 +17,7 @@ export interface Match {
   client: KnownClient;
   likeness: Likeness;
   /**
-   * "certain" by its details, "judged" to be the same by the model, "one of several" that match equally well, or only
+   * "certain" by its details, "one of several" that are certain, "judged" to be the same by the model, or only
    * "possible".
    */
   standing: 'certain' | 'judged' | 'one of several' | 'possible';

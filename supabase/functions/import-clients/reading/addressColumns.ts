@@ -121,7 +121,7 @@ export const isStreet = (text: string): boolean =>
 const doubtOf = (text: string) => (POST_BOX.test(plain(text)) ? 2 : text.split(', ').some(isStreet) ? 0 : 1);
 
 /**
- * A set of columns holds several addresses if ":::" separates them in each cell, or if each line is a whole address.
+ * A set of columns holds several addresses if ":::" separates them in its cells, or if two lines are whole addresses.
  */
 function severalIn(cells: Cell[]): Cell[][] {
   const wholes = cells.filter(({ field, text }) => field === 'street' && /^\d[^,]* \p{L}[^,]*, /u.test(text));

@@ -98,8 +98,8 @@ export const isRunOnHeading = (cells: string[]): boolean =>
 
 /** Whether the cells stand under their titles. An extra comma or a lost tab shifts them. */
 export function fitsColumns(cells: string[], columns: Column[]): boolean {
-  // In a table without names, a cell with a street may have the client's name too, as under "Name & Address". So there,
-  // only a cell without a street fits.
+  // In a table without names, the client's name may stand before the street, as under "Name & Address". Such a cell
+  // doesn't fit.
   const isPlace = ({ field }: Column, i: number) => field === 'street' && !hasStreet(cells[i] ?? '');
   // "Contact info" may hold the address too.
   const holdsAll = (cell: string, i: number) => columns[i]?.field === 'phone' && hasStreet(cell);

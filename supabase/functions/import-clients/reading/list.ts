@@ -8,7 +8,7 @@ import { fillSchedule, scheduleIn } from './schedule.ts';
 
 /** What a piece says about its client. Null for phones, e-mail addresses and days, which are certain. */
 type Role = 'name' | 'address' | 'notes' | null;
-/** How often a piece at this place has this role among the list's clients. */
+/** A score for how often a piece at this place has this role among the list's clients. */
 type Usual = (place: string, role: Role) => number;
 
 export function entriesOfList(rows: string[][]): Entry[] {

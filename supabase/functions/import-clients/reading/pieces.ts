@@ -7,7 +7,7 @@ import { columnOf, isImportable } from './titles.ts';
 /** A part of a line that says one thing. */
 export interface Piece {
   text: string;
-  /** What stands before the piece: a line break, two for a new paragraph, a comma, a dash, or `CUT`. */
+  /** What stands before the piece, such as a line break, two for a new paragraph, a comma or `CUT`. */
   mark: string;
   kind: Kind | 'schedule';
   schedule: VisitPattern | null;

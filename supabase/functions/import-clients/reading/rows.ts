@@ -2,7 +2,7 @@
 import Papa from 'papaparse';
 
 const SAMPLE_LINES = 50;
-/** No name, address or note is longer, and the patterns that read a cell stay quick. */
+/** Longer cells are cut, so that the patterns that read them stay quick. */
 const LONGEST_CELL = 2000;
 const NOTHING = /^(?:-+|n\/?a|none|null|#n\/a|#ref!|\?+)$/i;
 const DITTO = /(?<=[,;\t] ?)"(?= ?(?:[,;\t]|$))/gm;

@@ -15,7 +15,7 @@ export const MOST_RECORDS = 5000;
  */
 const MOST_LINES = 5 * MOST_RECORDS;
 const MOST_CELLS = 30 * MOST_RECORDS;
-/** The app sends at most 1.5 million characters, not counting photos. */
+/** The app sends at most 1.5 million characters of text. */
 const MOST_CHARACTERS = 2_000_000;
 
 export const isVisual = ({ format }: SentSource): boolean => format === 'image' || format === 'pdf';

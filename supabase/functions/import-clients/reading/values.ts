@@ -91,7 +91,7 @@ function findAddress(columns: Filled[]): void {
 const POSTCODE =
   /^(?:\D+ )?(?:[A-Za-z]{1,2}\d[A-Za-z\d]? ?\d[A-Za-z]{2}|[A-Za-z]\d[A-Za-z] ?\d[A-Za-z]\d|(?<=[A-Z]{2},? )\d{4,5}(?:-\d{4})?)$/;
 
-/** What an unnamed column holds, judged by the columns beside it. */
+/** What a column with an unclear title holds, judged by the columns beside it. */
 function partOfAddress(columns: Filled[], i: number): Field | null {
   const [before, column, after] = [columns[i - 1], columns[i]!, columns[i + 1]];
   const lacksNumber = (next?: Filled) =>

@@ -19,7 +19,7 @@ export async function askToCharge(
 ): Promise<ChargeHold | null> {
   const total = round2Money(clientPays);
   const symbol = getCurrencySymbol(profile.country);
-  // The server refuses what the client hasn't agreed to, even if the user confirms it.
+  // The server refuses a charge above the saved limit, even if the user confirms it.
   if (authority && !coversCharge(authority, toCents(total))) {
     const limit = amountWithCents(fromCents(authority.max_amount_cents ?? 0), symbol);
     await alertDialog({

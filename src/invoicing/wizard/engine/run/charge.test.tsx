@@ -92,7 +92,7 @@ test.each([
     sent_via,
     job: { payment_status: 'invoiced' },
   });
-  // `onInvoiceSent` closes the wizard. After a text, the wizard stays open and says what is left to do.
+  // `onInvoiceSent` may close the wizard. After a text, the wizard stays open and says what is left to do.
   expect(wizard.told.onInvoiceSent).toHaveBeenCalledTimes(sent_via === 'email' ? 1 : 0);
   expect(wizard.told.onChargeSuccess).not.toHaveBeenCalled();
 });

@@ -26,7 +26,7 @@ import type { Finished, Reporter, RunEnd, RunInput, SavedRun } from './types';
 /** Long enough to see that the last row has turned green. */
 const AFTER_RETRY_MS = 800;
 
-/** Saves the document, charges it if that was chosen, gets its links, finalises and delivers it. Never throws. */
+/** Saves the document, then charges or sends it if that was chosen. Never throws. */
 export async function runWizard(input: RunInput, report: Reporter): Promise<RunEnd> {
   const userId = await prepare(input);
   if (!userId) return unreachable();

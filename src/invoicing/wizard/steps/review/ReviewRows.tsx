@@ -22,7 +22,7 @@ interface Props extends Pick<RowState, 'onOpened'> {
   businessName?: string | null;
 }
 
-/** The note, the photos, and the payment and tax settings. One of them is open at a time. */
+/** The note, the photos, and the payment and tax settings. At most one is open. */
 export function ReviewRows({ money, note, photos, payment, businessName, onOpened }: Props) {
   const rail = payment?.rail;
   const [openRow, setOpenRow] = useState<RowName | null>(null);

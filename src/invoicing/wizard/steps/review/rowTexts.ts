@@ -6,7 +6,7 @@ import { howToPaySummary } from '../../../howToPay/instructions';
 import { isBankComplete, type PaymentRail } from '../../../howToPay/rail';
 import { canPassFee, type Pricing, showsTax } from '../pricing';
 
-// What the review's rows say while they are closed.
+// The texts of the review's rows.
 
 export function photosSubtitle(summary: PhotosSummary | undefined): string {
   if (!summary || (summary.loading && !summary.total)) return '…';
@@ -49,7 +49,7 @@ const PAYMENT_DETAILS = [
   /\b(check|cheque)s?\b[^.\r\n]{0,12}\bpayable\b/i,
 ];
 
-/** Whether only the note seems to say how to pay. */
+/** Whether the note seems to replace payment instructions. */
 export const paysByNoteAlone = (note: string, rail?: PaymentRail): boolean =>
   !!rail?.howToPay &&
   !hasUsableInstructions(rail.howToPay) &&

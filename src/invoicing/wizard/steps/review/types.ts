@@ -25,7 +25,7 @@ export interface ReviewPhotos {
   capInvoiceId?: string | null;
 }
 
-/** How a new invoice tells the client to pay. The wizard saves the edits when it sends. */
+/** How a new invoice tells the client to pay. The wizard saves the edits with the invoice. */
 export interface ReviewPayment {
   rail: PaymentRail;
   onChangeBank: (bank: BankDetails) => void;

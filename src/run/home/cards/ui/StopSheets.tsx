@@ -13,7 +13,7 @@ interface Props {
   job: HomeJob;
   open: StopSheet | null;
   onOpen: (sheet: StopSheet | null) => void;
-  /** True for a card without a Skip button. */
+  /** True for an open stop whose card has no Skip button. */
   offersSkip: boolean;
   onSkip: (reason: string) => void;
   onEdit?: () => void;

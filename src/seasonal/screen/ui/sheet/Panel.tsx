@@ -9,7 +9,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** A part of the sheet, in a box under its title. */
+/** A part of the sheet, in a box with its title. */
 export function Panel({ title, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (
