@@ -32,8 +32,8 @@ async function withClient<T>(
 }
 
 /**
- * Creates the database if it is missing, and runs new migrations. If a migration has changed since it ran, the database
- * is set aside until the change is undone. Returns a notice about this.
+ * Creates the database if it is missing, and runs new migrations. If a migration has changed since it ran, replaces the
+ * database and returns a notice about this.
  */
 export async function openDatabase(
   server: Reach,
@@ -48,7 +48,7 @@ export async function openDatabase(
   return notice;
 }
 
-/** Keeps one earlier database: the latest with an account that isn't the demo's, or else the latest. */
+/** Keeps one earlier database: the latest. But an older one stays if only that one has accounts besides the demo's. */
 async function replaceDatabase(
   server: Reach,
   name: string,
@@ -67,7 +67,8 @@ async function replaceDatabase(
   // If a migration fails, this throws, and the old database stays in its place.
   await createDatabase(server, draft);
   await migrate(server, draft, migrations);
-  // Each edit of a migration makes a database that holds only the demo. It must not replace one with other accounts.
+  // An earlier edit of a migration may have left the current database with only the demo. Then it is deleted, rather
+  // than an older one with other accounts.
   const keepsAside =
     asideChange !== 'missing' &&
     (await hasOwnAccounts(server, aside)) &&
@@ -89,7 +90,7 @@ async function findChange(
   name: string,
   migrations: readonly Migration[],
 ): Promise<string | undefined> {
-  // The database's comment is written last: without it, the creation was interrupted.
+  // `createDatabase` ends by storing a version as the database's description. A database without one is incomplete.
   const made = await withClient(server, 'template1', 'supabase_admin', async (client) => {
     const { rows } = await client.query<{ version: string | null }>(
       `select shobj_description(oid, 'pg_database') as version from pg_database where datname = $1`,

@@ -75,7 +75,8 @@ const LONGEST_TIMER_MS = 2 ** 31 - 1;
 export function createFaults(): Faults {
   const plans = new Set<Plan>();
   const seen: SeenRequest[] = [];
-  // The app can call `log-events` at any moment. Planned faults spare the requests that this function sends in turn.
+  // Whether a request is sent by the edge function `log-events`. The app can call this function at any moment, so its
+  // requests must not use up planned faults.
   const logging = new AsyncLocalStorage<boolean>();
 
   async function planFor(request: Request, known: SeenRequest): Promise<Plan | undefined> {

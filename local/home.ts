@@ -7,7 +7,10 @@ import { ROOT } from './tools.ts';
 /** What this machine keeps between starts: keys, databases and files. `npm run reset` empties it. */
 export const HOME = join(ROOT, '.local');
 
-/** The regions' keys, made at the first call. The tests use them too, so that one web export serves both. */
+/**
+ * The regions' keys, made at the first call. The web app is built with them, so the tests use the same keys to share
+ * that build with `npm start`.
+ */
 export async function homeKeys(): Promise<Record<Region, RegionKeys>> {
   const file = join(HOME, 'keys.json');
   try {

@@ -14,8 +14,8 @@ export interface HttpServer {
 
 /**
  * Serves the hosts only on this machine's loopback addresses. Refuses other host names: a web site could point its own
- * name at this machine. With `port` 0 the system picks a port, but requests still name the hosts' usual one. Throws
- * EADDRINUSE if the port is taken.
+ * name at this machine. With `port` 0 the system picks a port, but the `Host` header of requests must still name the
+ * usual one. Throws EADDRINUSE if the port is taken.
  */
 export async function serve(hosts: Hosts, port: number): Promise<HttpServer> {
   const listener = listenerFor(hosts);

@@ -17,7 +17,7 @@ import pg from 'pg';
 import { Trouble } from './trouble.ts';
 
 export interface PostgresServer {
-  /** The folder of the server's socket: `host` for every connection. */
+  /** The folder of the server's socket. To connect, clients need it as their `host`. */
   socketDir: string;
   stop(): Promise<void>;
 }
@@ -67,7 +67,8 @@ export async function startPostgres(dir: string, { durable }: { durable: boolean
     {
       ...account,
       cwd: data,
-      // Makes PostgreSQL ignore this id in its lock file: another process may have it by now.
+      // The last server may have left its process id in its lock file, and another process may have this id by now.
+      // This variable makes PostgreSQL ignore it.
       env: { ...process.env, LC_ALL: 'C', PG_GRANDPARENT_PID: stalePid },
       // Ctrl-C reaches this process alone, which stops the server when its own work is done.
       detached: true,
@@ -115,7 +116,8 @@ export async function waitForLastServer(dir: string): Promise<string> {
   const patience = Date.now() + 5000;
   while (existsSync(file)) {
     const [pid = '', , , , socketDir] = readFileSync(file, 'utf8').split('\n');
-    // A server that was killed early noted no socket. Without a host, we would ask another server.
+    // `socketDir` is empty if the server was killed early. Then we try the data folder, which has no socket, and learn
+    // that the server is gone. Without a host, we would ask another server.
     const host = socketDir || data;
     const client = new pg.Client({ host, user: 'supabase_admin', database: 'template1' });
     client.on('error', () => {}); // it may let us in and then end
@@ -141,7 +143,7 @@ async function findPrograms(dir: string): Promise<string> {
   };
   const programs = dirname(postgres);
   if (!isRoot) return programs;
-  // `nobody` may not be able to enter node_modules either.
+  // PostgreSQL runs as the user `nobody`, who may have no access to node_modules. So this copies its programs to `dir`.
   chmodSync(dir, 0o755);
   const copy = join(dir, 'native');
   rmSync(copy, { recursive: true, force: true });

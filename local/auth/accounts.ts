@@ -101,7 +101,7 @@ export function accountRoutes(setup: RegionSetup, limits: Limits): Hono {
   return routes;
 }
 
-/** Looks like the answer to a new sign-up. Only its empty `identities` tell that the address has an account. */
+/** Looks like the answer to a new sign-up. But its empty `identities` tell that the address has an account. */
 function madeUpUser({ email, metadata }: { email: string; metadata: Metadata }): User {
   const now = new Date().toISOString();
   return {

@@ -37,7 +37,7 @@ export function providerRoutes(setup: RegionSetup): Hono {
     return c.redirect(landed.href, 303);
   });
 
-  /** The provider has verified the address, so its user here is the same person. */
+  /** The provider has verified this person's address. So an account that has the address is theirs. */
   function userOf(provider: string, email: string): Promise<string> {
     return inTransaction(setup.db, async (tx) => {
       const { rows } = await tx.query<{ user_id: string }>(

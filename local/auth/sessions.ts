@@ -17,7 +17,10 @@ interface SessionRow {
   created_at: Date;
 }
 
-/** How long used refresh tokens still work. The last used one always does. */
+/**
+ * How long a used refresh token still works. The most recently used one has no such limit: the next token may never
+ * have reached the app.
+ */
 const REUSE_INTERVAL_MS = 10_000;
 
 /** A real, stored session of the user, as after a sign-in. */

@@ -161,7 +161,8 @@ export async function changeUser(
       keptSession,
     ]);
   }
-  // Links that were mailed before must not undo the change, and the hosted service ends them at each confirmation.
+  // Ends the links that were mailed before, as they could undo the change. The hosted service also ends them at each
+  // confirmation.
   if (email || passwordHash || confirmed)
     await tx.query('delete from auth.one_time_tokens where user_id = $1', [id]);
   return findUser(tx, 'id', id);

@@ -44,7 +44,8 @@ async function runAll(scratch: string, cleanup: AsyncDisposableStack): Promise<T
   const checks = [
     ...checkCode(),
     check('iOS bundle', exportFor('ios')),
-    // Both platforms have the same engine. If it can't compile something, the iOS bundle shows that already.
+    // Isn't compiled to bytecode: both platforms have the same engine, so the iOS bundle already shows what it can't
+    // compile.
     check('Android bundle', exportFor('android', '--no-bytecode')),
     runPhoneTests(scratch, cleanup, []),
   ];

@@ -31,8 +31,8 @@ interface Business {
 const DAYS_BACK = 21;
 
 /**
- * The work of the last weeks and of the days ahead. Today's run is still open, whatever the hour. Earlier work is
- * invoiced on the next day, and paid some days later. The database books the visits further ahead.
+ * The work of the last weeks and of the days ahead. The database then continues each series. Today's run is still open,
+ * whatever the hour. Most earlier work is invoiced on the next day, and paid some days later.
  */
 export function demoWork(business: Business, days: Days) {
   const user_id = business.id;

@@ -17,7 +17,7 @@ export interface IncomingMail {
 
 const incoming = new Map<string, IncomingMail & { key: string }>();
 
-/** Plays a mail that somebody sends to us. An earlier mail's `id` repeats its event. */
+/** Plays a mail that somebody sends to us. To report an earlier mail once more, pass its `id`. */
 export function sendToUs(
   setup: RegionSetup,
   mail: IncomingMail,

@@ -17,7 +17,8 @@ const Question = z.object({
 
 /**
  * Stands in for a language model, but understands nothing. It can read print, but no handwriting. If it is asked
- * whether two clients are the same, it is always unsure. So no local region sets MATCHING_MODEL.
+ * whether two clients are the same, it always answers "unsure". So the local backend doesn't ask it, and leaves
+ * `MATCHING_MODEL` unset.
  */
 export const modelService: Service = async (request) => {
   if (new URL(request.url).pathname !== '/model/chat/completions') return refuse(404, 'Not found');

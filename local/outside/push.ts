@@ -38,7 +38,8 @@ export function pushService({ outbox }: RegionSetup): Service {
           body,
           data,
           category: categoryId,
-          // iPhones use `collapseId`, Android phones `tag`.
+          // iPhones replace the notification with the same `collapseId`, Android phones the one with the same `tag`.
+          // `replaces` is set only if the message has the same value in both.
           replaces: collapseId === tag ? tag : undefined,
         });
     receipts.set(id, problem ?? { status: 'ok' });

@@ -34,7 +34,7 @@ export interface DbFunction {
   isVolatile: boolean;
   /** The function's own time limit. */
   limit: string | null;
-  /** Describes its rows: those of a table, or with columns of their own. */
+  /** The table whose rows the function returns. Other columns are described in the same form. */
   rows: Table;
 }
 

@@ -29,7 +29,8 @@ const OPERATOR = new RegExp(
   'y',
 );
 const STATES = ['null', 'not_null', 'true', 'false', 'unknown'];
-// For values in a list. Only quotes around a whole value count, as clients send a `"` inside a value as it is.
+// For values in a list. Quotes are removed only if they enclose a whole value, as clients don't escape a `"` inside
+// one.
 const QUOTED_VALUE = /"(?:[^"\\]|\\.)*"(?=[,)])/suy;
 const PLAIN_VALUE = /[^,)]*/suy;
 const ARRAY = /\{[^{}]*\}/suy;

@@ -50,7 +50,8 @@ export function refusalOf(error: unknown, isSignedIn: boolean): RestError {
   if (error instanceof RestError) return error;
   if (!(error instanceof pg.DatabaseError)) throw error;
   const { code = '', message, detail, hint } = error;
-  // The hosted service repeats such a request. If a function always raises 40001, the client never gets an answer.
+  // Throws this as a fault, not as a refusal. The hosted service would repeat the request, and never answer if a
+  // function always raises 40001.
   if (code === '40001') throw error;
   return new RestError(statusOf(error, isSignedIn), code, message, detail, hint);
 }

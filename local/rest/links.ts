@@ -55,7 +55,7 @@ export function linkTables(foreignKeys: ForeignKey[], keys: Keys): Link[] {
   });
 }
 
-/** The one link that an embed means. */
+/** Finds the link that a request follows with `select=*,clients(name)`. Throws unless exactly one fits. */
 export function findLink(links: Link[], from: string, { target, hint }: Embed): Link {
   const found = links.filter((link) => (hint ? isHinted(link, target, hint) : isTarget(link, target)));
   if (found.length === 1) return found[0]!;

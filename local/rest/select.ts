@@ -122,7 +122,8 @@ function embedSql(statement: Statement, source: Source, embed: Embed) {
     join:
       `${join} (select ${value} as value from (${related.rows}) r) ${alias}` +
       ` on ${embed.inner ? `${alias}.value is not null` : 'true'}`,
-    // `relation()` only filters.
+    // A request may name a related table without columns, as in `clients!inner()`. It then only filters the rows, and
+    // isn't part of the answer.
     outputs: embed.select.length ? [`${output} as ${outputName(embed.alias ?? embed.target)}`] : [],
   };
 }

@@ -43,7 +43,7 @@ function recover(from: string): void {
 async function checkSession(from: 'cold_start' | 'resume'): Promise<void> {
   const userId = getCachedUserId();
   const state = await checkSessionState();
-  if (getCachedUserId() !== userId) return; // somebody else has signed in since
+  if (getCachedUserId() !== userId) return; // the user has signed out since
   const canGoOn = isUsable(state);
   if (from === 'cold_start') logger.logEvent(canGoOn ? 'session_restore_success' : 'session_restore_fail');
   startRefreshing();

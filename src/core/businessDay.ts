@@ -26,8 +26,8 @@ export function getBusinessToday(): string {
 const QUARTER_MS = 15 * 60_000;
 const MOST_KNOWN = 50_000;
 /**
- * Remembers the day of each quarter of an hour, as an export of a whole year asks for thousands of days. In all time
- * zones, a day begins at a full quarter of an hour.
+ * A cache of the day at a given time, as an export of a whole year asks for thousands of days. One entry serves a whole
+ * quarter of an hour: in all time zones, a day begins at a full quarter.
  */
 const knownDays = new Map<string, string>();
 

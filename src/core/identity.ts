@@ -42,7 +42,7 @@ interface Identity extends MemberPermissions {
   displayName: string | null;
   /** Whether the business has active field crew. */
   hasOperators: boolean;
-  /** Whether `hasOperators` was really looked up. */
+  /** False while `hasOperators` has only its default value. */
   hasFieldCrewVerified: boolean;
   canAutopay: boolean;
   operatorMode: string | null;
@@ -90,8 +90,8 @@ export const getCachedMemberPermissions = (): MemberPermissions => ({
 });
 
 /**
- * The business's id. Until the phone knows it, the user's own id, which is the same for an owner. Empty while nobody is
- * signed in.
+ * The business's id. Until the phone knows it, the user's own id, which is the same for an owner. Empty if both are
+ * unknown.
  */
 export const currentBusinessId = (): string => identity.businessId ?? identity.userId ?? '';
 
@@ -245,7 +245,9 @@ function tellPermissions(): void {
 
 let isUserSignOut = false;
 
-/** Call this just before a sign-out that the user asked for. That also removes the cached jobs and clients. */
+/**
+ * Call this just before a sign-out that the user asked for. Such a sign-out also removes the cached jobs and clients.
+ */
 export function markUserSignOut(): void {
   isUserSignOut = true;
 }

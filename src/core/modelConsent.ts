@@ -5,8 +5,8 @@ import { decideDialog } from './dialogs';
 import { getCachedUserId } from './identity';
 import { replyOf } from './net';
 
-// Another company's model reads photos, PDFs, lists and mails for members, and answers their questions. Members are
-// asked whether that company may get what they send. The edge functions check the answer too.
+// Another company's model reads photos, lists and more for members, and answers their questions. Members are asked
+// whether that company may get what they send. The edge functions check the answer too.
 
 const CALL_MS = 8000;
 

@@ -27,7 +27,7 @@ export function abortAfter(ms: number): { signal: AbortSignal; clear: () => void
 
 /** Why a call to the database failed. */
 export class DataError extends Error {
-  /** The code of the database or its service, such as "23505"; empty if the call never reached them. */
+  /** The code of the database or its service, such as "23505"; empty if they gave no answer. */
   code: string;
   /** Set only if the same call may succeed later: 429, or 500 and above. */
   status?: number;

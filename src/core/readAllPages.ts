@@ -28,7 +28,7 @@ export const readAllPages = <Row>(query: Query<Row>, options: Options<Row> = {})
 
 const REPORT_MS = 15_000;
 
-/** All rows of a report's query. Throws "report_incomplete" when there are too many. */
+/** All rows of a report's query. Throws "report_incomplete" if there are too many, or if their number keeps growing. */
 export async function readReportPages<Row>(
   query: Query<Row>,
   isWanted?: Options<Row>['isWanted'],

@@ -57,8 +57,8 @@ async function refreshSessionState(): Promise<SessionState> {
 
 export async function checkSessionState(): Promise<SessionState> {
   const revision = getClientRevision();
-  // After a failed refresh, lets the client try again. Not without a network, where each try would hold up all requests
-  // until it fails.
+  // If the last refresh of the session failed, let the client try again at once. Skip this while offline: each try
+  // would then hold up all requests until it fails.
   if (StatusTracker.getStatus('network') !== 'offline') forgetFailedRefresh();
   try {
     const { data, error } = await withTimeout(getClient().auth.getSession(), CHECK_MS);

@@ -23,9 +23,9 @@ export const PAID_STATES = [...RECEIVED_STATES, 'prepaid'] as const;
 export const MONEY_COMMITTED_STATES = [...PAID_STATES, 'processing'] as const;
 /** The client owes for the job, or will once it is done. */
 export const OWED_STATES = ['unpaid', 'invoiced', 'failed'] as const;
-/** No money was taken, nor is it on its way. */
+/** No money was taken for the job itself, nor is it on its way. */
 export const NO_MONEY_STATES = [...OWED_STATES, 'no_invoice'] as const;
-/** No money was taken. After a failed charge, an invoice may still ask for it. */
+/** No money was taken for the job itself. After a failed charge, an invoice may still ask for it. */
 export const UNBILLED_STATES = ['unpaid', 'no_invoice', 'failed'] as const;
 /** The job needs no invoice of its own. */
 export const NOTHING_TO_BILL_STATES = ['prepaid', 'no_invoice'] as const;

@@ -7,13 +7,13 @@ import { type EmailWitness, readEmailWitness, requestInvoiceEmail } from './emai
 
 export interface EmailOutcome {
   /**
-   * "waiting": the server will send it later. "unconfirmed": it may have been sent, so the user is asked to check
+   * "waiting": the server tries again later. "unconfirmed": it may have been sent, so the user is asked to check
    * before sending again.
    */
   kind: 'sent' | 'waiting' | 'unconfirmed' | 'failed';
   /** Why it failed. If `kind` is "sent", "throttled" means that the same e-mail was sent before and not repeated. */
   code?: string;
-  /** For "throttled": "queued" if an earlier call didn't learn that the e-mail was sent. */
+  /** For "throttled": "queued" if the earlier e-mail may not have been sent. */
   reason?: string;
   /** The function's own message for a failure. */
   message?: string;

@@ -17,7 +17,7 @@ const NOT_UPDATED = 'Could not update the job.';
 
 export type InvoiceMarkPaidResult = { ok: true; warning?: string } | { ok: false; msg: string };
 
-/** Never fails. Marking an invoice twice does no harm, so a request without an answer is sent once more. */
+/** Never throws. Marking an invoice twice does no harm, so a request without an answer is sent once more. */
 export async function invokeMarkPaid(invoiceId: string, paidAt?: string): Promise<InvoiceMarkPaidResult> {
   const first = await markOnce({ invoiceId, paidAt });
   if (first) return first;
@@ -47,7 +47,7 @@ interface JobMarkPaidResult {
   refusal?: string;
 }
 
-/** Never fails. If another phone has invoiced the job meanwhile, that invoice is marked as paid. */
+/** Never throws. If another phone has invoiced the job meanwhile, that invoice is marked as paid. */
 export async function markJobPaidNoInvoice(jobId: string): Promise<JobMarkPaidResult> {
   try {
     const result = await writeJobsOnline([jobId], () => markOnBackend(jobId));

@@ -35,7 +35,7 @@ export interface BilledJob extends JobWithLines {
 /** What the steps in `send/` save and deliver. */
 export interface InvoiceSendRequest {
   job: BilledJob;
-  /** The document as the user began to edit it. Without it, saving makes a new one. */
+  /** The document as the user began to edit it. Missing for a new one. */
   loaded?: Invoice | null;
   profile: Pick<Row<'profiles'>, 'tzid' | 'country' | 'business_name'>;
   /** The business's id, which is its owner's. */

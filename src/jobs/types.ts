@@ -10,7 +10,7 @@ export interface MoveJobResult {
   seriesReanchored: boolean;
   crewNotified: boolean;
   queuedOffline: boolean;
-  /** The series moves once there is a network. */
+  /** The rest of the series moves later. */
   seriesQueued: boolean;
   seriesRefused: boolean;
   /** The caller may offer to tell the client of the new day. */

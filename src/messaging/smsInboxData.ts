@@ -3,7 +3,8 @@ import { dataOf } from '@/core/net';
 import { getServerSmsUnavailable, serverSmsAvailableHere } from './serverSms';
 import { callSms } from './serverSmsCall';
 
-// Reads the texts for the bell: unread replies, failed texts, and texts that wait for credits. Nothing here throws.
+// Reads the texts for the bell: unread replies, failed texts, and texts that wait for credits or the next day. Nothing
+// here throws.
 
 const MOST_ROWS = 50;
 /** More than the bell's badge can show */
@@ -23,7 +24,7 @@ const unread = <Columns extends string>(businessId: string, columns: Columns) =>
 interface TextsNeedingYou {
   replies: number;
   failed: number;
-  /** The client to whom the bell leads: their text has failed, or waits for credits. */
+  /** The client to whom the bell leads: their text has failed, or waits for credits or the next day. */
   clientId: string | null;
 }
 
@@ -44,8 +45,8 @@ export async function countSmsNeedsYou(businessId: string): Promise<TextsNeeding
   if (!texts) return null;
 
   const failed = texts.filter(({ direction }) => direction === 'out');
-  // The bell leads to one client until their texts are marked as read. That isn't possible for a text that waits for
-  // credits. So the bell leads to it only if no text has failed.
+  // The bell leads to one client until their texts are marked as read. That isn't possible for a text that still
+  // waits. So the bell leads to it only if no text has failed.
   const newest = failed.find(({ status }) => status !== 'scheduled') ?? failed[0];
   return {
     replies: texts.length - failed.length,

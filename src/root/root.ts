@@ -55,7 +55,7 @@ export const userOf = ({ session }: Pick<RootState, 'session'>) => session?.user
 const hasComeHome = (state: RootState): boolean =>
   state.homeReachedBy !== null && state.homeReachedBy === userOf(state);
 
-/** Whether the member works in the app. False for an owner who is still setting up the business. */
+/** Whether somebody is signed in. False for an owner who is still setting up the business. */
 export const isAtWork = (state: RootState): boolean =>
   state.authGate === 'allowed' && (state.startRoute !== 'Onboarding' || hasComeHome(state));
 

@@ -9,7 +9,7 @@ import { AUTOTIMER_RULES, instantOf, type VisitLog } from '@/jobs/times/rules';
 // Turns one worker's arrivals and departures into visits. Phones report them late, twice, in any order, or not at all.
 // So an arrival also ends the current visit, if the fences of the two jobs don't touch. The fences of neighbouring jobs
 // overlap: then the worker is inside several at once. One of these jobs has the current visit. The others are
-// candidates: when the visit ends, one of them gets the next. Open jobs of that day go first, then the job that was
+// candidates: when the visit ends, one of them may get the next. Open jobs of that day go first, then the job that was
 // reached first.
 
 const { minDwellMs, rejoinWindowMs, duplicateWindowMs, geofenceRadiusM, maxInferredVisitMs, maxRealVisitMs } =

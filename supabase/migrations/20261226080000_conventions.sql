@@ -20,11 +20,13 @@ begin
 end $$;
 
 /**
- * A member can store at most 50 MB a day, and a business 200 MB. Otherwise a free account could fill the
- * disk. For comparison: changing the frequency of 2,500 repeating bookings at once takes some 30 MB.
+ * Limits the rows that are written in a day to 50 MB for a member, and to 200 MB for a business. Otherwise a
+ * free account could fill the disk. For comparison: changing the frequency of 2,500 repeating bookings at
+ * once takes some 30 MB.
  *
- * A member's counted writes have to wait for each other. So only a random few of the small rows are counted,
- * each as 64 KB.
+ * Two writes of a member can't be counted at the same time: one has to wait. So only some of the small rows
+ * are counted. For example, a row of 1 KB is counted with a chance of 1 in 64, but then as 64 KB. On average,
+ * this gives the right sum.
  */
 create function private.limit_stored() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -70,9 +72,10 @@ begin
 end $$;
 
 /**
- * Runs when a member writes somebody else's id into the column named as argument, such as `uploaded_by`. An
- * update gets the caller's id instead. A new row is refused: while the phone was sending it, another member
- * signed in there. The phone keeps the row until its author signs in again.
+ * Runs when a member writes somebody else's id into the column named as argument, such as `uploaded_by`. In
+ * an update, the caller's id replaces it. A new row is refused. This happens when two members share a phone,
+ * and the second signs in while the phone is still sending the first one's row. The phone keeps the row until
+ * the first member signs in again.
  */
 create function private.name_caller() returns trigger
   language plpgsql set search_path = '' as $$

@@ -180,10 +180,7 @@ create policy "own is written" on profiles for update using (id = (select auth.u
 create trigger profiles_version before update on profiles
   for each row execute function private.set_version();
 
-/**
- * Computers that hide their time zone, or have none, report "UTC". The app reads "Etc/UTC" as "no zone yet",
- * and then uses the phone's own zone.
- */
+/** Computers that hide their time zone, or have none, report "UTC". The app reads "Etc/UTC" as "no zone". */
 create function private.forget_utc() returns trigger
   language plpgsql set search_path = '' as $$
 begin

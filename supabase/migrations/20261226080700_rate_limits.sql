@@ -64,8 +64,8 @@ end $$;
 -- up to write to thousands of strangers, the mail and SMS services would block these for all businesses.
 
 /**
- * A hash of the owner's mailbox. All addresses of one mailbox give the same hash: "me+lawns@" and "me@" or,
- * at Gmail, addresses with and without dots. The limits of new businesses count by mailbox, as an account can
+ * A hash of the owner's mailbox. Addresses of one mailbox give the same hash: "me+lawns@" and "me@" or, at
+ * Gmail, addresses with and without dots. The limits of new businesses count by mailbox, as an account can
  * be deleted and created again.
  */
 create function private.mailbox_of(business uuid) returns text
@@ -109,8 +109,8 @@ begin
   return coalesce(private.left_today(business, 'newcomer_mail') > 0, true);
 end $$;
 
--- The addresses to which each business has written. On our site, clients must sign in with one of these to
--- see the business.
+-- The addresses whose readers have heard from each business. On our site, clients must sign in with one of
+-- these to see the business.
 create table told_addresses (
   user_id uuid references profiles on delete cascade deferrable,
   -- In lower case
@@ -159,8 +159,8 @@ create function take_back_client_mail(p_hit uuid) returns void
 $$;
 
 /**
- * Whether the business reached its limit of mails in the last two days. If so, even mails for a certain day
- * may be sent later.
+ * Whether the business reached its limit of e-mails in the last two days. If so, the server still sends
+ * payment reminders and members' own messages that would otherwise be too old.
  */
 create function private.had_to_wait(business uuid) returns boolean
   language plpgsql stable set search_path = '' as $$

@@ -5,7 +5,7 @@
 -- success, the others are tried at once.
 create table queues (
   name text primary key,
-  -- Whether nothing got through in the last run
+  -- Whether that service seemed to be down in the last run
   is_held_up boolean not null,
   -- The end of the last outage, taken as 30 seconds before the first success. Tasks that failed before this
   -- time are tried again at once. Later failures had another cause, as other tasks succeeded in the same run.
@@ -14,7 +14,7 @@ create table queues (
 -- Without a policy, only the server reaches this table.
 select private.protect('queues');
 
-/** Runs report here whether their queue is held up, which means that nothing got through. */
+/** Runs report here whether the service that their queue needs seems to be down. */
 create function note_queue(p_name text, p_is_held_up boolean) returns void
   language sql set search_path = '' as $$
   insert into public.queues as queue (name, is_held_up) values (p_name, p_is_held_up)
@@ -24,9 +24,9 @@ create function note_queue(p_name text, p_is_held_up boolean) returns void
 $$;
 
 /**
- * Whether a task may be tried again. It has been waiting since `since`, and last failed at `tried_at`. After
- * a failure, it pauses for as long as it had been waiting until then, but at least for `at_least` and at most
- * for `at_most`.
+ * Whether a task may be tried again. It has been waiting since `since`, and last failed at `tried_at`. The
+ * pause after a failure is as long as the time between the two: a task that fails after 5 minutes is tried
+ * again 5 minutes later. But the pause is at least `at_least` and at most `at_most`.
  *
  * After an outage, the first success of another task in the `queue` ends the pause. If there is no other
  * task, only this one can find out that the outage is over. So `at_most` should be short.

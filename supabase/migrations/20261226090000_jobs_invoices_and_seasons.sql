@@ -133,7 +133,7 @@ create table invoices (
   paid_at timestamptz,
   refunded_at timestamptz,
   checkout_expires_at timestamptz,
-  -- The columns that `mark_invoice_paid` changed, with their former values. If the client paid too little,
+  -- The lines and amounts from before `mark_invoice_paid` changed them. If the client paid too little,
   -- `received_cents` says how much arrived.
   before_payment json,
 
@@ -185,8 +185,8 @@ create table jobs (
   edit_reason text,
   started_at timestamptz,
   completed_at timestamptz,
-  -- `completed_at` when the visit was marked done, or the server's time if the phone's clock was fast.
-  -- Corrected hours don't change it.
+  -- The `completed_at` that the visit got when it was marked done, or the server's time if the phone's clock
+  -- was fast. Corrected hours don't change this column.
   done_at timestamptz,
   edited_at timestamptz,
   assigned_to uuid,
@@ -204,7 +204,7 @@ create table jobs (
   end_after_visits integer,
   visit_number integer,
   recurring_items json,
-  -- If this visit differs from its series, such as in the price: the values of the series in these columns
+  -- The values of the series for the columns in which this visit differs from it, such as `price`
   agreed json,
 
   -- Money

@@ -69,7 +69,7 @@ end $$;
 create trigger jobs_links before insert or update on jobs
   for each row execute function private.check_job_links();
 
-/** A quote can be booked once, after it was accepted. A visit to look at the site is booked before that. */
+/** A quote can have one booking, after it was accepted. A visit to look at the site is booked before that. */
 create function private.check_job_quotes() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
@@ -306,8 +306,9 @@ create trigger jobs_service_date after update on jobs
   execute function private.move_service_date();
 
 /**
- * Copies a client's new choice of who pays the card fee to their open visits, as a visit's own copy outranks
- * the client's choice. Visits without a copy follow the client anyway.
+ * Clients have a setting for who pays the card fee, and some visits have their own copy of it. When the
+ * setting changes, this updates the copies in the client's open visits. Visits without a copy follow the
+ * client anyway.
  */
 create function private.pass_on_fee_choice() returns trigger
   language plpgsql security definer set search_path = '' as $$

@@ -177,8 +177,8 @@ begin
       set payment_status = case new.status when 'sent' then 'invoiced' when 'failed' then 'failed' else 'unpaid' end,
         paid_at = null
       where invoice_id = new.id and payment_status = 'paid';
-    -- When the invoice was marked paid, unmatched online payments of it may have counted as dealt with. Now
-    -- the owner has to deal with them again.
+    -- The owner has to sort out online payments that arrived after the invoice had been changed or closed.
+    -- Marking the invoice as paid may have sorted them out, but reopening it undoes that.
     update public.card_payments set is_sorted_out = false where invoice_id = new.id and is_sorted_out;
   end if;
   return null;

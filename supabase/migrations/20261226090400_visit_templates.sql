@@ -158,9 +158,9 @@ create function private.follow_lines(lines jsonb, before jsonb, after jsonb) ret
 $$;
 
 /**
- * Applies a phone's change of the price and the lines to those that the visit has now. These may have changed
- * with the series since the phone loaded them (`p_seen`). The phone can't notice that, as the visit keeps its
- * version then.
+ * Merges a phone's change of a visit's price and lines with the price and lines that are stored now. A change
+ * of the series may have altered these since the phone loaded them (`p_seen`). The phone can't notice that,
+ * as such a change leaves the visit's version as it was.
  *
  * Returns null if the visit still has the lines that the phone loaded, or if its version isn't `p_version`
  * any more.

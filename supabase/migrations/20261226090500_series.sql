@@ -40,9 +40,10 @@ begin
   perform private.lock_series(business) from private.member_of() business order by business;
   return null;
 end $$;
--- A new `status` can add visits to the series. The other columns are set for many visits at once, for example
--- when a client is archived. Lock the series before the visits, as the functions do that change a series or
--- sort a day. Otherwise two of them could wait for each other.
+-- Functions that change a series or sort a day first lock the series, then the visits. These updates must
+-- keep to the same order, or an update and a function could wait for each other. A new `status` can add
+-- visits to the series. The other columns are set for many visits at once, for example when a client is
+-- archived.
 create trigger jobs_lock_series
   before update of status, archived, scheduled_date, pass_fees_to_client, location_address on jobs
   for each statement execute function private.lock_own_series();
@@ -339,8 +340,9 @@ begin
 end $$;
 
 /**
- * Books the visit after `last` on `day`, with the values of `pattern`. By the rhythm, it is due on `due`. If
- * `moved` is given, that visit is moved there instead, and keeps what it has for itself.
+ * Books the visit after `last` on `day`, or near it if that is full, with the values of `pattern`. By the
+ * rhythm, it is due on `due`. If `moved` is given, that visit is moved to `day` instead, and keeps what it
+ * has for itself.
  */
 create function private.book_next(last public.jobs, due date, day date, number integer, pattern public.jobs,
     moved public.jobs)
@@ -386,13 +388,14 @@ end $$;
  * least one, or a quarterly series would end. Returns the last visit. Called again, it adds nothing.
  *
  * Past days are skipped, except the last one. Otherwise, after the winter, one tap on "Done" would book all
- * the weeks in which nobody mowed. With `from_the_start`, past days are booked too. If a series began on a
- * phone without a network, some of its visits may already be done, and the phone sends these next.
+ * the weeks in which nobody mowed. In a season and with `from_the_start`, past days are booked too. If a
+ * series began on a phone without a network, some of its visits may already be done, and the phone sends
+ * these next.
  *
- * After a change of rhythm, `former` has the visits of the old rhythm. Each new day gets one of them that was
- * due since the new day before, preferably one with something of its own, such as a note. The price, service
- * and so on are those that were agreed for that time. No visit is booked from `until` on, where another
- * rhythm begins.
+ * After a change of rhythm, `former` has the visits of the old rhythm. These visits are moved to the new
+ * days. If several were due since the previous new day, only one of them is moved, preferably one with
+ * something of its own, such as a note. The price, service and so on are those that were agreed for that
+ * time. No visit is booked from `until` on, where another rhythm begins.
  */
 create function private.grow_series(visit_id uuid, days_ahead integer default 56,
     from_the_start boolean default false, former public.jobs[] default '{}', until date default null)
@@ -476,7 +479,8 @@ begin
       or number > season_visits
       or until is null and due > today + days_ahead and has_next
         and not exists (select from unnest(former) where recurrence_anchor_date > last.recurrence_anchor_date);
-    -- A visit that was deleted on this day takes the day again, so that no other visit is booked there.
+    -- If the old rhythm had a deleted visit on this day, put that visit here in the chain. Then no other
+    -- visit is booked on this day.
     select * into moved from unnest(former) one
       where case when archived then scheduled_date = day
         else recurrence_anchor_date > last.recurrence_anchor_date and recurrence_anchor_date <= due
@@ -497,9 +501,10 @@ end $$;
  * between the same clients. Only clients in the run of the same worker count, and each property of a client
  * counts by itself. The day's other visits keep their order.
  *
- * Some clients have no visit on this day, for example if they have one only each fortnight. Then the last day
- * counts on which both clients had a visit, at most `days_back` days ago. `new_place` is the place of this
- * visit in its day, if the day's other visits aren't renumbered yet.
+ * Some clients have no visit on this day, for example if they have one only each fortnight. Whether they come
+ * before or after this visit's client is then taken from the last day on which both had a visit, at most
+ * `days_back` days ago. `new_place` is the place of this visit in its day, if the day's other visits aren't
+ * renumbered yet.
  */
 create function private.place_series(first_id uuid, days_back integer default 56, new_place integer default null)
   returns void
@@ -672,7 +677,10 @@ begin
   return visit;
 end $$;
 
-/** Adds the next visits to the series. `p_anchor_date` has no effect: the series has already been moved. */
+/**
+ * Adds the next visits to the series. `p_anchor_date` has no effect: the app has already moved the series
+ * with `sweep_recurrence_future`.
+ */
 create function ensure_job_recurrence_horizon(p_job_id uuid, p_horizon_days integer,
     p_anchor_date date default null)
   returns void

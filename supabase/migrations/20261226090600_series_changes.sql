@@ -110,7 +110,10 @@ begin
   end if;
 end $$;
 
-/** The visit with the `changed` columns of `now`. Its lines change as `before` changed to `after`. */
+/**
+ * Returns `visit` with the columns named in `changed` copied from `now`. Lines aren't copied: the visit keeps
+ * its own, and only what differs between `before` and `after` is changed in them.
+ */
 create function private.with_change(visit public.jobs, now public.jobs, changed text[], before jsonb, after jsonb)
   returns public.jobs
   language plpgsql stable set search_path = '' as $$
@@ -161,7 +164,8 @@ $$;
  *
  * Without `changed`, it applies all columns in which the visit differs from its series. `before` and `after`
  * are the lines before and after the change. By default, they are those of the series and of the visit.
- * Returns the visits that were taken off the calendar. Called again, it changes nothing more.
+ * Returns the visits that were archived as they come after the end of the series. Called again, it changes
+ * nothing more.
  */
 create function private.follow_visit(visit_id uuid, after_day date, moves boolean, changed text[] default null,
     before jsonb default null, after jsonb default null)
@@ -188,8 +192,9 @@ begin
 
   if (visit.end_on_date, visit.end_after_visits, visit.visit_number)
     is distinct from (series.end_on_date, series.end_after_visits, series.visit_number) then
-    -- If the series already has more visits than its new end allows, the app counts this visit as number 1.
-    -- The database keeps its old number, such as 8. So "ends after 5 visits" becomes "after 12".
+    -- Suppose a member opens the 8th visit of a series, and lets the series end after 5 visits. The app
+    -- counts these from the 8th visit, which it sends as number 1. The database keeps number 8, so the series
+    -- ends after number 12.
     visit.end_after_visits := visit.end_after_visits + coalesce(series.visit_number, 1) - coalesce(visit.visit_number, 1);
     visit.visit_number := coalesce(series.visit_number, visit.visit_number);
     perform private.copy_end_to_series(visit);
@@ -206,7 +211,8 @@ begin
   before := (select jsonb_agg(line order by place)
     from jsonb_array_elements(before) with ordinality element (line, place)
     where place = 1 or private.has_line(private.lines_of_series(series), line) or after @> jsonb_build_array(line)
-      -- But keep a renamed line if this call is a repeated one: the series then already has the new name.
+      -- But keep a renamed line in `before`. If this call is repeated, the series already has the line's new
+      -- name, so the conditions above don't find the old one.
       or private.has_line(private.lines_of_series(series), after -> place::integer - 1)
         and not private.has_line(before, after -> place::integer - 1));
   for later in select * from public.jobs where id = any (later_ids) and cardinality(changed) > 0 loop
@@ -226,7 +232,7 @@ begin
       update public.jobs j
       set scheduled_date = case
           when scheduled_date <> recurrence_anchor_date and not private.is_beside_due_day(j) then scheduled_date + days
-          -- The owner chose the weekday of this visit. So later visits stay on that weekday, even if it is a
+          -- A member chose the weekday of this visit. So later visits stay on that weekday, even if it is a
           -- day off. In a quarterly series, some fall on other weekdays, as 90 days aren't whole weeks. These
           -- avoid days off.
           when (recurrence_anchor_date + days - visit.recurrence_anchor_date) % 7 = 0 then recurrence_anchor_date + days

@@ -55,8 +55,9 @@ begin
     and private.price_without_extras(visit) = old_price
     -- If the line has a quantity, its price may be for several units.
     and private.number_of(private.lines_of(visit) #>> '{0, quantity}') in (0, 1)
-    -- Keep the old price if the client's prepaid visits cover it, but not the new one. Check this for the
-    -- visit's price with its extras, and also without them, as other visits of the series may have none.
+    -- If the client's prepaid visits cover the old price, but not the new one, the visit keeps the old price.
+    -- Check this for the visit's price with its extras, and also without them, as other visits of the series
+    -- may have none.
     and not exists (
       select from public.prepaid_balances, unnest(array[old_price, visit.price]) covered
       where user_id = visit.user_id and client_id = visit.client_id

@@ -1,6 +1,6 @@
 -- Changes one series of a frequency change, or puts it back. The caller holds `private.lock_series`.
 
-/** Returns the visit, and locks it with all later ones of its series. */
+/** Returns the visit, and locks it with the later ones of its series. */
 create function private.lock_head(business uuid, head_id uuid) returns public.jobs
   language plpgsql set search_path = '' as $$
 declare
@@ -138,8 +138,8 @@ begin
         where num_nonnulls(head.confirmation_sent_at, head.email_status) = 0)
       where id = head.id;
   end if;
-  -- `grow_series` makes sure that a visit follows the given one. So pass the visit before the head, which the
-  -- head follows. Otherwise another visit would be booked if the head was the last one.
+  -- `grow_series` makes sure that at least one visit comes after the given one. If the head was the last
+  -- visit of its series, passing the head would add another. So pass the visit before the head.
   perform private.grow_series(coalesce(head.recurrence_source_id, head.id));
   return null;
 end $$;

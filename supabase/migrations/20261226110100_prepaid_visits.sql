@@ -140,7 +140,10 @@ create trigger jobs_prepaid_return after update on jobs
   for each row when (old.payment_status = 'prepaid' and new.payment_status <> 'prepaid')
   execute function private.return_prepaid_visit();
 
-/** Makes a prepaid job unpaid, and gives its visit back. The app shows the `warning` if there is none. */
+/**
+ * Makes a prepaid job unpaid, and gives the client the prepaid visit back. If the job hadn't used a prepaid
+ * visit, returns a `warning`, which the app shows.
+ */
 create function unconsume_prepaid_visit(p_job_id uuid, p_user_id uuid) returns json
   language plpgsql security definer set search_path = '' as $$
 declare

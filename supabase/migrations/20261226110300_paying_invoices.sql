@@ -92,14 +92,14 @@ $$;
  * Marks an invoice as paid by other means than the card processor. Returns null, or why it is refused.
  * It is refused while a payment is open at the processor: close that payment first, or the client could pay
  * twice.
- * The card fee becomes 0, which marks a payment that the owner can take back.
+ * The card fee becomes 0, which marks a payment that staff can take back.
  * `p_changes` has the columns that the payment changes, such as the total after a tip. Without it, the card
  * fee is taken off the total.
- * `p_received_cents` is what arrived, if that was less than the total but counts as payment in full. The
- * deposit is later recognised by this amount.
+ * `p_received_cents` is what arrived, if that was less than the total but counts as payment in full. A
+ * deposit of this amount that the bank shows later can be recognised as this payment.
  * `p_is_by_hand` is true if a member marked the invoice. Then an unmatched online payment of the invoice
- * counts as sorted out, if the owner has had the e-mail about it. It always counts as sorted out if the
- * client paid one part online and the rest by this deposit.
+ * counts as sorted out, if the owner has had the e-mail about it. It always counts as sorted out if it and
+ * `p_received_cents` together are no more than the total: the client then paid in two parts.
  */
 create function mark_invoice_paid(p_invoice_id uuid, p_paid_at timestamptz default null, p_changes json default null,
     p_received_cents bigint default null, p_is_by_hand boolean default false)
@@ -145,7 +145,7 @@ begin
   return null;
 end $$;
 
-/** Restores what `mark_invoice_paid` changed, if the invoice is reopened. */
+/** Restores the lines and amounts that `mark_invoice_paid` changed, if the invoice is reopened. */
 create function private.restore_before_payment() returns trigger
   language plpgsql set search_path = '' as $$
 begin

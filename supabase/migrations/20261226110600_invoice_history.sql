@@ -8,7 +8,7 @@ create function private.has_active_mandate(client uuid) returns boolean
       and platform_customer_id is not null and platform_payment_method_id is not null)
 $$;
 
-/** What clients owe: invoices that went out, and finished work that was marked as owed without one. */
+/** What clients owe on invoices, or for finished work that was marked as owed without one. */
 create view owed with (security_invoker) as
   select id, user_id, client_id, status, private.amount_of(invoices) as amount,
       -- AutoPay can't pay the invoice, as it is above the client's limit. The first condition is the

@@ -200,9 +200,10 @@ begin
 end $$;
 
 /**
- * Books a season. The same request id gets the same answer, even a refusal: by then, the phone has told its
- * user that nothing was booked. An error that would come again is returned as a refusal. If it were thrown,
- * the phone would keep the request and book nothing else.
+ * Books a season. If a phone sends the same request again, it gets the same answer. A refusal stays a
+ * refusal, even if the season could be booked now: the phone may have told its user that nothing was booked.
+ * An error that would come again is returned as a refusal. If it were thrown, the phone would keep the
+ * request and book nothing else.
  */
 create function create_seasonal_booking(p_request_id uuid, p_booking json) returns json
   language plpgsql security definer set search_path = '' as $$

@@ -139,7 +139,8 @@ $$;
 insert into storage.buckets (id, name, public, file_size_limit, allowed_mime_types)
   values ('contract-documents', 'contract-documents', false, 10485760, array['application/pdf']);
 
--- A path is BUSINESS/contracts/NAME.pdf. Nobody can replace a document, as a client may have accepted it.
+-- A path is BUSINESS/contracts/NAME.pdf. Nobody can replace a document that was sent, as the client may have
+-- accepted it.
 create policy "staff read contract documents" on storage.objects for select using (
   bucket_id = 'contract-documents' and split_part(name, '/', 1) = any (array(select private.staff_of()::text))
 );

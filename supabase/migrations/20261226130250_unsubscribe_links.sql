@@ -26,7 +26,10 @@ create function unsubscribed_clients(p_business_id uuid) returns setof clients
     and lower(trim(email)) = any (array(select private.unsubscribed_addresses(p_business_id)))
 $$;
 
-/** Stores whether a link's reader has unsubscribed. If so, cancels waiting e-mails, except about visits. */
+/**
+ * Stores whether a link's reader has unsubscribed. If so, cancels the waiting e-mails in the business's own
+ * words, except about visits.
+ */
 create function set_unsubscribed(p_link_id uuid, p_is_unsubscribed boolean) returns void
   language plpgsql set search_path = '' as $$
 declare

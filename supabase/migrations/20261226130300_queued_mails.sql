@@ -157,8 +157,8 @@ begin
       order by private.told_at(notice) desc limit 1;
     if latest.fingerprint = mail.day::text and latest.recipient = mail.recipient
         and latest.status not in ('bounced', 'failed')
-        -- A repeat names the same agreed time. A notice that still waits names the latest one in any case, as
-        -- it is written anew when it is sent.
+        -- If the agreed time has changed, the client needs a new notice. But a notice that still waits can
+        -- stay: it is written anew when it is sent, with the latest time.
         and (latest.tried_at is null or job.fixed_start_time is null
           or latest.details ->> 'eta' is not distinct from mail.details ->> 'eta')
         and (latest.status = 'pending' or private.is_recent_mail(coalesce(latest.sent_at, private.told_at(latest)))) then
@@ -214,8 +214,8 @@ $$;
 
 /**
  * {day, due_at, created_at, details, visit} of a waiting booking notice; null for any other mail. `visit` is
- * as it is now. It is null if there is nothing left to tell: the visit is cancelled, belongs to another
- * client now, has a newer notice, or its day went by while the notice waited.
+ * as it is now. It is null if there is nothing left to tell, such as when the visit is cancelled, belongs to
+ * another client now, has a newer notice, or its day went by while the notice waited.
  */
 create function private.booking_of(mail_id uuid) returns json
   language sql stable set search_path = '' as $$
@@ -271,9 +271,9 @@ $$;
  * about. An address that several clients share gets one mail. Within 12 hours, a client doesn't get the same
  * words again, as the member may only be trying again. The next morning, the same words can be news: it may
  * rain once more.
- * All businesses share our sending address, so each may send only so many letters within 24 hours. The other
- * letters wait. Returns null if too many wait already. Messages about visits aren't letters:
- * `send-bulk-email` counts them with the invoices.
+ * Messages that aren't about visits are called letters. All businesses share our sending address, so each may
+ * send only so many letters within 24 hours. The other letters wait. Returns null if too many wait already.
+ * Messages about visits have another limit: `send-bulk-email` counts them with the invoices.
  */
 create function queue_own_words_mails(
   p_business_ids uuid[], p_client_ids uuid[], p_message text, p_is_about_visits boolean default false) returns json
@@ -450,8 +450,9 @@ begin
   for mail in select * from private.due_mails()
     order by tried_at is not null, is_letter, is_receipt, due_at loop
     -- After a day, the mail service no longer recognises a repeated mail, so another try could send it twice.
-    -- Messages in own words may be outdated by then, unless they had to wait for the business's limit.
-    -- Notices that were never tried can still go, as they are worded anew.
+    -- Members' own messages aren't sent after a day either, as they may be outdated. The exception is a
+    -- business that has reached its limit of e-mails, as its messages had to wait. Notices that were never
+    -- tried can still go, as they are worded anew.
     is_over := mail.due_at < now() - interval '23 hours'
       and (mail.tried_at is not null or mail.is_own_words and not private.had_to_wait(mail.business_id));
     -- After an outage, one call may not have time to end all old mails.

@@ -422,17 +422,19 @@ $$;
 create function private.credits_under_way(a_minute numeric) returns numeric
   language sql stable set search_path = '' as $$
   -- For each text, take the credits of this and all later texts, minus those that the phone number could send
-  -- since. The highest result is right: the others leave out texts that still wait, or include time in which
-  -- there was nothing to send.
+  -- since. The highest result is right. It belongs to the last text that came when no other was waiting.
+  -- Counting from a later text leaves out texts that still wait. Counting from an earlier one includes time
+  -- in which there was nothing to send.
   select greatest(0, max(credits - a_minute * extract(epoch from now() - sent_at) / 60)) from (
     select sent_at, sum(credits) over (order by sent_at desc) as credits from public.sms_messages
     where sent_at > now() - interval '1 hour' and direction = 'out') since
 $$;
 
 /**
- * The texts to send now: their time has come, or there are credits for them again. Each business's first text
- * comes first, and its "coming tomorrow" texts come last, as many are queued at once. Returns no more than
- * our phone number can send in a minute, as texts that wait here can still be changed.
+ * The texts to send now: their time has come, or there are credits for them again. Businesses take turns:
+ * first comes one text of each, then a second of each, and so on. A business's "coming tomorrow" texts come
+ * after its others, as there can be many of them. Returns no more than our phone number can send in a minute,
+ * as texts that wait here can still be changed.
  */
 create function texts_due(p_a_minute numeric default 1000) returns setof sms_messages
   language sql stable set search_path = '' as $$
@@ -459,7 +461,8 @@ create function texts_due(p_a_minute numeric default 1000) returns setof sms_mes
   ) waiting
   -- Texts that have failed come last: a run whose first text fails looks like an outage.
   order by was_tried, turn, is_reminder, (waiting.text).created_at
-  -- Rounded, as a fraction of a credit may be left from the run before. That mustn't hold up a whole text.
+  -- Rounded: if a fraction of a credit from the run before is still being sent, that mustn't hold up a whole
+  -- text.
   limit greatest(0, least(200, round(p_a_minute - private.credits_under_way(p_a_minute))::integer))
 $$;
 
@@ -479,7 +482,7 @@ create function private.pointless_texts() returns setof sms_messages
         and (status <> 'pending' or archived or scheduled_date < private.today_of(text.user_id))))
 $$;
 
-/** Ends texts that will never be sent. If one text can't be ended, the others still are. */
+/** Ends texts that won't be sent any more. If one text can't be ended, the others still are. */
 create function private.end_old_texts() returns void
   language plpgsql set search_path = '' as $$
 declare
@@ -522,7 +525,7 @@ $$);
 
 /**
  * The new time for a message whose visit has moved. If it would be due at once, it waits for an hour, in
- * which the move can be undone or announced. A message that would go at night waits for the morning. If the
+ * which the move can be undone or announced. If that hour ends at night, it waits for the morning. If the
  * visit begins before that, it goes in the evening instead.
  */
 create function private.time_after_move(chosen timestamptz, visit public.jobs) returns timestamptz
@@ -531,8 +534,9 @@ declare
   zone constant text := private.zone_of(visit.user_id);
   in_an_hour constant timestamptz := now() + interval '1 hour';
   morning timestamp := (in_an_hour at time zone zone)::date + time '8:00';
-  -- When the visit begins, in minutes after midnight. Without an agreed time, it may be the day's first, so
-  -- this is 0. But if it is night now, the message must wait for the morning, so this is the end of the day.
+  -- When the visit begins, in minutes after midnight. Without an agreed time, this is the start of the day:
+  -- the message then goes the evening before. If it is already night, this is the end of the day: the message
+  -- then waits for the morning.
   starts_at constant integer := coalesce(lower(private.locked_minutes(visit)),
     case when private.is_day_at(visit.user_id) then 0 else 24 * 60 end);
 begin

@@ -100,8 +100,8 @@ begin
       where user_id = auth.uid() and business_id = any (own) and scheduled_date = p_day
         and (clock_out is null or auto_clock_out);
   exception when invalid_parameter_value then
-    -- Older versions of the app end a forgotten shift when somebody taps, days later. It stays open, and its
-    -- member can ask for a correction.
+    -- Older versions of the app may end a forgotten shift days later. `guard_shift` refuses this, as the
+    -- shift would be too long. The shift stays open, and its member can ask for a correction.
   end;
   return query
     select * from public.time_entries

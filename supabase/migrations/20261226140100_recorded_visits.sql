@@ -77,16 +77,16 @@ create function private.keep_former_stays() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
   departed timestamptz := coalesce(old.completed_at, now());
-  -- Whether the job's new times include the old stay. Times that a member typed do. Times that came with a
-  -- "Done" may be those of a second stay, which began after the old one.
+  -- Whether the job's new times include the old stay. If a member typed the new times, they do. If they came
+  -- with a "Done", they may be those of a second stay, which began after the old one.
   is_still_told boolean := coalesce(
     new.completed_at - new.started_at <= interval '12 hours' and (new.status = old.status or new.started_at < departed),
     new.started_at < departed and (new.scheduled_date = old.scheduled_date
       or new.scheduled_date <= (new.started_at at time zone private.zone_of(new.user_id))::date), false);
 begin
   if is_still_told then
-    -- A late "Done" tells when the work really ended. Until now, it seemed to have gone on until the job was
-    -- moved or given away.
+    -- When the job was moved or given away, its work was recorded as ending at that moment. A "Done" that
+    -- arrives only now tells when the work really ended.
     delete from public.job_time_logs
       where job_id = new.id and worker_id in (coalesce(new.assigned_to, new.user_id), new.helper_id)
         and arrived_at = new.started_at and is_former and source = 'manual' and corrected_at is null;
@@ -308,8 +308,8 @@ create function save_job_time_visit(
 $$;
 
 /**
- * Like `save_job_time_visit`, but throws if the times have changed since. An ignored visit counts in no sum,
- * and needs no departure.
+ * Like `save_job_time_visit`, but throws if staff have corrected the visit since. An ignored visit counts in
+ * no sum, and needs no departure.
  */
 create function correct_job_time_visit(
   p_request_id uuid, p_visit_id uuid, p_expected_revision integer,

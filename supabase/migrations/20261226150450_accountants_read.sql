@@ -31,8 +31,9 @@ end $$;
 
 -- Only accountants read these tables as `anon`, so `anon` gets single columns. The app reads whole rows, but
 -- always as a member.
--- Members' policies for reading them are for `authenticated` alone. If `anon` had them too, the planner would
--- expect a single row, and join the thousands of rows of a year one by one.
+-- Members' policies for reading them are for `authenticated` alone. With further policies for `anon`, the
+-- planner's estimates would be far too low: it would expect a single row, and join the thousands of rows of a
+-- year one by one.
 revoke select on profiles, clients, invoices, invoice_refunds, jobs, expenses from anon;
 
 grant select (id, business_name, country, tzid, is_gst_registered, custom_tax_rate) on profiles to anon;

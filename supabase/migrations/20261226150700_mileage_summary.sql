@@ -1,8 +1,8 @@
 -- The figures of the mileage log
 
 /**
- * Whether the owner added all drives of a past day by hand. The phone then builds none, as it leaves out
- * drives that were added by hand.
+ * Whether all of the owner's drives of a past day were added by hand. The phone then builds none, as it
+ * leaves out such drives.
  */
 create function private.is_driven_by_hand(business uuid, driven_on date) returns boolean
   language sql stable cost 10000 set search_path = '' as $$

@@ -75,7 +75,7 @@ create table bank_feed_transactions (
   difference_kind text check (difference_kind in ('bank_fee', 'discount', 'tip')),
   difference_cents bigint,
   matched_at timestamptz,
-  -- The owner has decided about the line, so it is never matched automatically again.
+  -- Somebody has decided about the line, so it is never matched automatically again.
   no_auto boolean not null default false,
   seen boolean not null default false,
   -- What the match changed, and what an undo gives back
@@ -96,7 +96,7 @@ create table bank_payers (
   user_id uuid not null references profiles on delete cascade deferrable,
   client_id uuid not null,
   payer_key text not null,
-  -- A match by this name was undone. Until the owner confirms the payer anew, matches are only suggested.
+  -- A match by this name was undone. Until the payer is confirmed anew, matches are only suggested.
   provisional boolean not null default false,
   -- The line from which the payer was learned. Undoing its match deletes the payer.
   transaction_id uuid,

@@ -10,9 +10,9 @@ $$;
 /**
  * Marks invoices as paid by one deposit. `payments` is [{id, version, changes, received_cents}]: `version` is
  * the `updated_at` that the caller saw, and the rest is for `mark_invoice_paid`. Returns [{id, status}] with
- * the earlier status of each invoice, which an undo restores. For an invoice that waited to be sent, that is
- * "draft": paying it ends the wait, so after an undo it still has to be sent. Throws if one of the invoices
- * can't be paid.
+ * the earlier status of each invoice, which an undo restores. For an invoice that was waiting to be sent,
+ * this is "draft": once paid, it no longer waits, so after an undo it is a draft that still has to be sent.
+ * Throws if one of the invoices can't be paid.
  */
 create function private.receive_deposit(business uuid, payments json, at timestamptz) returns json
   language plpgsql set search_path = '' as $$
@@ -140,7 +140,7 @@ create function private.release_bank_line(line public.bank_feed_transactions) re
   delete from public.expenses where id = (line.undo_state ->> 'expense_id')::uuid and user_id = line.user_id;
   delete from public.bank_payers where transaction_id = line.id;
   -- The payer may be stored for the wrong client, whose invoices would be paid again and again. From now on,
-  -- these are only suggested, until the owner confirms the payer anew.
+  -- these are only suggested, until the payer is confirmed anew.
   update public.bank_payers set provisional = true
     where user_id = line.user_id and line.match_reason = 'payer'
       and payer_key in (select json_array_elements_text(line.undo_state -> 'known_keys'));

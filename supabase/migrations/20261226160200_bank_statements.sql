@@ -1,6 +1,6 @@
 -- Payments that are found in an uploaded statement. The file itself isn't kept.
 
--- What was suggested for one deposit, to check the owner's answer
+-- What was suggested for one deposit, to check the member's answer
 create table statement_proposals (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -28,7 +28,8 @@ create table statement_credits (
   client_id uuid,
   -- The deposit is only known from a remittance advice. The bank still has to show it.
   is_advised boolean not null default false,
-  -- What recording the deposit has added or changed. This is undone when what it has paid is reopened.
+  -- What was added or changed when the deposit was recorded, such as an expense for the bank's fee. If the
+  -- invoice or visit that the deposit paid is reopened, these changes are undone.
   undo_state json,
   is_reopened boolean not null default false,
   primary key (user_id, fingerprint),
@@ -41,7 +42,7 @@ create index on statement_credits (job_id);
 create index on statement_credits (client_id);
 select private.protect('statement_credits');
 
--- What the owner chose for a payment that was too small, to suggest it when the payer does the same again
+-- What was chosen for a payment that was too small, to suggest it when the payer does the same again
 create table statement_answers (
   user_id uuid not null references profiles on delete cascade deferrable,
   client_id uuid not null,
@@ -56,7 +57,7 @@ create table statement_answers (
 create index on statement_answers (client_id);
 select private.protect('statement_answers');
 
--- Suggestions that the owner has refused
+-- Suggestions that a member has refused
 create table statement_refusals (
   user_id uuid not null references profiles on delete cascade deferrable,
   fingerprint text not null,

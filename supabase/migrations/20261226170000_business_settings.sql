@@ -108,7 +108,8 @@ begin
 end $$;
 
 /**
- * While online payments are off, nothing is charged and no new pay page opens. Saved cards stay as they are.
+ * While online payments are off, AutoPay charges nothing and no new pay page opens. Saved cards stay as they
+ * are.
  */
 create function set_online_payments_disabled(p_disabled boolean) returns void
   language plpgsql security definer set search_path = '' as $$

@@ -98,9 +98,9 @@ create function private.tell_season_accepted(plan public.seasonal_plans) returns
 $$;
 
 /**
- * Queues a notice of today's jobs and revenue for the owners whose `briefing_time` it is, on a day off only
- * if there are jobs. It may be up to an hour late by local time: when the clocks change, a time can be
- * missing, or come twice.
+ * Queues a notice of today's jobs and revenue for the owners whose `briefing_time` it is. On a day off, they
+ * get it only if there are jobs. The notice may be up to an hour late: when the clocks go forward, an hour is
+ * skipped, and the `briefing_time` may be in that hour.
  */
 create function private.queue_briefings(at timestamptz default now()) returns void
   language sql set search_path = '' as $$

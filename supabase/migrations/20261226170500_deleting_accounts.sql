@@ -61,8 +61,9 @@ create function private.why_not_deletable(business uuid) returns text
         || '_in_progress'
       from public.card_payments where user_id = business and status in ('open', 'settling') limit 1),
     (select 'invoice delivery in progress' from public.invoices_to_collect where user_id = business limit 1),
-    -- Before an account is deleted, the app disconnects only Australian banks. A business may have linked
-    -- American ones before it changed its country.
+    -- Before an account is deleted, the app disconnects its Australian banks, but not American ones. An
+    -- Australian business can have American banks from before it changed its country. These don't stop the
+    -- deletion.
     (select 'bank_feeds_disconnect_first' from public.bank_feed_connections bank
       join public.profiles p on p.id = bank.user_id and p.country = 'AU'
       where bank.user_id = business and bank.status <> 'disconnected'

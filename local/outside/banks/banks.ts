@@ -53,7 +53,7 @@ export function createBanks({ region, keys, db, file, cardEvents }: BanksSetup) 
     /** The linked accounts, oldest first. */
     accounts,
     post,
-    /** Sets the lines of the next account that is linked. Without this, they fit the open invoices. */
+    /** Sets the lines of the next account that is linked. Without this, a new account's lines fit the open invoices. */
     nextHistory: (lines: NewLine[]): void => void (history = lines),
 
     startSession(holder: string, fields: Partial<BankSession> = {}): BankSession {

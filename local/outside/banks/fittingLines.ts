@@ -7,7 +7,7 @@ interface Owed {
   client: string;
 }
 
-/** A bank's history in which some of the business's clients have paid what they owe. */
+/** A bank's history in which some of the business's clients have paid. */
 export async function fittingLines(
   { db, region }: Pick<RegionSetup, 'db' | 'region'>,
   holder: string,

@@ -43,7 +43,7 @@ export function createEvents(region: Region, keys: RegionKeys) {
     deliver,
     /** Waits for the newest event's delivery. */
     delivered: () => lastDelivery,
-    /** While held, new events are only listed: `deliver` sends one late, twice or out of order. */
+    /** While held, new events are listed but not sent. Then `deliver` can send them late, twice or out of order. */
     hold(hold = true): void {
       isHeld = hold;
     },

@@ -64,7 +64,7 @@ interface PaymentMethod {
   object: 'payment_method';
   id: string;
   type: string;
-  /** Null unless a customer has it saved. */
+  /** The customer who has saved this payment method. Null if nobody has. */
   customer: string | null;
 }
 

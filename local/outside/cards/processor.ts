@@ -141,7 +141,7 @@ export function createCardProcessor(region: Region, keys: RegionKeys, file: stri
 
     /**
      * The client finishes a pay page or a setup page, with its first method unless another is named. Throws if the bank
-     * declines, and the page stays open. When this returns, the backend has received the events.
+     * declines, and the page stays open. When this returns, the backend has received the page's events.
      */
     async finishPage(idOrUrl: string, method?: string, outcome?: Outcome): Promise<Session> {
       const page = openSession(idOrUrl);

@@ -36,6 +36,6 @@ export const toStrayPayment = ({ about, facts }: { about: string; facts: Json })
 export const putNoticeAside = (id: string): Promise<unknown> =>
   dataOf(getClient().from('notices').delete().eq('about', id));
 
-/** Removes these visits from every member's bell. For when somebody has told the clients in another way. */
+/** Removes these visits from every member's bell, such as when the clients were told in another way. */
 export const putLostNoticesAside = (jobIds: string[]): Promise<unknown> =>
   dataOf(getClient().rpc('put_lost_notices_aside', { p_job_ids: jobIds }));

@@ -34,7 +34,7 @@ export interface NeedsYouCounts {
   hoursRequests: number;
   /** Unread texts from clients. */
   smsReplies: number;
-  /** Texts to clients that failed, or wait for credits. */
+  /** Texts to clients that failed, or wait for credits or the next day. */
   smsFailed: number;
   /** Dropped visits that had something of their own, such as a note. */
   visitsGone: number;

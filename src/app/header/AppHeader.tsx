@@ -21,7 +21,7 @@ import { Dot, HeaderButton } from './HeaderButton';
 interface Props {
   /** "Tavrel" shows the logo. */
   title?: string;
-  /** Replaces the icon of the button on the right. */
+  /** The icon of the button on the right. */
   rightIcon?: IconName;
   /** Says to screen readers what `onRightPress` does. */
   rightLabel?: string;

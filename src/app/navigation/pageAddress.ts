@@ -1,7 +1,7 @@
 import { sitePage } from '@/platform/sitePage';
 import type { RouteName } from './routes';
 
-// The screens that are also pages of our web site, at addresses to which the app and its mails lead members.
+// The screens that are also pages of our web site, with their addresses.
 
 const PAGES = new Map<string, RouteName>([
   ['/import', 'ImportClients'],

@@ -4,7 +4,7 @@ import { settings } from '@/core/settings';
 import { sitePage } from '@/platform/sitePage';
 
 interface FromAlert {
-  /** A new value for each tap on an alert or in the menu, so that a screen which is already open reacts again. */
+  /** A new value for each tap on an alert, so that a screen which is already open reacts again. */
   attentionEvent?: string;
 }
 

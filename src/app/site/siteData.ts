@@ -32,7 +32,7 @@ export const backendUrls = (): string[] => [settings.AU().url, settings.US().url
 
 /**
  * Asks all regions, as a client's link doesn't name one. Returns the first find, or null if every region has answered
- * that it has none. Throws if a region didn't answer, as it may be the right one.
+ * that it has none. Otherwise throws, as a region that didn't answer may be the right one.
  */
 export async function findInRegions<Found>(
   ask: (backendUrl: string) => Promise<Found | null>,

@@ -26,7 +26,7 @@ interface Props {
   label?: string;
   icon?: ReactNode;
   animationType?: ModalProps['animationType'];
-  /** Called by the close button, a tap outside the sheet or the system's back button. */
+  /** Called by the close button, a tap outside the sheet, a pull down or the system's back button. */
   onClose: () => void;
   /**
    * Called when the sheet has gone. The system's pickers and share sheets must wait for this, our own modals needn't.

@@ -84,7 +84,7 @@ const wordsOf = (failure: unknown): string =>
     ? failure.message
     : t('invoices.reconcileReadError');
 
-/** Leads from one statement's file to the payments that the owner confirms. Nothing of the file is kept. */
+/** Leads from one statement's file to the payments that the owner confirms. The file itself isn't stored. */
 export function useReconcileFlow(onDone?: () => void, csvOnly = false) {
   const [state, setState] = useState(INITIAL);
   const run = useRef(newRun());

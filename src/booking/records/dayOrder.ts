@@ -7,7 +7,7 @@ import {
   type QuickAddOrderReceipt,
 } from './orderReceipt';
 
-/** The day's order: the planned one, unless its other jobs have changed since. */
+/** The day's order: the planned one if it still fits, or else the present one. */
 function reconcileBookingOrder(
   { jobId, orderedIds, seriesIds, preserveCurrentOrder }: QuickAddOrderReceipt,
   dayIds: string[],

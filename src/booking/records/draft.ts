@@ -13,7 +13,7 @@ import { isQuickAddOrderReceipt, type QuickAddOrderReceipt } from './orderReceip
 export interface QuickAddDraft extends OlderPrices {
   /** In milliseconds since the epoch. */
   savedAt: number;
-  /** The id that the job gets, however often it is confirmed. */
+  /** The id for the job. A repeat with the same id can't book twice. */
   bookingId?: string;
   /** The id that the quote gets, however often it is confirmed. */
   newQuoteId?: string;

@@ -11,7 +11,7 @@ const DIRECTORY_MS = 8000;
 
 export type KnownJobWindow = Pick<ListedJob, 'id' | 'calculated_window'>;
 
-/** Reads the `seeds` again, and leaves out jobs that were done, moved or deleted meanwhile. */
+/** Reads the `seeds` again, and leaves out jobs that aren't open on that day any more. */
 export async function loadAssignDay(date: string, seeds: readonly KnownJobWindow[]) {
   const businessId = requireBusinessId(stillWakingUp());
   const windows = new Map(seeds.map((seed) => [seed.id, seed.calculated_window]));

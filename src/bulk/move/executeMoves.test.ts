@@ -186,7 +186,7 @@ test('while some series are rebuilt, the phone keeps that the others have to fol
   const first = backend.faults.next(SWEEP, 'stall', { times: 5 });
   const moving = toTomorrow(jobs, { every: true });
   await vi.waitFor(() => expect(backend.faults.requests(SWEEP)).toHaveLength(5), 10_000);
-  // What the next start does if the app is killed here.
+  // If the app was killed here, its next start would carry out this request.
   await finishPendingReanchors([jobs[5]!.id]);
   expect(await daysOf(jobs[5]!)).toEqual([1, 8, 15]);
   first.release();

@@ -10,7 +10,7 @@ interface Props extends AddressSearchProps {
   inline?: boolean;
 }
 
-/** Turns a few typed words into a street address. Empty each time it opens. */
+/** Turns a few typed words into a street address. Forgets them when it closes. */
 export function AddressSearchModal({ visible, inline, ...props }: Props) {
   useLanguage();
   const [detailsFailed, setDetailsFailed] = useState(false);

@@ -14,7 +14,7 @@ export const placeLines = ({ description, structured_formatting: parts }: PlaceP
   detail: parts?.secondary_text,
 });
 
-/** Null for a coordinate of 0: then the position isn't known. */
+/** A coordinate of 0 counts as unknown. */
 export const biasPointOf = (lat?: number | null, lng?: number | null): BiasPoint | null =>
   lat && lng ? { lat, lng } : null;
 

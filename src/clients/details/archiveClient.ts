@@ -14,8 +14,8 @@ import { setClientArchived } from '../clientListData';
 import { setAutopayPaused } from '../autopayData';
 
 /**
- * Asks the user, then archives the client and pending visits, and pauses AutoPay. Returns whether all is done. If a
- * step fails, the steps before it stay done, and another try does the rest.
+ * Asks the user, then archives the client and pending visits, except seasonal ones, and pauses AutoPay. Returns whether
+ * all is done. If a step fails, the steps before it stay done, and another try does the rest.
  */
 export async function handleClientDelete(clientId: string): Promise<boolean> {
   if (!clientId) return false;

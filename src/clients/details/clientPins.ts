@@ -31,7 +31,7 @@ const REGION = { widening: 1.3, leastSpan: 0.02 };
 const readDegrees = (stored: StoredPlace['lat']): number =>
   typeof stored === 'number' ? stored : typeof stored === 'string' && stored.trim() ? Number(stored) : NaN;
 
-/** Null also for 0, 0, which stands for an address that couldn't be located. */
+/** Null also for 0, 0, which counts as unknown. */
 export function readClientCoords(client: StoredPlace): Place | null {
   const [lat, lng] = [readDegrees(client.lat), readDegrees(client.lng)];
   return Math.abs(lat) <= 90 && Math.abs(lng) <= 180 && (lat !== 0 || lng !== 0) ? { lat, lng } : null;

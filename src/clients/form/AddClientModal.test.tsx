@@ -138,19 +138,22 @@ test('a refused save says why and keeps the form', async () => {
   expect(form.onClose).not.toHaveBeenCalled();
 });
 
-test('one client’s properties are never shown under another', async () => {
+test('one client’s properties are never shown under another, nor as none if they can’t be read', async () => {
   const [ada, bea] = [aClient(), aClient()];
   await backend.insert('clients', [ada, bea]);
   await backend.insert('client_properties', [
     { id: randomUUID(), user_id: ada.user_id, client_id: ada.id, label: 'Rental', address_text: '5 Oak Rd' },
   ]);
   const path = '/rest/v1/client_properties';
+  backend.faults.next({ method: 'GET', path }, { status: 400 });
   const form = open({ clientToEdit: ada });
+  await screen.findByText('Could not load properties.');
+  press(/Retry$/);
   await screen.findByText('Rental');
 
   const slow = backend.faults.next({ method: 'GET', path }, 'late-answer');
   form.reopen({ clientToEdit: ada });
-  await waitFor(() => expect(backend.faults.requests({ method: 'GET', path })).toHaveLength(2));
+  await waitFor(() => expect(backend.faults.requests({ method: 'GET', path })).toHaveLength(3));
   form.reopen({ clientToEdit: bea });
   await screen.findByText('No additional properties');
   const before = answered(path);

@@ -40,7 +40,7 @@ export function useClientOverlays({ navigation, route }: ScreenProps<'Clients'>)
     ),
   );
 
-  /** The owner imports on the phone, office staff on the web site. */
+  /** The owner imports here, office staff on a page of the web site. */
   function startImport(surface: string): void {
     if (!isOwner()) return openImportPage(surface);
     logger.logEvent('import_native_opened', { surface });

@@ -13,7 +13,7 @@ import {
 const FRAME_AFTER_MS = 300;
 const MOVE_MS = 350;
 
-/** Shows the matches, or else all clients, whenever these change. Otherwise the map stays where the user left it. */
+/** Shows the matches, or else all clients, without outliers, whenever these change. Otherwise the map stays put. */
 export function useClientsCamera(
   pins: readonly ClientPin[],
   matches: MatchSet,

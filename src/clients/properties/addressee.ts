@@ -3,7 +3,7 @@ import type { SendChannel } from '@/invoicing/sendChannels';
 import type { Client } from '../types';
 import { normalizePropertyContacts, type ContactKind, type PropertyContact } from './contacts';
 
-// Who gets the invoices and messages for work at a property. Where its billing is empty, the client's details apply.
+// Who gets the invoices and messages for work at a property. What its billing doesn't set comes from the client.
 
 export interface BillingColumns {
   billing_name: string | null;

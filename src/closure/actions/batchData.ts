@@ -11,7 +11,7 @@ export type BatchReply =
   | { outcome: 'refused'; code: string; text: string }
   /** No clear answer came: these jobs may have been billed. */
   | { outcome: 'lost' }
-  /** Nothing has left the phone. */
+  /** The request hasn't left the phone. */
   | { outcome: 'unsent' };
 
 /** Never fails. */

@@ -32,7 +32,7 @@ export async function completeVisit(closure: Closure, visit: ClosureJob): Promis
   async function write() {
     if (visit.seasonal_plan_id) return completeSeasonal(visit.id, completedAt, signedInMember());
     const written = await writeJob(completion(visit, completedAt), { ms: ONE_MS });
-    // Somebody else has skipped or deleted the visit. It leaves the list all the same.
+    // Somebody else has changed the visit. It leaves the list all the same.
     if (written === 'refused') setNotice(t('phase3.bookingChanged'));
   }
   if (await whileTakenOut(closure, setPendingJobs, visit, write, 'dayClosure.completeJobFailed')) {

@@ -87,7 +87,7 @@ export function closureShiftRows(
 
 const isoText = (moment: number): string => new Date(moment).toISOString();
 
-/** Members with a job on the day who had to clock in, but have neither a clocked shift nor job times. */
+/** Those of `assignedIds` who had to clock in, but have neither a clocked shift nor job times. */
 export const missingClockIns = (
   assignedIds: readonly string[],
   shifts: readonly DayClosureShiftRow[],

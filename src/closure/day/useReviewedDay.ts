@@ -30,7 +30,7 @@ interface Loaded {
   loadedDate: string | null;
   jobRows: DayClosureJobRow[];
   shiftRows: DayClosureShiftRow[];
-  /** The members with one of the day's jobs */
+  /** The members with a done or skipped job on the day */
   assignedIds: string[];
   /** The members' names by user id, also of those who were switched off */
   names: ReadonlyMap<string, string>;

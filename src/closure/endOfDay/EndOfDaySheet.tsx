@@ -88,7 +88,7 @@ function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
     // Nothing is invoiced here: the bulk review does that.
     ensureInvoiceSetup: async () => null,
     onRefresh: () => {
-      // The completed visits now wait to be invoiced.
+      // The completed visits may now wait to be invoiced.
       data.reload();
       onRefresh();
     },

@@ -34,7 +34,7 @@ interface Props {
 
 const WINDOW_DAYS = 365;
 
-/** Charges or invoices all finished work of the last year that nobody has billed. */
+/** Charges or invoices finished work of the last year that nobody has billed. */
 export function BulkReviewModal(props: Props) {
   const { visible, onClose } = props;
   // A new review for each showing: late results of a closed one can't open the next.

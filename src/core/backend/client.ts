@@ -34,7 +34,7 @@ async function fetchForSession(input: RequestInfo | URL, init?: RequestInit): Pr
   const url = input instanceof Request ? input.url : String(input);
   const asksForUser = init?.method === 'GET' && url.endsWith('/auth/v1/user');
   const asksForSession = asksForUser || url.includes('/auth/v1/token?grant_type=refresh_token');
-  // The client drops the session after any refusal except a server error. So a temporary refusal becomes a 503.
+  // The client can drop the session after any refusal except a server error. So a temporary refusal becomes a 503.
   if (asksForSession && !response.ok && (await isPassing(response)))
     return new Response(null, { status: 503 });
   if (!response.ok || !/\/auth\/v1\/(token|signup|verify)\b/.test(url)) return response;
@@ -64,8 +64,8 @@ async function isPassing(response: Response): Promise<boolean> {
 function sessionSlot() {
   let isTaken = false;
   /**
-   * New values that a full phone couldn't store, and the old value that is stored `instead`. The new ones must not get
-   * lost: the backend accepts each refresh token only once.
+   * New session values that a full phone couldn't store. `instead` is the old value, which is still stored. The new
+   * ones must not get lost: the backend accepts each refresh token only once.
    */
   const unstored = new Map<string, { text: string; instead?: string | null }>();
   const readIfPossible = (key: string) => storage.get(key).catch(() => undefined);
@@ -77,7 +77,7 @@ function sessionSlot() {
       if (!newest) return storage.get(key);
       const stored = await readIfPossible(key);
       const hasChanged = stored !== undefined && newest.instead !== undefined && stored !== newest.instead;
-      // A changed value is newer.
+      // If the stored value has changed since, it is newer than the value that couldn't be stored.
       return hasChanged ? stored : newest.text;
     },
     async setItem(key: string, text: string) {
@@ -112,7 +112,7 @@ function buildLiveClient({ url, anonKey }: RegionConfig): BackendClient {
   });
 }
 
-/** A client for a single sign-in. Pass its session to `adoptRegionalSession`. */
+/** A client that stores no session. After a sign-in, pass its session to `adoptRegionalSession`. */
 export function buildRegionalClient(
   { url, anonKey }: RegionConfig,
   { pkce }: { pkce?: boolean } = {},
@@ -120,7 +120,7 @@ export function buildRegionalClient(
   return createClient<Database>(url, anonKey, {
     ...sharedOptions,
     auth: {
-      // If this client stored its session, the live client would report a sign-in too.
+      // In a browser, the live client would report a sign-in too if this client stored its session.
       persistSession: false,
       autoRefreshToken: false,
       detectSessionInUrl: false,

@@ -12,8 +12,8 @@ export async function readAccessToken(signedOut = new Error('Not signed in')): P
 }
 
 /**
- * Calls an edge function without the backend's client, which would give up on long work too early. The caller sets the
- * time limit.
+ * Calls an edge function without the backend's client, which would give up on long work too early. It has no time
+ * limit of its own.
  */
 export const callFunctionDirectly = (
   name: string,

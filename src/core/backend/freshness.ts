@@ -6,10 +6,12 @@ import { pause } from '../net';
 const FRESH_MS = 30_000;
 
 /**
- * POST and PATCH requests that change nothing on the home screen or in the bell. If they weren't listed, those at the
- * app's start would cause a second load, and those that take minutes would hold up `whenWritesAnswered`. `profiles` is
- * listed, as each start writes the phone's language there. After other changes of a profile, the screens reload by
- * themselves.
+ * POST and PATCH requests that don't count as writes, as they change nothing on the home screen or in the bell. After a
+ * write, data that was loaded before it is no longer fresh. So if the requests at the app's start counted as writes,
+ * they would cause a second load. `whenWritesAnswered` would also wait for requests that take minutes.
+ *
+ * `profiles` is listed, as each start writes the phone's language there. After other changes of a profile, the screens
+ * reload by themselves.
  */
 const HARMLESS = new RegExp(
   '^(rpc/get_\\w+|rpc/\\w+_count|rpc/hours_accepted_breaks|rpc/jobs_to_invoice|rpc/overdue_invoices' +
@@ -21,7 +23,7 @@ let doubts = 0;
 
 /**
  * Call when a load begins. Returns a function that tells whether the load is still fresh: it began moments ago, and
- * since then this phone has written nothing and no read has failed.
+ * since then this phone has sent no write, and no read has failed.
  */
 export function trackFreshness(): () => boolean {
   const [beganAt, doubtsThen] = [Date.now(), doubts];
@@ -46,7 +48,10 @@ export async function whenNoRequestRuns(): Promise<void> {
   await waitWhile(() => underWay > 0);
 }
 
-/** Resolves when all this phone's writes are answered, or after ten seconds. An earlier load can miss the last one. */
+/**
+ * Resolves when all this phone's writes are answered, or after ten seconds. Data that is loaded before that may lack
+ * the last write.
+ */
 export const whenWritesAnswered = (): Promise<void> => waitWhile(() => writesUnderWay > 0);
 
 /** For `requests.ts`. Call the returned function when the request has ended. */

@@ -97,8 +97,8 @@ function limitFor(url: string, body: unknown): number {
 const urlOf = (input: RequestInfo | URL) => (input instanceof Request ? input.url : String(input));
 
 /**
- * Gives an English text to the error of an answer that breaks off. The original text is in the phone's language, which
- * `isOfflineFailure` doesn't recognise.
+ * Gives an English text to the error of an answer that breaks off. The original text may be in the phone's language,
+ * which `isOfflineFailure` doesn't recognise.
  */
 function namingBreaks(response: Response): Response {
   const read = response.text.bind(response);

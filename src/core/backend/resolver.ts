@@ -45,7 +45,10 @@ export async function registerRegion(email: string, country: string): Promise<Re
   return configOf(answer);
 }
 
-/** The region's project in this build, with the resolver's key if available. Null if the build has none. */
+/**
+ * Returns the address and the API key of the region's backend, or null if this build has none. The key comes from the
+ * resolver if possible, otherwise from the build.
+ */
 export async function resolveRegionByCode(code: string): Promise<RegionConfig | null> {
   const bundled = getBundledRegionConfig(code.toUpperCase());
   if (!bundled) return null;

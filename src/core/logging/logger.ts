@@ -53,7 +53,7 @@ interface ErrorRecord {
   /** What went wrong: a name, or the failure's message. */
   error: string;
   stack?: string;
-  /** What `error` leaves out: the failure's message, or where it went wrong. */
+  /** What `error` leaves out, such as the failure's message. */
   context?: string;
 }
 

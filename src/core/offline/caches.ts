@@ -96,7 +96,8 @@ function withChanges<Row extends { id: string }>(rows: Row[], changes: QueuedAct
 }
 
 async function getCached<Row extends CachedJob | CachedClient>(kind: Kind): Promise<Row[]> {
-  // Read the queue first: a sent change reaches the rows before it leaves the queue.
+  // Read the queue before the rows. A sent change is first written to the rows, and then leaves the queue. In the other
+  // order, both reads could miss it.
   const queue = await getQueue();
   return withChanges(await readStoredRows<Row>(kind), waitingChanges(queue, kind));
 }
@@ -105,7 +106,7 @@ async function getCached<Row extends CachedJob | CachedClient>(kind: Kind): Prom
 export const getCachedJobs = (): Promise<CachedJob[]> => getCached('JOB');
 export const getCachedClients = (): Promise<CachedClient[]> => getCached('CLIENT');
 
-/** Stores a list that `getCachedJobs` returned. Rows with waiting changes stay as the backend sent them. */
+/** Stores a list of `getCachedJobs` or `getCachedClients`. Rows with waiting changes stay as the backend sent them. */
 const replaceCached = (kind: Kind, next: (CachedJob | CachedClient)[]): Promise<void> =>
   withOfflineDataLock(async () => {
     const changed = new Set(waitingChanges(await getQueue(), kind).map(({ entityId }) => entityId));
@@ -119,7 +120,7 @@ const replaceCached = (kind: Kind, next: (CachedJob | CachedClient)[]): Promise<
 export const cacheJobs = (jobs: CachedJob[]): Promise<void> => replaceCached('JOB', jobs);
 export const cacheClients = (clients: CachedClient[]): Promise<void> => replaceCached('CLIENT', clients);
 
-/** Updates cached jobs after an online save. New bookings that still wait aren't in `jobs`. */
+/** Changes the cached jobs. New bookings that still wait aren't in `jobs`. */
 export const changeCachedJobs = (change: (jobs: CachedJob[]) => CachedJob[]): Promise<void> =>
   withOfflineDataLock(async () => {
     const before = await readStoredRows<CachedJob>('JOB');
@@ -137,8 +138,8 @@ export function withEarlier<Row extends CachedJob | CachedClient>(old: Row | und
 }
 
 /**
- * The job's version to send with a change. `known` is the version on the screen. It would cause a conflict if this
- * phone has changed the job since.
+ * Returns the job's version to send with a change: usually `known`, the version on the screen. If this phone has
+ * changed the job since, `known` would cause a conflict, so the cached job's version is returned instead.
  */
 export function versionFor(job: CachedJob | undefined, known?: string | null): string | null {
   // The backend writes "+00:00": what ends in "Z" is a time by the phone's clock.
@@ -169,8 +170,8 @@ export const mergeServerJobs = <Job extends CachedJob>(
     const known = new Map(cached.map((job) => [job.id, job]));
     const newest = fetched.map((job) => newer(known.get(job.id), job));
 
-    // A changed job is gone if the fetch should have returned it but didn't. Keep jobs that the member has moved or
-    // done: they may only have another day or worker now.
+    // Drop jobs with waiting changes if the fetch should have returned them but didn't. But keep those that the member
+    // has moved or marked as done: perhaps they were only given another day or worker.
     const changed = new Set(changes.map(({ entityId }) => entityId));
     const staying = new Set(
       changes.flatMap((change) =>
@@ -277,7 +278,10 @@ export const HOME_KEYS = {
  * there.
  */
 export const SKIPPED_KEY_START = 'tavrel.rollingSkipped.v1.';
-/** Followed by a day: the time from which the rest of the member's run is worked out. */
+/**
+ * The start of a storage key, which is followed by a day. The stored value is the time from which the rest of the
+ * member's run on that day is worked out.
+ */
 export const ANCHOR_KEY_START = 'anchorTime_';
 /** Followed by a member and a day: the member's hours in the seven days from that day. */
 export const HOURS_WEEK_KEY_START = 'HOURS_WEEK_V1:';
@@ -288,7 +292,7 @@ const KEY_STARTS = [SKIPPED_KEY_START, ANCHOR_KEY_START, HOURS_WEEK_KEY_START, R
 
 let cacheEpoch = 0;
 
-/** Increases when the caches are dropped. If it did so during a fetch, the fetched rows must not be cached. */
+/** Increases when `dropCopies` runs. If it did so during a fetch, the fetched rows must not be cached. */
 export const getDataCacheEpoch = (): number => cacheEpoch;
 
 /** Call when a member signs in. Drops the caches if they belonged to another member, and returns whether they did. */

@@ -51,8 +51,8 @@ export interface QueuedAction {
    */
   seen?: Record<string, unknown>;
   /**
-   * When the work began, if the earlier change with this time wasn't saved. The time is then recorded with the end of
-   * the work.
+   * When the work began. Only set if an earlier change had this time but wasn't saved. The time is then recorded with
+   * the end of the work.
    */
   startedAt?: string;
   reanchor?: ReanchorIntent;
@@ -82,7 +82,7 @@ export const changesWork = (action: QueuedAction): boolean => Object.keys(workCo
 export const hasOnlyWork = (action: QueuedAction): boolean =>
   Object.keys(workColumnsIn(action)).length === Object.keys(action.payload).length;
 
-/** Runs all tasks that change the queue or the caches, one after another. */
+/** Runs tasks that change the queue, or the cached jobs and clients, one after another. */
 export const withOfflineDataLock = <T>(task: () => Promise<T>): Promise<T> =>
   exclusively('tavrel offline data', task);
 
@@ -181,8 +181,7 @@ function joinQueue(queue: QueuedAction[], action: QueuedAction): QueuedAction[] 
   if (refusedCreate && action.op === 'DELETE') return queue.filter((other) => !earlier.includes(other));
   // The new change may correct what the backend has refused.
   if (refusedCreate) Object.assign(refusedCreate, { status: 'queued', attempts: 0 });
-  // Of a client's changes, the last to arrive wins. So the failed ones are sent again before the new one, which they
-  // would otherwise undo.
+  // A client's failed changes are sent again before the new change. If they arrived after it, they would overwrite it.
   for (const failed of earlier.filter(
     ({ entityType, status }) => entityType === 'CLIENT' && status === 'error',
   )) {
@@ -212,15 +211,16 @@ function canMerge(last: QueuedAction, update: QueuedAction): boolean {
   // The server may have booked this visit of the series too. It then ignores the phone's booking, so later changes must
   // be sent on their own.
   if (last.op === 'CREATE') return !last.payload.recurrence_source_id;
-  // The backend has refused the last change once, perhaps over a price. Merged with it, a Done would be refused too.
+  // The backend has refused the last change, perhaps over a price. It would refuse the merged change too.
   if (last.entityType === 'JOB' && last.attempts) return false;
   const isOnSameVersion = !update.baseUpdatedAt || update.baseUpdatedAt === last.baseUpdatedAt;
   return last.op === 'UPDATE' && !last.timerGuard && !update.timerGuard && isOnSameVersion;
 }
 
 /**
- * A change of a series is saved for one visit, and then copied to the later ones. Returns whether `last` is such a
- * change and must be copied before the update, which closes the visit or is only for this visit.
+ * Whether `last` must be sent on its own, before the next change. A change of a series is saved for one visit, and then
+ * copied to the later visits. This copying must come first if the next change closes the visit, or is only for this
+ * visit.
  */
 function leavesSeriesBehind(last: QueuedAction, { payload, reanchor: own }: QueuedAction): boolean {
   if (!last.reanchor) return false;
@@ -257,7 +257,8 @@ function merge(earlier: QueuedAction, update: QueuedAction): QueuedAction {
     payload: { ...earlier.payload, ...update.payload },
     seen: { ...update.seen, ...earlier.seen },
     moveGuard: earlier.op === 'CREATE' ? undefined : (earlier.moveGuard ?? update.moveGuard),
-    // The later visits haven't followed the earlier move yet, so keep the day from before it.
+    // The earlier change hasn't been copied to the later visits yet. So `originalDate` stays the day that the visit had
+    // before both changes.
     reanchor: update.reanchor
       ? {
           ...update.reanchor,

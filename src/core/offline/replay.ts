@@ -232,7 +232,7 @@ const takeActions = (userId: string, businessId: string, isCached: () => boolean
     const held = waiting.length - actions.length;
     if (held) console.log(`⏸️ Holding ${held} queued action(s) belonging to another user of this device`);
 
-    // Changes that already have `sentAt` were sent before, but the app was killed or the answer got lost.
+    // Changes that already have `sentAt` were sent before, and may have arrived.
     const fresh = actions.filter((action) => !action.sentAt);
     for (const action of fresh) action.sentAt = new Date().toISOString();
     if (!(await saveQueue(queue))) throw new Error('The offline queue could not be saved');
@@ -317,7 +317,7 @@ function toFailed(action: QueuedAction, raised: unknown): Outcome {
       attempts: attempts + 1,
       lastError,
       status: isLast ? 'error' : 'queued',
-      // The backend has refused the change and doesn't have it, so later ones may be merged into it again.
+      // The backend has refused the change and doesn't have it, so its payload may change again.
       sentAt: followUp && action.sentAt,
     },
   };

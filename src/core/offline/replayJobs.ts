@@ -45,8 +45,8 @@ export type Sent =
       /** Nobody else had changed the row since the member saw it. */
       wasAsKnown?: boolean;
       /**
-       * Others had changed the row before. A later change is then sent on the new version only if the row still has the
-       * values in its `seen`.
+       * Others had changed the row before this change was saved. The member's later changes of the job then get the
+       * row's new version only if the row still has the values in their `seen`.
        */
       wasChanged?: boolean;
       movedFrom?: string | null;
@@ -54,7 +54,7 @@ export type Sent =
   | {
       /**
        * "over": nothing is left to send, but later changes can't build on it. "conflict": the row has changed since, is
-       * gone, or must not change any more, so the change is dropped and its member is told.
+       * gone, or must not change any more, so the change is usually dropped and its member told.
        */
       result: 'over' | 'conflict';
       /** Null when it is gone. */
@@ -74,7 +74,7 @@ export class FollowUpFailed extends Error {
   }
 }
 
-/** The errors if only the server may make the change, or if the crew member no longer has the job. */
+/** The errors if only the server may make the change, or if the member may no longer change the job. */
 const NOT_ALLOWED =
   /(job|invoice)_stripe_columns_server_only|job_payment_status_server_only|crew_job_change_not_allowed/;
 
@@ -183,8 +183,8 @@ const BOOKED = [
 ] as const;
 
 /**
- * If the booking has one of these values, a visit from another phone only counts as the same if it has the value too.
- * Otherwise, a running timer or the assigned member would be lost.
+ * If an open booking has one of these values, a visit from another phone only counts as the same if it has the value
+ * too. Otherwise, a running timer or the assigned member would be lost.
  */
 const BEGUN = ['started_at', 'assigned_to', 'helper_id'] as const;
 
@@ -316,7 +316,7 @@ async function sendWithFallbacks(action: SentChange, sender: Sender): Promise<Se
   const send = onlyIf ? sendTap : sendEdit;
   const sent = await (timerGuard ? sendTimerStep(action, timerGuard, sender) : send(action, sender));
   if (sent.result === 'saved' || (!baseUpdatedAt && !marksDone(action))) return sent;
-  // Of the refused taps, only a Done still counts.
+  // A change with `onlyIf` comes straight from a tap. If it was refused, go on only if it marks the job as done.
   if (onlyIf && !(baseUpdatedAt && marksDone(action))) return sent;
   // Somebody else has marked the job as done, perhaps without having been there. This start or stop shows when the work
   // was really done, so its time is recorded like that of a "Done".
@@ -416,9 +416,9 @@ const columnsOfTimer = ({ startedAt, running, scheduledDate, lead }: TimerGuard)
 });
 
 /**
- * Saves a start or stop by the job timer if the job still has the values in `guard`, whatever its version is. If it has
- * other values, `writeJob` queues a start or stop that was sent at once. One from the queue is usually dropped, and
- * nobody is told.
+ * Saves a start or stop of the job timer if the job still has the values in `guard`, whatever its version is. If it has
+ * other values, `writeJob` queues a change that was sent at once, to try it again. A change that comes from the queue
+ * is usually dropped without telling the member.
  */
 async function sendTimerStep(action: SentChange, guard: TimerGuard, sender: Sender): Promise<Sent> {
   const { actionId, entityId, onlyIf = always } = action;
@@ -482,7 +482,7 @@ async function sendEdit(action: QueuedAction, sender: Sender): Promise<Sent> {
   return { result: 'saved', row: changed, wasAsKnown, movedFrom };
 }
 
-/** Returns undefined if the job has another version, or a payment that forbids the change. */
+/** Returns undefined if the job has another version, or doesn't meet the change's conditions. */
 async function writeOn(
   version: string,
   action: SentChange,

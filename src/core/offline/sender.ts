@@ -5,7 +5,7 @@ import { dataOf, withTimeout } from '@/core/net';
 const CALL_MS = 20_000;
 export const SESSION_MS = 8000;
 
-/** Sends a member's changes to one business, each as that member. */
+/** Sends the changes that one member has made in one business, always with that member's own session. */
 export interface Sender {
   client: BackendClient;
   userId: string;

@@ -44,8 +44,8 @@ export const DONE_REFERS_TO = ['status', 'scheduled_date', 'assigned_to', 'helpe
 export const LINES = ['price', 'extra_items', 'unit_line_items'] as const;
 
 /**
- * Gives the job's waiting changes the version and the id of the saved row. A change of columns that others have changed
- * too keeps its old version, and so becomes a conflict.
+ * Gives the job's waiting changes the version and the id of the saved row. But if others have changed the same columns
+ * as a waiting change, that change keeps its old version, and so becomes a conflict.
  */
 export function rebaseWaiting(actions: QueuedAction[], outcome: Outcome): void {
   const { action, result, row } = outcome;
@@ -78,8 +78,8 @@ export function rebaseWaiting(actions: QueuedAction[], outcome: Outcome): void {
       // Skip a change that the member made on another version of the job, without seeing what others had changed.
       if (other.baseUpdatedAt !== (op === 'CREATE' ? payload.updated_at : action.baseUpdatedAt)) continue;
     } else {
-      // A Done keeps its version, which stands for the day and the workers that the member saw. Others may have changed
-      // them since.
+      // A Done keeps its old version. From that, the backend finds the day and the workers that the member saw, which
+      // others may have changed since.
       if (marksDone(other) && hasOnlyWork(other) && !DONE_REFERS_TO.some((column) => column in payload))
         continue;
       if (outcome.wasChanged && !other.seen) continue;

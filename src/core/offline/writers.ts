@@ -66,7 +66,7 @@ async function keepNewJob(job: Partial<CachedJob>, rest: Partial<QueuedAction>):
   return local;
 }
 
-/** The backend's defaults for columns that a booking leaves out. Other columns become null. */
+/** The backend's defaults for columns that a booking leaves out. Other columns usually become null. */
 const DEFAULTS: Fields = { payment_status: 'unpaid', price: 0 };
 
 /** The job as the backend has it, or will have it once its booking arrives. */

@@ -35,8 +35,8 @@ function changedColumns(job: JobRow, { service, minutes, note }: CrewEdit) {
 }
 
 /**
- * If somebody else has changed the note too, the member chooses a version. Returns "left" if they go back to the form
- * instead.
+ * Online, the member chooses a version if somebody else has changed the note too. Returns "left" if they go back to the
+ * form instead.
  */
 export async function saveCrewEdit(job: JobRow, edit: CrewEdit): Promise<WriteOutcome | 'left'> {
   const userId = getCachedUserId();

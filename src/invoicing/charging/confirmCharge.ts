@@ -3,7 +3,7 @@ import { t } from '@/i18n/messages';
 import { checkDeviceOwner } from '@/platform/biometrics';
 import type { OwnerCheck } from '@/platform/biometrics/types';
 
-/** Asks for the phone owner's fingerprint, face or code. Never fails. */
+/** Asks for the phone owner's fingerprint, face or code. Never throws. */
 export const confirmWithBiometrics = (prompt: string): Promise<OwnerCheck> =>
   checkDeviceOwner({ prompt, cancel: t('common.cancel') }).catch(() => 'unavailable');
 

@@ -24,7 +24,7 @@ export const QUOTE_VALID_DAY_OPTIONS = [7, 14, 30] as const;
 const NO_EXPIRY_VALID_DAYS = 0;
 const MOST_VALID_DAYS = 365;
 
-/** A number of days after sending, no expiry, or the last day that the quote already has. */
+/** A number of days, no expiry, or the last day that the quote already has. */
 export type QuoteValidityChoice = number | 'none' | 'keep';
 
 /** The day that a stored text begins with. */

@@ -112,7 +112,7 @@ async function deliver(resend: Resend, channel: SendChannel): Promise<void> {
   const text = channel === 'email' ? null : await textFor(resend, channel);
   const isWaiting = sendsEmail(channel) && !(await email(resend));
   if (!text) return;
-  // The e-mail hasn't left yet, so neither the message nor the record may mention it.
+  // The e-mail may not have left yet, so neither the message nor the record may mention it.
   if (isWaiting) return deliver(resend, 'sms');
   const isFirstText = channel === 'sms' && !resend.invoice.last_sent_at;
   if (!isFirstText) await record(resend, channel);

@@ -45,7 +45,7 @@ export async function linkVisit(
 
 /**
  * Marks a sent invoice's visit as invoiced or being paid, and as done unless it is still to come or was invoiced
- * before. Never fails: changes that can't be sent are queued. `seen` is the visit as the backend last returned it. It
+ * before. Never throws: changes that can't be sent are queued. `seen` is the visit as the backend last returned it. It
  * decides what is written, as a queued change can't check the visit's state.
  */
 export async function closeVisit(

@@ -39,7 +39,7 @@ interface QuoteValidityState {
   columns: () => QuoteValidity | null;
 }
 
-/** The choice of how long a saved quote is valid once the wizard sends it. */
+/** The choice of how long a saved quote is valid. */
 export function useQuoteValidity(
   visible: boolean,
   isQuote: boolean,

@@ -27,7 +27,7 @@ export async function renewSeries(save: Save): Promise<void> {
   if (renewed === 'queued') longToast(t('quickAdd.seriesMovePending'));
 }
 
-/** In a season, only the crew is copied to later visits: the work was agreed with the client. */
+/** In a season, the crew is copied to later visits, but not the work: that was agreed with the client. */
 const withCrewAlone = ({ update, ...save }: Save): Save => ({
   ...save,
   changes: { ...save.changes, template: false, place: false },

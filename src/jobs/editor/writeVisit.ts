@@ -111,8 +111,8 @@ async function move(save: Save): Promise<Written> {
       }),
     );
   } catch (failure) {
-    // A visit with a crew isn't moved without a network. But if only the session can't be renewed now, the move is
-    // queued.
+    // The backend doesn't accept the session, which can't be renewed now. So the move is queued, even for a visit with
+    // a crew. Without a network, `moveJob` refuses to move such a visit.
     if (!isAuthError(failure) || (await checkSeasonMove(save))) throw failure;
     const change = changeOf(save, update);
     await queueJobChange(change);
@@ -183,7 +183,7 @@ export const needsRebuild = ({ changes, isForAll }: Save): boolean =>
 export function seriesIntent({ editing, changes, update, isForAll, businessId }: Save): ReanchorIntent {
   const { job, opened, edit } = editing;
   const newDate = edit.date || job.scheduled_date || '';
-  // Lead and helper are always written together, even if the user has changed only one of them. The unchanged one isn't
+  // Lead and helper are written together, even if the user has changed only one of them. The unchanged one isn't
   // copied to the later visits, as that member may be a stand-in for this visit. But if the lead is removed, the later
   // visits lose their helper too.
   const helperStays = !!edit.assignedTo && update.helper_id === opened.helperId;

@@ -128,7 +128,10 @@ export async function remapQueuedPhotoJobId(localId: string, serverId: string): 
   });
 }
 
-/** For an uploaded or deleted photo. A deleted one is still queued if the answer to its upload got lost. */
+/**
+ * Call this when a photo was uploaded or deleted. A deleted photo is still queued if the answer to its upload got lost.
+ * The queue would then upload it again.
+ */
 export async function forgetQueuedPhoto(storagePath: string): Promise<void> {
   let forgotten: QueuedPhoto[] = [];
   await changeQueue((queue) => {

@@ -35,7 +35,7 @@ interface Upload {
   outcome: 'uploaded' | 'queued' | 'photo_limit' | 'failed';
 }
 
-/** Uploads a picture. If that fails, keeps the picture on the phone and tells the user. */
+/** Uploads a picture. If that fails, keeps the picture on the phone if possible, and tells the user. */
 export async function uploadPhotoDetailed(target: PhotoTarget, uri: string, shared = false): Promise<Upload> {
   const userId = getCachedUserId();
   const businessId = getCachedBusinessId();
@@ -234,7 +234,7 @@ export async function deleteJobPhoto({
   try {
     const deleted = await dataOf(photoRows().delete().eq('id', id).select('job_id'));
     noteJobPhotosChanged(deleted[0]?.job_id);
-    // For the owner, no row means that an earlier deletion worked, though its answer was lost.
+    // For the owner, no row means that the photo was already deleted.
     if (!deleted.length && !isOwner()) {
       await tell('jobCard.notAllowedTitle', 'jobCard.notAllowedDeletePhoto');
       return false;

@@ -117,8 +117,8 @@ export async function offerSeasonChoice(
 }
 
 /**
- * Lets the user skip the visit or end the season. Also returns "cancelled" if the season can't be ended now; the user
- * is told why.
+ * Lets the user skip the visit or end the season. "cancelled" can also mean that the season can't be ended now; the
+ * user is then told why.
  */
 export async function resolveSeasonalVisitDelete({
   planId,

@@ -8,7 +8,8 @@ import type { CachedJob } from '@/core/offline/caches';
 import { t, tPlural, type TextKey } from '@/i18n/messages';
 import { sendWaitingTaps, writeJobsOnline } from '../writes/writeOnline';
 
-// A season ends as the user has seen it: the server gets the shown summary back, and refuses if it has changed since.
+// To end a season, the app sends back the summary that the user has seen. If the season's summary has changed since,
+// the server refuses.
 
 const READ_MS = 8000;
 const END_MS = 10_000;

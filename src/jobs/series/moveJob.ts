@@ -121,7 +121,7 @@ export async function moveJob(request: MoveRequest): Promise<MoveJobResult> {
 }
 
 const NEVER = ['payment_status', 'paid_at', 'invoice_id', 'updated_at', 'scheduled_date'];
-/** What a move can change besides the day once a visit is done, billed or paid. */
+/** Once a visit is done, billed or paid, a move can only change its day and these columns. */
 const WHEN_LOCKED = ['sort_order', 'fixed_start_time', 'start_time'];
 const WHEN_REOPENED = ['status', 'completed_at'];
 
@@ -187,7 +187,7 @@ async function moveOrQueue(move: Move): Promise<MoveJobResult | null> {
   return { ...NOTHING_DONE, dateSaved: true, queuedOffline: true, seriesQueued: !!reanchor };
 }
 
-/** Moves a visit with a crew. This is never queued: when a queued change is sent later, nobody tells the crew. */
+/** Moves a visit with a crew, but doesn't queue the move: when a queued change is sent later, nobody tells the crew. */
 async function moveWithCrew(move: Move): Promise<MoveJobResult | null> {
   let writtenAt: string | undefined;
   try {

@@ -18,8 +18,8 @@ import type { ReanchorIntent, RecurringDateScope } from '../types';
 import { withItsSeries } from '../writes/phoneCopy';
 import { sendQueueFor } from '../writes/waiting';
 
-// The server books the later visits of a series. To change a visit and all that follow, the app writes that one visit,
-// and then asks the server to change the others. A request that can't be sent waits on the phone.
+// The server books the later visits of a series. To change a visit and all that follow, the app usually writes that one
+// visit, and then asks the server to change the others. A request that can't be sent waits on the phone.
 
 const HORIZON_DAYS = 56;
 const CHECK_MS = 8000;
@@ -98,8 +98,8 @@ const textsIn = (list: Json | undefined): string[] =>
   Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];
 
 /**
- * Has the server book the next visits of the series. `anchorDate` has no effect. Returns null for a job that doesn't
- * repeat.
+ * Asks the server to book the next visits of the series. `anchorDate` has no effect. Returns null for a job that
+ * doesn't repeat.
  */
 export async function generateNextJob(
   _businessId: string,
@@ -147,8 +147,8 @@ async function keep(intent: ReanchorIntent): Promise<PendingReanchor> {
     const isEarlier = (other: PendingReanchor) =>
       other.businessId === intent.businessId && other.jobId === intent.jobId && isTimely(other);
     for (const earlier of pending.filter(isEarlier)) {
-      // The later visits may not have followed the earlier request yet. So count them from its `originalDate`, if that
-      // is earlier.
+      // A request changes the visits after its `originalDate`. The earlier request may not have been carried out yet,
+      // so the new one takes the earlier of the two dates.
       if (earlier.originalDate < request.originalDate) request.originalDate = earlier.originalDate;
       request.keepsRhythm &&= earlier.keepsRhythm;
       Object.assign(request, mergeSeriesChanges(earlier, request));
@@ -168,8 +168,8 @@ const inTurn = <T>({ jobId }: ReanchorIntent, task: () => Promise<T>): Promise<T
   exclusively(`${KEY} ${jobId}`, task);
 
 /**
- * Updates the later visits after one has moved or changed. "queued": this happens once there is a network. Throws only
- * if the request can't be stored.
+ * Updates the later visits after one has moved or changed. "queued": this is tried again later. Throws only if the
+ * request can't be stored.
  */
 export async function reanchorSeries(intent: ReanchorIntent): Promise<'done' | 'queued' | 'refused'> {
   await sendChangesOfSeries(intent.jobId);
@@ -238,8 +238,8 @@ export async function renewFutureVisits(intent: ReanchorIntent): Promise<'done' 
       const isRefusal =
         failure instanceof SweepRefusedError || (failure instanceof DataError && !!failure.code);
       if (kept && !isRefusal) return 'queued';
-      // If `keepsRhythm` is false, the request includes an earlier move or a new frequency. Keep the request then, as the
-      // series still has to follow that change.
+      // If `keepsRhythm` is false, the request includes an earlier move or a new frequency. Keep the request then, as
+      // the series still has to follow that change.
       if (request.keepsRhythm) await forget(kept);
       throw failure;
     }
@@ -284,14 +284,14 @@ function isAsIntended(visit: Visit, intent: ReanchorIntent): boolean {
     (!isToChange(intent, 'scheduled_date') || visit.scheduled_date === intent.newDate) &&
     visit.client_id === intent.clientId &&
     (!isToChange(intent, 'frequency') || frequency === intent.frequency) &&
-    // The app shows a visit without a service under a general name.
+    // A visit without a service always matches: the request then has the general name under which the app shows it.
     (!isToChange(intent, 'service_type') || !visit.service_type || visit.service_type === intent.serviceType)
   );
 }
 
 /**
- * If the request doesn't move the visit, somebody else may have moved it. So the later visits are those after its
- * present day.
+ * The request changes the visits after `originalDate`. If the request doesn't move this visit, somebody else may have
+ * moved the visit since. So `originalDate` becomes the day that the visit has on the server.
  */
 const fromItsDay = <Request extends ReanchorIntent>(intent: Request, visit: Visit): Request =>
   isToChange(intent, 'scheduled_date') || !visit.scheduled_date
@@ -337,8 +337,8 @@ async function giveUp(
 }
 
 /**
- * Returns the other visits of the series with changes that must be copied to it before this visit's `columns` change.
- * If they were copied afterwards, they would overwrite the new values.
+ * Returns other visits whose waiting changes must be copied to the series before this visit's `columns` change. If they
+ * were copied afterwards, they would overwrite this visit's new values.
  */
 async function visitsToFollowFirst(
   pending: PendingReanchor[],
@@ -350,7 +350,8 @@ async function visitsToFollowFirst(
       jobId !== id &&
       columns.some(
         (column) =>
-          // A visit that is done gets no more changes of its series. So if the status changes, all of them come first.
+          // Once a visit is done, changes of its series are no longer copied to it. So before its status changes, all
+          // waiting changes of the series must be copied.
           column === 'status' || changed.includes(column) || (column === 'scheduled_date' && !keepsRhythm),
       ),
   );

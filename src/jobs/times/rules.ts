@@ -12,7 +12,10 @@ export const AUTOTIMER_RULES = {
   /** The system may report one arrival or departure twice. */
   duplicateWindowMs: MINUTE_MS,
   geofenceRadiusM: 150,
-  /** If the phone missed a stay's end, an arrival at another job ends a stay of up to this length. */
+  /**
+   * If the phone missed the end of a stay of up to this length, the arrival at the next job counts as its end. The end
+   * of a longer stay is usually guessed from the booked time.
+   */
   maxInferredVisitMs: 4 * 60 * MINUTE_MS,
   maxRealVisitMs: LONGEST_VISIT_MS,
 } as const;
@@ -47,7 +50,7 @@ export interface VisitLog {
   leftBy?: string;
   /** The visit began while the worker was still at another job, so perhaps only the two geofences overlap. */
   overlap?: true;
-  /** The phone's position has shown that the worker left. */
+  /** It is certain that the visit is over. */
   provenExit?: true;
   /** The geofence was set while the worker was already inside. They may live there. */
   wasThere?: boolean;

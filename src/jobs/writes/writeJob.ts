@@ -41,14 +41,17 @@ export interface WriteOptions {
    * Runs right before the write, with the job's version that the change builds on. If it throws, nothing is sent.
    */
   check?: (version: string | null) => Promise<unknown>;
-  /** The write waits for this, even if it fails. */
+  /** The write begins once this promise has succeeded or failed. */
   after?: Promise<unknown>;
   /** Queues the change even if the backend answers with an error, which is thrown by default. */
   keepsAnyFailure?: boolean;
   ms?: number;
 }
 
-/** Sends the change, or queues it when the backend can't be reached. Throws when the phone can't keep it either. */
+/**
+ * Sends the change, or queues it when the backend can't be reached. May throw if the backend answers with an error, or
+ * if the phone can't keep the change.
+ */
 export const writeJob = (change: JobChange, options: WriteOptions = {}): Promise<WriteOutcome> =>
   withTaps([change], ([tap]) =>
     afterEarlierWrites([change.id], async () => {
@@ -61,8 +64,8 @@ async function sendOrKeep(tap: Tap, options: WriteOptions): Promise<WriteOutcome
   const { change, member } = tap;
   const { id, patch, known, seen, moveGuard, timerGuard } = change;
   const columns = Object.keys(patch);
-  // An earlier change of the series still has to reach this visit, and will change what the member saw. Only the replay
-  // can tell that from a change by others, so this change is queued.
+  // An earlier change of the series still has to be copied to this visit. If this change were sent now, that copy would
+  // look like a change by somebody else. Only the replay of the queue can tell them apart, so this change is queued.
   if ((seen || moveGuard) && (await isSeriesBehind(id, columns))) return keepForLater(tap);
   const isSendable = isSignedIn(member) && (await jobsToSendNow([id], columns)).length > 0;
   // Sending the queue takes time, in which the member may have signed out.
@@ -111,8 +114,8 @@ async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteO
       baseUpdatedAt: version,
       timerGuard,
       onlyIf: (update) => onlyIf(conditionsOf(change)(update)),
-      // If others have changed the job, `writeEdit` lets the member choose, so its changes must not win by themselves.
-      // They have a `seen` with a version.
+      // With `wins`, a change overwrites its columns even if others have changed the job. Changes from `writeEdit` must
+      // not do that, as the member chooses there. They have a version in `seen`.
       wins: !moveGuard && !seen?.updated_at,
     },
     { ...sender, ask },

@@ -30,7 +30,8 @@ async function afterWaitingChanges<T>(
   write: (member: ChangeAuthor, ids: string[]) => Promise<T>,
 ): Promise<T> {
   const member = signedInMember();
-  // Don't `await` anything for a list of ids: the user's next change could overtake this one.
+  // If `which` is a list, there must be no `await` before `afterEarlierWrites`. Otherwise the user's next change could
+  // overtake this one.
   const ids = Array.isArray(which) ? which : await idsOf(which);
   return afterEarlierWrites(ids, async () => {
     const isReady = (await isOnline()) && !(await sendWaiting(ids)).length && isSignedIn(member);

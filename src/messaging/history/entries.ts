@@ -36,7 +36,7 @@ const TWIN_MS = 120_000;
 const areTwins = (a: string | null, b: string | null): boolean =>
   Math.abs(Date.parse(a ?? '') - Date.parse(b ?? '')) < TWIN_MS;
 
-/** The client's newest messages, merged from all records. No message is listed twice. */
+/** The client's newest messages, merged from all records. Leaves out second records of a message. */
 export function historyEntries(sources: MessageSources, now = Date.now()): MessageHistoryEntry[] {
   const { texts, emails, invoices, confirmations, quotes, textHandoffs, queuedEmails } = sources;
   const textIds = new Set(texts.flatMap(({ twilio_sid }) => twilio_sid ?? []));

@@ -8,7 +8,7 @@ import { queueBulkEmail } from './notifyData';
 export interface OwnWordsSent {
   /** Doesn't include `waiting`. */
   queued: number;
-  /** Clients for whom this very message was queued shortly before. It isn't queued again. */
+  /** Clients who got this very message within 12 hours, or still will. It isn't queued again. */
   repeated: number;
   /** Mails that wait, as the business has reached a daily limit. */
   waiting: number;

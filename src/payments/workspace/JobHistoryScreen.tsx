@@ -10,7 +10,7 @@ import { PaymentsTab } from './ui/PaymentsTab';
 import { WorkspaceTabs } from './ui/WorkspaceTabs';
 import { useWorkspace } from './useWorkspace';
 
-/** The invoices screen: work that is to invoice, owed or paid. A second tab shows the payments received. */
+/** The invoices screen: finished work and invoices. A second tab shows the payments received. */
 export function JobHistoryScreen(props: ScreenProps<'JobHistory'>) {
   const workspace = useWorkspace(props);
   const { failure } = workspace.requests;

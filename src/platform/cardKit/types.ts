@@ -23,7 +23,7 @@ interface OnboardingViewProps extends EmbeddedViewProps {
   onExit: () => void;
 }
 
-/** The card processor's own screens: its payment sheet, and its views of a business's account. */
+/** The card processor's own screens, such as its payment sheet. */
 export interface CardKit {
   configure(setup: {
     publishableKey: string;

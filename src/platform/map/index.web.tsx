@@ -49,7 +49,7 @@ export const MapView: MapViewType = ({ ref, initialRegion, mapStyle, onReady, on
 
   return (
     <View
-      // A screen that another one covers has no size.
+      // The width is 0 while the map isn't displayed.
       onLayout={({
         nativeEvent: {
           layout: { width, height },

@@ -26,7 +26,7 @@ interface Props {
   onSelect: (day: string) => void;
 }
 
-/** The weeks of one month, with the number of jobs under each day. */
+/** The weeks of one month, with the number of jobs under marked days. */
 export function CalendarMonthGrid({ month, selectedDate, today, locale, marks = {}, onSelect }: Props) {
   useLanguage();
   const weeks = calendarMonthWeeks(month);

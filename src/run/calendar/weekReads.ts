@@ -68,8 +68,7 @@ const fetchProfile = (businessId: string): Promise<WeekProfile> =>
 function jobsOf({ businessId, start, end, member }: WeekQuery) {
   let call = getClient()
     .from('jobs')
-    // The calendar doesn't show `extra_items`, but the phone stores them: a next visit that is booked offline gets the
-    // same extras.
+    // The phone stores `extra_items`: a next visit that is booked offline gets the same extras.
     .select(`${SHOWN_JOB_WITH_CLIENT}, extra_items`)
     .eq('user_id', businessId)
     .not('archived', 'is', true)

@@ -8,7 +8,7 @@ import { t } from '@/i18n/messages';
 
 // Shared by the cards of jobs, invoices, quotes and seasons.
 
-/** Who and what on the left, amount and state on the right. */
+/** Puts its first child on the left, and the last on the right. */
 export const WorkCardHeader = ({
   children,
   style,

@@ -49,7 +49,7 @@ interface ColorOwner {
   color?: string | null;
 }
 
-/** The first name of the member whose colour is hard to tell from this one, or null. */
+/** The name of the member whose colour is hard to tell from this one, or null. */
 export function findNearbyColorOwner(
   color: string,
   members: readonly ColorOwner[],

@@ -93,7 +93,7 @@ export const amountOfRunJob = ({ price, billed }: Pick<WorkRunJob, 'price' | 'bi
 
 type WorkClient = Embedded<Texts<'name' | 'address_text'>>;
 
-/** A finished job with its invoice. An invoice without a job has the same shape. */
+/** A job with its invoice. An invoice without a job has the same shape. */
 export interface InvoiceRow extends WorkJob, Texts<'clientName' | 'address' | 'invoice_id' | 'work_at'> {
   client?: WorkClient;
   clients?: WorkClient;

@@ -8,9 +8,9 @@ export interface ViewedDay {
 
 export type DayEvent =
   | { type: 'chosen'; day: string }
-  /** A booking, the guide or another screen led there. */
+  /** Something else led there, such as a booking or the guide. */
   | { type: 'shown'; day: string }
-  /** The user asks for it, or a night has passed. */
+  /** Today is asked for, or a night has passed. */
   | { type: 'toToday' }
   /** The screen is in front again. */
   | { type: 'returned' }

@@ -119,7 +119,7 @@ async function complete(
     logger.logEvent('autotimer_auto_done_unavailable', { eligible: eligible.length });
     return 0;
   }
-  // If the phone can't store these ids, the jobs are sent again. The backend then finds them completed.
+  // If the phone can't store these ids, a job that is reopened may be completed again.
   await storage.remove(TRIES_KEY).catch(() => {});
   const remembered = [...handedIn, ...ids].slice(-MOST_REMEMBERED);
   await storage.set(HANDED_IN_KEY, JSON.stringify(remembered)).catch(() => {});

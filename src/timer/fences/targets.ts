@@ -9,7 +9,7 @@ import { isNextToHome, workedBy } from '../automation/neighbours';
 import { getJobTimeVisits } from '../store/jobVisits';
 import { currentScope, type Scope } from '../store/lists';
 
-// Which of the worker's jobs get a fence: those of today and tomorrow, as many as the phone allows.
+// Chooses which of the worker's jobs of today and tomorrow get a fence.
 
 export interface FenceTarget {
   jobId: string;

@@ -50,7 +50,7 @@ export async function getAutoClockSince(userId: string): Promise<string> {
 
 type Gate = () => Promise<boolean>;
 
-/** Adds the member's visits to their shifts until `gate` returns false. Returns how many days have changed. */
+/** Adds the member's visits to their shifts until `gate` returns false. Returns how many days may have changed. */
 export async function applyAutoClock(
   userId: string,
   visits: readonly VisitLog[],

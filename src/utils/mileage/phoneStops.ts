@@ -12,7 +12,7 @@ import {
 import { pruneTouchedDays } from './touchedDays';
 import type { PhoneStop } from './tripStops';
 
-// The stops of the last 14 days' drives. They never leave the phone.
+// The stops of the last 14 days' drives. They are stored only on the phone.
 
 export class StopsUnreadableError extends Error {
   override name = 'StopsUnreadableError';

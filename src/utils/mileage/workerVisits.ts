@@ -7,8 +7,8 @@ import type { VisitTimes } from './dayPlan';
 export type WorkerVisits = Record<string, Record<string, VisitTimes>>;
 
 /**
- * Each worker's first visit to each job. With `days`, visits from before a job's day are left out. Unless `strict`,
- * visits that can't be loaded are left out too.
+ * Each worker's first visit to each job. With `days`, visits from before a job's day are left out. If the visits can't
+ * be loaded, the phone's copies are used or, with `strict`, it throws.
  */
 export async function loadVisits(
   jobIds: readonly string[],

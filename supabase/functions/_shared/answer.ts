@@ -2,7 +2,7 @@ import { inspect } from 'node:util';
 import { corsHeaders } from '@supabase/supabase-js/cors';
 import type { z } from 'zod';
 
-/** Reads a setting of the project: its addresses, keys and secrets. */
+/** Reads a setting of the project, such as an address or a key. */
 export type Env = (name: string) => string | undefined;
 export type Handler = (request: Request, env: Env) => Promise<Response>;
 

@@ -33,7 +33,8 @@ export const sealedSignIn = async (env: Env, user_id: string, token: string): Pr
 /** Removes the app from the user's Apple account. Safe to repeat. */
 export async function endAppleSignIn(env: Env, { user_id, token }: AppleSignIn): Promise<void> {
   const opened = (await unseal(env, purposeOf(user_id), token)) as { token: string } | undefined;
-  // If MAILBOX_KEY has changed since, the token can't be read or revoked.
+  // The token is encrypted with MAILBOX_KEY. If that key has been replaced since the sign-in, the token can't be read
+  // or revoked.
   if (!opened) return;
   const response = await fetch(`${env('APPLE_URL')}/auth/revoke`, {
     method: 'POST',

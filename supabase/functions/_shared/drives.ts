@@ -33,7 +33,7 @@ interface Drive extends Leg {
 }
 
 /**
- * The time and the distance from each point to each other point. Null where there is no road, and for unknown drives
+ * The time and the distance from each point to each other point. Null where no road is found, and for unknown drives
  * once the month's limit is reached. Returns null if the project has no provider of roads.
  */
 export async function drivesBetween(
@@ -144,7 +144,8 @@ function missingBlocks(places: string[], drives: ReadonlyMap<string, Drive>): Bl
     if (most === 0) break;
     fresh.push(...old.splice(gaps.indexOf(most), 1));
   }
-  // If all places are new, one is still in `old`. With it, a single block is enough.
+  // If only one place is left in `old`, it is treated as new too. Then one block has all drives, and the second block
+  // isn't needed.
   if (fresh.length && old.length === 1) fresh.push(...old.splice(0));
   return fresh.length ? [...partsOf({ from: fresh, to: places }), ...partsOf({ from: old, to: fresh })] : [];
 }

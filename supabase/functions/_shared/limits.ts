@@ -13,8 +13,8 @@ interface Limit {
 }
 
 /**
- * Counts a call by `subject`, and refuses it if there were `most` within the last `minutes`. Refused calls don't count.
- * Returns a function that takes this count back.
+ * Counts a call by `subject`, or refuses it if that would make more than `most` within `minutes`. Refused calls don't
+ * count. Returns a function that takes this count back.
  */
 export async function limit(
   server: SupabaseClient,

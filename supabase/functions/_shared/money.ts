@@ -1,6 +1,6 @@
 // How the app and the functions round, so that both arrive at the same cent.
 
-/** Rounds to the nearest cent. Anything that isn't a number counts as 0. */
+/** Rounds to the nearest cent. What `Number` can't read counts as 0. */
 export function toCents(amount: unknown): number {
   const cents = Math.round(Number(amount) * 100);
   return Number.isFinite(cents) ? cents || 0 : 0;

@@ -11,7 +11,7 @@ export const PLACEMENT_WEIGHTS = {
   f: 12,
   /** Penalty for a drive from or to an unknown place */
   u: 18,
-  /** Penalty for a run that ends after closing */
+  /** Penalty if the day's work would end after working hours */
   l: 100,
   /** Cost of each day that the client waits */
   d: 12,

@@ -17,10 +17,12 @@ export interface Leg {
 }
 
 export const PROVIDER = 'geoapify';
-/** The app waits 20 seconds for distances, and 25 for the roads of a map. */
 const LONGEST_MS = 18_000;
 const KNOWN_FOR_DAYS = 90;
-/** How often a day a business may look up new roads. Reordering a run counts too. */
+/**
+ * The most requests for new roads that a business may make in a day. Changing the order of a day's jobs can need one
+ * too.
+ */
 const RUNS_A_DAY = 2000;
 
 const Answer = z.object({
@@ -32,7 +34,7 @@ const Answer = z.object({
   ]),
 });
 
-/** `metres` is null if there is no road. */
+/** `metres` is null if no road is found. */
 interface Road {
   metres: number | null;
   line: Place[];

@@ -10,7 +10,10 @@ declare const EdgeRuntime: { waitUntil(work: Promise<unknown>): void };
  * many requests, there is still time to finish what is under way.
  */
 const MOST_REQUESTS = 500;
-/** Waiting for others costs no processor time, but another run may begin after two minutes. */
+/**
+ * After this time, a run begins nothing new. It should have ended two minutes after its start, as the database may then
+ * start another run.
+ */
 const MOST_MS = 40_000;
 
 /** One run of a function that the database calls. */

@@ -74,7 +74,7 @@ export function usefulUntil(business: Business, visit?: VisitStart): Date {
 /** Whether a message has waited for so long that the day's plan may have changed. */
 export const hasWaited = (since: string): boolean => Date.now() - Date.parse(since) > HOUR_MS;
 
-/** Whether the estimated arrival has passed, as when a notice is sent late on the visit's day. */
+/** Whether the visit is today, and its estimated arrival has passed. */
 export const isArrivalOver = (business: Business, day: string, time: string): boolean =>
   businessDayOf(business) === day && isStartOver(business, { day, time });
 

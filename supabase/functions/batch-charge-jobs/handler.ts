@@ -73,7 +73,7 @@ export const handler: Handler = async (request, env) => {
     const isAboveLimit = authority && !coversCharge(authority, toCents(draft.total_amount));
     return {
       ...draft,
-      // A draft that was saved before keeps its own note.
+      // Only for new invoices. A draft that was saved before keeps the note that it has.
       invoice_note: describedWork(visit, descriptions),
       job_id: id,
       job_version: updated_at,

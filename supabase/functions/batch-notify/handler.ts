@@ -73,7 +73,10 @@ export const handler: Handler = async (request, env) => {
   return Response.json(answer satisfies BatchNotifyAnswer);
 };
 
-/** Refuses the whole batch if one visit's time doesn't suit it. */
+/**
+ * When to mail a visit's notice, if the caller chose a time. Throws if the time isn't allowed, which refuses the whole
+ * batch.
+ */
 function sendTimeOf({ business, scheduled_date }: Visit, sendAfter?: string): Date | undefined {
   if (sendAfter === undefined) return undefined;
   const at = new Date(sendAfter);

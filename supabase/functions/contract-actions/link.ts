@@ -48,7 +48,7 @@ export async function whyNotForSeason(
   const read = server.from('seasonal_plans').select().match({ id: planId, user_id, client_id });
   const { data: plan } = await read.maybeSingle<PlanForContract>().throwOnError();
   if (!plan) throw new Refusal('not_found');
-  // A PDF can't be compared. Staff added it to this very season.
+  // A PDF can't be compared with the season. It needn't be, as staff added it to this very season.
   const mismatches = source === 'upload' ? [] : planMismatches(terms ?? {}, plan);
   return mismatches.length ? { success: false, code: 'plan_mismatch', mismatches } : null;
 }

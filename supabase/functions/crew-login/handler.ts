@@ -53,7 +53,7 @@ export const handler: Handler = async (request, env) => {
 
 /**
  * Counts the attempt, and throws after too many failures. Returns a function that uncounts the attempt: call it unless
- * the login was wrong. Attempts with one name from all networks together have a high limit. Otherwise strangers could
+ * the login was wrong. One of the limits counts a name's attempts from all networks. It is high, or strangers could
  * lock the member out.
  */
 async function countAttempt(server: SupabaseClient, request: Request, login: Login) {

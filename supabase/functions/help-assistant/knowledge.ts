@@ -57,8 +57,8 @@ const WHOLE = 0.2;
 /** If the second guide's score is at least this share of the best one's, both are the answer. */
 const NEARLY = 0.7;
 /**
- * The score that the best guide needs if the question has one rare word. More words raise it, but those that most
- * guides have, as in "how do I", hardly count.
+ * The score that the best guide needs if the question has one rare word. With more words, it needs a higher score. But
+ * words that most guides have, as in "how do I", hardly count.
  */
 const LEAST = 0.36;
 /** How much a word that no guide has, as in "change the colour", raises the needed score. */

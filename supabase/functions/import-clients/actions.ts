@@ -66,8 +66,8 @@ export async function extract(
 }
 
 /**
- * Looks up the remaining addresses, and groups the records again, with the model if the caller may use it. With
- * `inParts`, only the last call groups them: until then, the groups on screen can still be imported.
+ * Looks up the remaining addresses, and groups the records again, with the model if the caller may use it. New groups
+ * make those on screen outdated, so with `inParts` only the last call groups the records.
  */
 export async function match(
   session: Session,
@@ -111,7 +111,8 @@ export async function confirm(
 
 async function checkAndWrite(session: Session, { revision, decisions }: Choice, context: Context) {
   const { server, caller } = context;
-  // Outdated groups need no plan: `confirm_import` writes nothing for them, and returns the answer.
+  // If the import was confirmed before, or its groups have changed since, `confirm_import` writes nothing and needs no
+  // plan. It then returns the earlier answer, or why it refuses.
   const isCurrent = session.status === 'open' && session.revision === revision;
   const checked = isCurrent ? await recheck(session, context) : [];
   const { data } = await server

@@ -10,7 +10,7 @@ export interface Entry extends VisitPattern {
   tenantPhones?: string[];
   emails: string[];
   notes: string[];
-  /** `frequency_days` in the words of the source. The app offers no "every 10 days". */
+  /** The frequency as the source writes it. It becomes a note, as the app has no choice such as "every 10 days". */
   howOften?: string;
 }
 

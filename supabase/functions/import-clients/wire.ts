@@ -77,7 +77,10 @@ export interface ImportDecision extends Partial<VisitPattern> {
 
 export type ImportRequest =
   | { action: 'extract'; target_user_id: string; sources: SentSource[] }
-  /** `in_parts`: the app repeats the call while addresses are left. Older apps call once, and get the groups then. */
+  /**
+   * With `in_parts`, the app repeats the call until all addresses are looked up, and the last answer has the groups.
+   * Older apps leave it out, and get the groups from their only call.
+   */
   | { action: 'match'; session_id: string; in_parts?: boolean }
   | { action: 'confirm'; session_id: string; revision: string; decisions: ImportDecision[] }
   | { action: 'undo'; session_id: string };

@@ -82,7 +82,7 @@ async function takeMail(id: string, keys: ReceiptKey[], context: Context): Promi
   if (!mail?.id) throw new Error(`The mail service gave no mail: ${error?.name}`);
 
   const p_sender = mail.raw && (await vouchedSender(mail.raw.download_url));
-  // Otherwise anybody could send receipts in a member's name, or have us tell the owner a forged address.
+  // A forged sender could send receipts in a member's name, or have us tell the owner a false address.
   if (!p_sender) {
     console.warn('A mail to a receipt address was dropped, as its sender may be forged.');
     return;

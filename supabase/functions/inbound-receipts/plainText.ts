@@ -1,4 +1,4 @@
-// No part matches past the next "<", or a page full of "<" would take minutes.
+// No alternative of this pattern reads on past the next "<". If one did, a mail full of "<" would take minutes.
 const PIECES = /<(\/?)([a-z][a-z\d]*)[^<>]*>|<[!?][^<>]*>|[^<]+|</gi;
 // Not "head": many mails never close it.
 const HIDDEN = ['title', 'xml', 'style', 'script'];

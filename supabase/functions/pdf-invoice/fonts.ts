@@ -46,7 +46,8 @@ export async function embedFonts(pdf: PDFDocument, allTexts: unknown): Promise<T
   return (text, isBold) => {
     const paragraphs = text.split('\n').map(printable);
     if (!isDrawn || isWestern(paragraphs.join(''))) return { paragraphs, font: isBold ? bold : regular };
-    // The font lacks most emoji, and draws its own sign for them wider than it says.
+    // Draws boxes for what the font lacks, such as most emoji. The font's own sign for them is wider than the width
+    // that it reports.
     const withBoxes = (line: string) =>
       Array.from(line, (letter) => (isDrawn(letter) ? letter : '□')).join('');
     return { paragraphs: paragraphs.map(withBoxes), font: wide };

@@ -121,7 +121,10 @@ async function askRegion(env: Env, region: Region, question: Question): Promise<
   return z.boolean().parse(await response.json());
 }
 
-/** Answers the Australian project: nobody else can seal a question. */
+/**
+ * Tells the Australian project whether this region has the account. Strangers can't ask: only our projects have the key
+ * that encrypts the question.
+ */
 async function answerRegion(request: Request, env: Env, server: SupabaseClient): Promise<boolean> {
   const { question } = await bodyOf(request, z.object({ question: z.string() }), 4096);
   const { success, data } = Question.safeParse(await unseal(env, QUESTION, question, 'SITE_KEY'));

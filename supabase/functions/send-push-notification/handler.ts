@@ -11,7 +11,10 @@ const MOST_BYTES = 16 * 1024;
 
 const Notice = z.object({
   user_id: z.uuid(),
-  /** In the sender's language, for keys that the server doesn't know. */
+  /**
+   * `title` and `body` are in the sender's language. They are used if the server has no text for `title_key` or
+   * `body_key`.
+   */
   title: z.string().min(1),
   body: z.string(),
   title_key: z.string().nullish(),

@@ -50,7 +50,8 @@ export async function renewMail(post: Post, mail: QueuedMail): Promise<QueuedMai
   const { scheduled_date: p_day, recipient } = visit;
   // The day that the client knows, from a later message or from when this notice was queued.
   const knownDay = visit.known_day ?? details.knownDay;
-  // Leaves out an arrival time for the old day, or from a plan that may have changed since.
+  // The estimated arrival time is left out if the visit has moved to another day, or if the notice has waited for so
+  // long that the day's plan may have changed.
   const isFresh = p_day === day && !hasWaited(created_at);
   const p_details = {
     ...details,

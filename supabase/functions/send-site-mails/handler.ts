@@ -34,8 +34,8 @@ const MOST_INVITATIONS_A_DAY = 10;
 
 /**
  * Mails the links with which clients and accountants sign in on our site, and tells accountants that they were invited.
- * What fails is tried again in each run, after untried links. The latest link goes first, or somebody who asks for
- * thousands would keep all others waiting.
+ * Links that couldn't be mailed yet are tried again in each run, after new links. Of these, the latest goes first.
+ * Otherwise somebody who asks for thousands of links would keep everybody else waiting.
  */
 export const handler = scheduled(async (run) => {
   const { data: links } = await run.server

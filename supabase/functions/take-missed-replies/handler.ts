@@ -15,7 +15,8 @@ export const handler = scheduled(async ({ server, env, hasRoom }) => {
       const p_refs = replies.map(({ sid }) => sid);
       const unseen = server.rpc('unseen_events', { p_provider: 'sms', p_refs });
       const refs = new Set((await unseen.throwOnError()).data as string[]);
-      // If this page has no missed replies, older pages have none either: missed replies are taken oldest first.
+      // Pages come newest first, but missed replies are taken oldest first. So if a page has none left, older pages
+      // have none either.
       if (!refs.size) break;
       missed.push(...replies.filter(({ sid }) => refs.has(sid)));
     }

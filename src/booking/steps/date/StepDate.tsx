@@ -20,7 +20,7 @@ import type { StepDateProps } from './types';
 import { type DayChoice, useDayChoice } from './useDayChoice';
 import { WeekStrip } from './WeekStrip';
 
-/** The job's day: one of the week's best, or any of the calendar. */
+/** The job's day: one of the week's best, or another from the calendar. */
 export function StepDate(props: StepDateProps) {
   useLanguage();
   return props.lockedDate ? <AgreedDate {...props} lockedDate={props.lockedDate} /> : <OpenDate {...props} />;

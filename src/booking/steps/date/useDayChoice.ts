@@ -47,7 +47,7 @@ export function useDayChoice(props: StepDateProps) {
 
   return {
     today,
-    /** Null until the best day is selected. */
+    /** Null while the step has yet to select the best day. */
     chosen: (!isAutoPickPending && date) || null,
     weekIndex,
     firstDay,

@@ -9,7 +9,7 @@ const CARD_HEIGHT = 120;
 
 /**
  * Scrolls to a day's suggestion once. After that only the user scrolls, unless a question opens below the list and
- * would hide the slot that is about to be booked.
+ * would hide the selected suggestion.
  */
 export function useScrollToSuggestion({ date, suggestedSlotKey, selectedSlot, manualTime }: StepTimeProps) {
   const list = useRef<ScrollViewInstance>(null);

@@ -27,7 +27,7 @@ import {
   tickedJobsOf,
 } from './state';
 
-/** Lists the day's jobs as they are now, or as the caller has them when they can't be read. */
+/** Lists the caller's open jobs of the day. Reads them again, but takes them as they are if that fails. */
 export async function loadDay(
   opening: OpenedMoveSheet,
   { entry, date, seeds, preselectIds = [] }: MoveJobsOptions,

@@ -1,6 +1,6 @@
 import { storage } from '@/platform/storage';
 
-// Staff get at most one setup link for a client in ten minutes. Meanwhile the phone shows it as pending.
+// Staff can request a client's setup link once in ten minutes. Meanwhile the phone shows it as pending.
 
 const RECENT_MS = 10 * 60_000;
 

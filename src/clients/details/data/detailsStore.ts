@@ -23,7 +23,7 @@ type Change = Parameters<ShowDetails>[0];
 
 interface Load {
   done?: Promise<void>;
-  /** False once this phone has written something: the load may have read the rows before that. */
+  /** False once a new load is needed, such as after a write from this phone. */
   isFresh: () => boolean;
   /** The user's changes since the load began, applied again over its results. */
   patches: Change[];

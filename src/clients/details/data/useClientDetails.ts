@@ -10,8 +10,8 @@ const POLL_FOR_MS = 15_000;
 export type LoadedDetails = ReturnType<typeof useClientDetails>;
 
 /**
- * One client with all of the page's lists. A new `clientId` starts empty. Simultaneous calls of `refetch` usually share
- * one load.
+ * One client, with their visits, quotes, invoices and addresses. A new `clientId` starts empty. Simultaneous calls of
+ * `refetch` usually share one load.
  */
 export function useClientDetails(clientId: string) {
   const businessId = currentBusinessId();

@@ -3,8 +3,8 @@ import type { LayoutChangeEvent, ScrollViewInstance } from 'react-native';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 
 /**
- * Scrolls down to the tabs when an alert or a notice has led to the client's messages. Scrolls again while the page
- * fills, until the first touch. Returns the props of the page, its scroller and its tabs.
+ * Scrolls down to the tabs when the page is opened for the client's messages. Scrolls again while the page fills, until
+ * the first touch. Returns the props of the page, its scroller and its tabs.
  */
 export function useMessagesInView(isAsked: boolean, attentionEvent?: string) {
   const ref = useRef<ScrollViewInstance>(null);

@@ -6,7 +6,7 @@ import { RetryRow } from '@/app/ui/RetryRow';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
 import { t } from '@/i18n/messages';
-import { type ClientProperty, fetchClientProperties } from '../../properties/properties';
+import { type ClientProperty, fetchClientPropertiesStrict } from '../../properties/properties';
 import { PropertyEditorModal } from '../../properties/PropertyEditorModal';
 import { addressColumns } from '../../saving/record';
 import { defaultPhoneOf } from '../contactText';
@@ -18,7 +18,11 @@ import { Hint, Labelled } from './FormField';
 export function PropertiesBox({ form }: { form: ClientForm }) {
   const styles = useThemedStyles(makeStyles);
   const { clientId } = form.opening;
-  const { data: properties, failure, reload } = useLoad(() => fetchClientProperties(clientId), [clientId]);
+  const {
+    data: properties,
+    failure,
+    reload,
+  } = useLoad(() => fetchClientPropertiesStrict(clientId), [clientId]);
   const [editor, setEditor] = useState({ visible: false, property: null as ClientProperty | null });
   const edit = (property: ClientProperty | null) => setEditor({ visible: true, property });
 

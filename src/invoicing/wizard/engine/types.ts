@@ -75,8 +75,8 @@ export interface WizardCallbacks {
   /** The e-mail was sent, or the server will send it later. */
   onInvoiceDelivered?: () => void;
   /**
-   * A run has failed part-way, or has met another phone's changes. The document may be saved or even charged, so the
-   * screen's copy is out of date.
+   * A run has failed, or has met another phone's changes. The document may be saved or even charged, so the screen's
+   * copy may be out of date.
    */
   onRunStopped?: () => void;
 }

@@ -16,7 +16,7 @@ import type { ServicePreset } from '../../lines/ServiceSelector';
 import { linesHint } from './linesHint';
 import { StepFooter } from './StepFooter';
 
-/** A booked visit that a new invoice may be for. */
+/** A visit that a new invoice may be for. */
 export interface VisitOffer {
   visit: Pick<Row<'jobs'>, 'scheduled_date' | 'service_type' | 'price'>;
   selected: boolean;

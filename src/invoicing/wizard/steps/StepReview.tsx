@@ -28,7 +28,6 @@ import type {
 export interface StepReviewProps {
   mode: WizardMode;
   isQuote: boolean;
-  /** The client has this invoice already. */
   alreadySent: boolean;
   profile: FinancialsProfile & { business_name?: string | null };
 

@@ -10,7 +10,7 @@ interface Props {
   label: string;
   onOpen: () => void;
   onToggleShared: () => void;
-  /** Missing for members who may not delete it. */
+  /** Missing for crew members. */
   onDelete?: () => void;
 }
 

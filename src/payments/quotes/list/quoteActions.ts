@@ -9,7 +9,7 @@ import { unapproveQuote } from '../takeBackData';
 import type { QuoteList } from './quoteList';
 import type { ListedQuote } from './quoteListData';
 
-// Each action shows its own errors, never fails, and returns whether the list must be read again.
+// Each action shows its own errors, never throws, and returns whether the list must be read again.
 
 function refuse(reason: TextKey): false {
   toastError(t(reason));

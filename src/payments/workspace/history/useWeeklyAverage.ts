@@ -11,7 +11,7 @@ type Income = Record<'yearToDate' | 'weeklyAverage', number | null>;
 
 const NONE: Income = { yearToDate: null, weeklyAverage: null };
 
-/** What was paid since the tax year began. It loads only when `fetchWeeklyAverage` is called, which never fails. */
+/** What was paid since the tax year began. It loads only when `fetchWeeklyAverage` is called, which never throws. */
 export function useWeeklyAverage() {
   const [state, setState] = useState({ ...NONE, loading: false });
   const calls = useRef(0);

@@ -20,7 +20,7 @@ const TONES = {
 
 const UNDELIVERED = ['bounced', 'failed', 'suppressed'];
 
-/** What sets this visit apart: its series, its extras, its lock. Most visits have few of them. */
+/** What sets this visit apart, such as its series, extras or lock. Most visits have few of them. */
 function cardTags({ item: job, crew }: Card) {
   const [series, extras] = [seriesText(job), dueExtrasText(job)];
   const isUnassigned = getCachedHasOperators() && !job.assigned_to && !job.assigned_to_name;

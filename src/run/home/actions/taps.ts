@@ -49,7 +49,7 @@ function tellOfRefusal(run: Run): void {
   void run.reload();
 }
 
-/** `before` is the note from when the user began to edit. If somebody else has changed it since, the user chooses. */
+/** `before` is the note from when the user began to edit. Online, the user chooses if somebody else has changed it. */
 export async function changeNote(
   run: Run,
   id: string,

@@ -17,7 +17,7 @@ import type { HomeJob } from '../types';
 
 type ListedJob = Partial<HomeJob> & { id: string };
 
-/** Deletes a job after asking, unless its season is still billed. Returns whether the job was deleted. */
+/** Deletes a job after asking, unless its season is still billed. Returns whether it did. */
 export async function deleteFromRun(scope: HomeScope, job: ListedJob): Promise<boolean> {
   scope.setNotice(null);
   const businessId = getCachedBusinessId();

@@ -22,7 +22,7 @@ interface Props {
   deleteJobFromRun: (jobId: string) => unknown;
 }
 
-/** The two sheets that a finished job opens: what to do about its invoice, or a look at one that is paid. */
+/** The two sheets for a job's invoice: what to do about it, or a look at one that is paid. */
 export function InvoiceSheets({
   scope,
   actions,

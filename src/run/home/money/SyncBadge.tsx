@@ -8,7 +8,7 @@ import { t } from '@/i18n/messages';
 export interface SyncCounts {
   queuedCount: number;
   syncErrorCount: number;
-  /** Notes of visits that were made offline, and aren't bookings yet. */
+  /** Notes of possible jobs that aren't booked yet. */
   openNotesCount: number;
 }
 

@@ -60,9 +60,9 @@ interface Deposit {
 }
 
 /**
- * Returns the ids of the deposits that may be money booked by hand. For each payment, these are its client's earliest
- * deposit of the amount, and the one nearest to the payment's day. If the client has none, all deposits of the amount
- * that name no client count.
+ * Returns the ids of the deposits that may belong to payments booked by hand. For each payment, these are the earliest
+ * deposit of its amount from its client, and the one nearest to the payment's day. If there is no such deposit from its
+ * client, these are all deposits of its amount that name no client.
  */
 export function depositsBookedByHand(
   deposits: Deposit[],

@@ -4,8 +4,8 @@ import { normalizePayer, spellingsOf } from './payerText.ts';
 import { addressTest, lineAddress } from './streets.ts';
 import type { ClientIdentity } from './types.ts';
 
-// Whether a bank line has a client's name, phone or address. To compare hundreds of both, prepare each only once, with
-// `lineTextOf` and `clientTest`.
+// These functions check whether a bank line has a client's name, phone number or address. To compare many lines with
+// many clients, prepare each line once with `lineTextOf`, and each client once with `clientTest`.
 
 type Description = string | null | undefined;
 

@@ -126,8 +126,8 @@ function checkConfirm(
   const isKnown = !payers.length || payers.some(({ client_id }) => client_id === first.client_id);
   if (!isKnown && !(payer_override && selection.mode === 'exact'))
     throw new Refusal('bank_feed_client_mismatch');
-  // A payment that an uploaded statement has shown already can have another `match_reason`: the line names a paid
-  // invoice, or was matched before the upload.
+  // An uploaded statement may have shown this payment already. `match_reason` doesn't always say so: it has another
+  // value if the line names a paid invoice, or was matched before the upload. So `isRepeat` checks again.
   const mayBeRecorded =
     line.match_reason === 'possible_duplicate' || isRepeat(state.recent, line.amount_cents, line.posted_on!);
   if (mayBeRecorded && !override_duplicate) throw new Refusal('bank_feed_possible_duplicate');

@@ -173,7 +173,8 @@ async function disconnect(banks: Banks, { connection_id }: Body): Promise<object
 
 async function closeAccount(banks: Banks): Promise<object> {
   const connections = await connectionsOf(banks);
-  // One by one: disconnecting a consent's last account also ends the consent.
+  // One after the other, so that each call knows which accounts are still connected. The owner's consent at the bank is
+  // ended together with the last account that it covers.
   for (const connection of connections)
     if (connection.status !== 'disconnected') await endConnection(banks, connection, connections);
   return {};

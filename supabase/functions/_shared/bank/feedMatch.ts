@@ -65,7 +65,7 @@ function classify(banks: Banks, state: FeedState, autoSettle: boolean): Record<s
       currency: state.currency,
       region: banks.country,
       autoSettle,
-      // An account whose access has ended stays incomplete.
+      // Ignores accounts whose access has ended, as they would stay incomplete.
       complete: !state.connections.some(
         ({ status, sync_error }) => status === 'active' && sync_error === 'incomplete',
       ),

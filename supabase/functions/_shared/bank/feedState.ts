@@ -239,7 +239,10 @@ export const paidInvoiceOf = ({ owner }: Banks, invoice: StoredInvoice): PaidInv
 export const isSettled = ({ match_action }: Pick<StoredLine, 'match_action'>): boolean =>
   SETTLED_ACTIONS.some((action) => action === match_action);
 
-/** The clients for whom this payer is remembered. Leaves out `provisional` ones: a match by their payer was undone. */
+/**
+ * The clients for whom this line's payer is remembered. Leaves out `provisional` entries: a match that relied on them
+ * was undone.
+ */
 export function payersOf({ payers }: Pick<FeedState, 'payers'>, description: string): Payer[] {
   const keys = [payerKey(description), normalizePayer(description)];
   return payers.filter(({ payer_key, provisional }) => !provisional && keys.includes(payer_key));

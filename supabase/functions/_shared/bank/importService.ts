@@ -42,7 +42,10 @@ export interface BankService {
   /** Registers the business, and returns its id at the service. */
   addHolder(owner: BankOwner): Promise<string>;
   startLink(holder: string): Promise<BankLinkStart>;
-  /** Whether the owner has agreed since `startedAt`. Null if links are only completed once they have agreed. */
+  /**
+   * Whether the owner has agreed since `startedAt`. Null if this needs no check, as the app only completes a link after
+   * the owner has agreed.
+   */
   hasAgreedSince: ((holder: string, startedAt: string) => Promise<boolean>) | null;
   accounts(holder: string): Promise<BankAccount[]>;
   /** The lines since that day, a page at a time. */

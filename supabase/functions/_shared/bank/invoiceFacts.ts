@@ -119,8 +119,8 @@ export const takesTip = (row: InvoiceTerms): boolean =>
   discountableForShort(row) && !hasAny(row.items, ['support_code']);
 
 /**
- * `cents` is the total before the payment, with a passed-on card fee: some clients transfer the fee too. Booking a
- * payment by hand takes the fee off `total_amount`.
+ * `cents` is the invoice's total from before the payment. It includes a passed-on card fee, as some clients transfer
+ * that too. The present `total_amount` may lack this fee: booking a payment by hand takes it off.
  */
 export const paidAmountsOf = ({ total_amount, before_payment }: PaidAmounts): Payable => ({
   cents: toCents(before_payment?.total_amount ?? total_amount),

@@ -19,7 +19,10 @@ export const strongReferences = (description: string): number[] => numbersIn(des
 export const strongReference = (description: string, number: InvoiceNumber): boolean =>
   isAmong(strongReferences(description), number);
 
-/** Also the numbers in "Invoice no. 1042" and "#1042". Only the beginning counts, as some texts are very long. */
+/**
+ * The invoice numbers in texts such as "INV 1042", "Invoice no. 1042" and "#1042". Only the text's beginning is read,
+ * as some texts are very long.
+ */
 export const statementReferences = (description: string): number[] =>
   numbersIn(description.slice(0, 400), ANY);
 

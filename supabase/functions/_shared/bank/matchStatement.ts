@@ -234,7 +234,8 @@ function cluesOf(
 ) {
   const remembered = knownClients(normalizePayer(description), payerAliases);
   const payers = clientsIn(description);
-  // If the text names another client, the number may be wrong.
+  // `payer` is only known from an invoice number in the text. If the text names another client, that number may be
+  // wrong.
   const isPayer = payer && (!payers.length || payers.includes(payer));
   const known = remembered.length || !isPayer ? remembered : [payer];
   const isKnown = ({ clientId }: MatchInvoice) => known.some((found) => found === clientId);

@@ -1,7 +1,7 @@
 import { distinctiveNameTokens, lineWords } from './clientNames.ts';
 import type { OwnerIdentity } from './types.ts';
 
-// Money in that no client sent: payouts of card processors, interest, refunds, the owner's own transfers.
+// Money in that no client sent, such as payouts of card processors, interest, refunds and the owner's own transfers.
 
 /** Matches whole words in any case. " " stands for white space, and " ?" for white space or nothing. */
 function phrases(...found: string[]): RegExp {

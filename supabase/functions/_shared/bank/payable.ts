@@ -4,7 +4,10 @@ export const faceOf = ({ cents, faceCents }: Payable): number => faceCents ?? ce
 
 const sumOf = (amounts: number[]) => amounts.reduce((sum, cents) => sum + cents, 0);
 
-/** Each invoice's share of a payment for all of them. It includes card fees only if the client has transferred them. */
+/**
+ * How much of `received` belongs to each invoice, if it pays all of them. The shares include passed-on card fees only
+ * if `received` does.
+ */
 export function sharesOf(received: number, invoices: Payable[]): number[] {
   const totals = invoices.map(({ cents }) => cents);
   return sumOf(totals) === received ? totals : invoices.map(faceOf);

@@ -32,7 +32,7 @@ export interface DepositPayment {
   changes?: Partial<
     Pick<StoredInvoice, 'items' | 'total_amount' | 'fees_passed' | 'gst_amount' | 'secondary_tax_amount'>
   >;
-  /** What was received, if less counts as payment in full. */
+  /** What was received, if that is less than the invoice asks for but counts as payment in full. */
   received_cents?: number;
 }
 

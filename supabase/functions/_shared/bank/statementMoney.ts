@@ -22,7 +22,7 @@ interface Reading {
   columns: number[];
   /** Below 0 for money out, 0 where the line doesn't tell. */
   centsIn: (cells: Cells) => number;
-  /** The file says in words what is money in. */
+  /** Whether titles or words in the file tell money in from money out. */
   isTold: boolean;
 }
 
@@ -92,8 +92,9 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
       .filter(({ grows, shrinks }) => grows + shrinks >= MOST),
   );
   const hasOut = ({ centsIn }: Reading) => sample.some((cells) => centsIn(cells) < 0);
-  // If titles or words say what is money in, they count even if the balance moves the other way: an overdrawn balance
-  // may have no minus. But if it moves both ways, a word such as "CR" belongs to the balance, not to the amount.
+  // If the file's words tell money in from money out (`isTold`), they count even if the balance falls when money comes
+  // in: an overdrawn balance may have no minus. But if the balance falls with some of these payments and rises with
+  // others, a word such as "CR" belongs to the balance, not to the amount.
   const proven =
     proofs.find(
       ({ isTold, columns: { length }, grows, shrinks }) => isTold && (length > 1 || !grows || !shrinks),
@@ -110,8 +111,8 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
   if (proofs.length) return null;
 
   const likely = likeliest(titles, used.filter(isFull), filled);
-  // Without titles, two columns that are never both filled hold money out and money in. A full column is then the
-  // balance.
+  // A file without titles may have two columns of which each line fills only one. These are then money out and money
+  // in, and a column that is always filled is the balance.
   const arePairsLikely = likely === undefined || !titles.length;
   const reading = readings.find(({ isTold, columns }) =>
     columns.length > 1 ? isTold || arePairsLikely : columns[0] === likely,

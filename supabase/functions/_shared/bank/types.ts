@@ -103,7 +103,10 @@ export interface LiveFeedInvoice {
   number: number | null;
   /** What the client is asked for. */
   amountCents: number;
-  /** Without a card fee that is passed on. Differences are measured against it. */
+  /**
+   * `amountCents` without a card fee that is passed on. If a payment is higher or lower than the invoice, the
+   * difference is measured from this amount.
+   */
   faceCents?: number;
   currency: string;
   status: string;
@@ -162,9 +165,12 @@ export interface FeedLine {
 export interface Payable {
   /** Including a passed-on card fee. */
   cents: number;
-  /** `cents` without a passed-on card fee, if there is one. Differences are measured against it. */
+  /**
+   * `cents` without a passed-on card fee. If a payment is higher or lower than the invoice, the difference is measured
+   * from this amount.
+   */
   faceCents?: number;
-  /** What was received, if less counted as payment in full. */
+  /** What was received, if that was less than the invoice asked for but counted as payment in full. */
   receivedCents?: number;
 }
 
@@ -212,7 +218,10 @@ export interface ClassifyOptions {
   provisional?: string[];
   /** Finds the clients whom a text names, also those who owe nothing. */
   clientsIn?: (description: string) => string[];
-  /** Tells whether a line comes from an invoice's client. Only the app's sample does without it. */
+  /**
+   * Tells whether a line comes from an invoice's client. Only missing for the made-up lines with which the app shows
+   * how the bank feed works.
+   */
   provesPayer?: PayerProof;
 }
 
@@ -313,7 +322,7 @@ export interface StatementFileRead {
    * were skipped, or else "unverified".
    */
   check: 'verified' | 'unverified' | 'suspect';
-  /** Lines that could be money in or out. */
+  /** How many lines were skipped because they don't tell whether money came in or went out. */
   skipped: number;
   periodStart: string | null;
   periodEnd: string | null;
@@ -366,7 +375,7 @@ export interface DirectionQuestion {
   negative: DirectionSample[];
 }
 
-/** An invoice as statements are matched to it. */
+/** An invoice with which the payments in a statement are compared. */
 export interface MatchInvoice extends Payable {
   id: string;
   number?: number | null;

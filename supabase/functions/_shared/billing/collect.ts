@@ -58,8 +58,9 @@ export async function collectInvoices(run: Run): Promise<void> {
       if (!claimed.length) return;
       const outcomes = await Promise.all(claimed.map((work) => settle(run, work)));
       const isHeldUp = !outcomes.some((outcome) => outcome === 'done' || outcome === 'refused');
-      // An invoice that also goes as a text is taken even when its business may send no more mails today. So its
-      // waiting mail is no sign of an outage.
+      // Mails that have to wait can mean that the mail service is down. Invoices that also go as a text message don't
+      // count here: they are claimed even if their business may send no more mails today, and then their mail waits for
+      // that reason.
       p_is_mail_out ||= isHeldUp && claimed.some(({ way }) => way !== 'charge' && !TEXTED.includes(way));
       await run.server.rpc('note_queue', {
         p_name: p_charges ? 'charge' : 'mail',
@@ -140,7 +141,8 @@ async function send(post: Post, invoice: PayableInvoice, work: Work): Promise<Ou
   const mail = await mailInvoice(post, invoice.id);
   if (mail.success) return 'done';
   if (mail.isBusy) return 'busy';
-  // If the owner's mailbox gave no clear answer, the invoice is a draft again, for the owner to send.
+  // `isFinal`: the owner's own mailbox didn't say whether it has sent the mail. Then the mail isn't tried again. The
+  // invoice becomes a draft again, for the owner to send.
   return mail.code === 'email_unconfirmed' && !mail.isFinal ? 'later' : 'done';
 }
 

@@ -52,7 +52,7 @@ export interface BilledVisit extends DraftedVisit, QuotedVisit {
   notes: string | null;
   pass_fees_to_client: boolean | null;
   client: BilledClient | null;
-  /** A draft that was saved, but never sent. */
+  /** An invoice that was saved, but never sent. */
   invoice: (SavedMoney & { id: string }) | null;
 }
 
@@ -82,7 +82,7 @@ export async function usableAuthorities(
   return new Map(data.map((authority) => [authority.client_id, authority]));
 }
 
-/** The visit's invoice as it would be sent today. A saved draft stays as it is if nothing has changed. */
+/** The visit's invoice as it would be sent today. If nothing has changed, a saved draft only gets new dates. */
 export function visitDraft(visit: BilledVisit, parties: Parties) {
   const { business, client } = parties;
   const { invoice: saved } = visit;

@@ -5,7 +5,7 @@ import type { BilledBusiness, BilledClient } from './drafts.ts';
 
 export type TextingBiller = BilledBusiness & { sender: { step: string } | null };
 
-/** The channel for a season's bill if no card is charged. Null if nothing can be sent. */
+/** The channel for a season's bill if no card is charged. Null if the owner has to share it. */
 export const seasonBillChannel = (business: TextingBiller, client: BilledClient) =>
   billingEmailOf(client) ? 'email' : invoiceChannel(business, client);
 

@@ -20,8 +20,9 @@ export interface UnsentJob {
 }
 
 /**
- * `queued` counts all jobs that this batch has billed, even if a prepaid visit covers them, or if the owner has to
- * share their invoice (`unsent`). `billed` leaves out `unsent`, but counts jobs of earlier batches too.
+ * `unsent` are jobs whose invoice the owner still has to share with the client.
+ * `queued` counts the jobs that this batch has billed, even if they are in `unsent` or a prepaid visit covers them.
+ * `billed` counts the jobs that are billed, also by earlier batches, except those in `unsent`.
  */
 export type BatchChargeAnswer =
   | { success: true; queued: number; skipped: number; billed: number; unsent: UnsentJob[] }

@@ -102,8 +102,8 @@ export async function syncAccount(cards: Cards, stripe_account_id: string): Prom
 }
 
 /**
- * Unlinks an account that we can no longer access. Asks the processor first: when its event arrives, the account may be
- * linked again.
+ * Unlinks a business's account at the card processor if we can no longer access it. Checks the access first: the
+ * business may have linked the account again before the processor's event about the lost access arrives.
  */
 export async function forgetIfDisconnected(cards: Cards, stripe_account_id: string): Promise<void> {
   try {

@@ -1,6 +1,6 @@
 // What the app and the functions that look after a business's account at the card processor tell each other.
 
-/** The processor's pages lead back to this link, with `error` if the setup failed, or with `result` after linking. */
+/** The processor's pages lead phones back to this link, with `error` if the setup failed, or `result` after linking. */
 export const STRIPE_RETURN_LINK = 'tavrel://stripe-return';
 /** The only accepted `returnUrl` is the backend's address with this path. */
 export const RETURN_PATH = '/functions/v1/mobile-redirect';

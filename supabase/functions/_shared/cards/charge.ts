@@ -141,7 +141,7 @@ export async function resumeCharge(cards: Cards, payment: CardPayment): Promise<
 }
 
 /**
- * Takes the money. If AutoPay was stopped meanwhile, or the client has saved another card, cancels the charge and
+ * Takes the money. If AutoPay isn't possible any more, or the client has saved another card, cancels the charge and
  * returns null. If the client stops AutoPay later, `stopAutopay` cancels the charge.
  */
 async function confirmIfWanted(

@@ -161,7 +161,7 @@ export async function makeWayForPayment(
 ): Promise<RefusalCode | null> {
   if (!running) return null;
   const status = await (running.via === 'charge' ? refreshPayment : closePayment)(cards, running);
-  // If the running payment has succeeded, `beginPayment` refuses the new one: the invoice is paid now, or an older
-  // total of it.
+  // If the running payment has succeeded, `beginPayment` refuses a new one. Either the invoice is paid now, or the
+  // client has paid a total that has changed since.
   return status === 'open' || status === 'settling' ? 'race_condition' : null;
 }

@@ -39,7 +39,10 @@ export interface PayingClient {
 }
 
 const LINK_DAYS = 90;
-/** Mails don't offer older links: a mail can be about a visit in eight weeks, and its link must still work then. */
+/**
+ * New mails offer the same link again only up to this age. A mail can be about a visit in eight weeks, and its link
+ * must still work then.
+ */
 const OFFERED_DAYS = 30;
 const WHEN_CHARGED = 'after each visit, and for each monthly bill if you have a season';
 /**

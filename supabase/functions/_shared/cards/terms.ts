@@ -125,8 +125,8 @@ export function passedFee(invoice: PayableInvoice, merchant: Merchant, method: s
 
 /** Our fee for a payment. The invoice's `stripe_fee` is only an estimate, and members can change it. */
 function feeCents(invoice: PayableInvoice, merchant: Merchant, method: string | null): number {
-  // Works out a passed-on fee on the price of the work. The total may be above the limit for small amounts, which have
-  // a lower fee.
+  // If the client pays the fee, it is worked out from the price of the work, not from the total that includes it. Small
+  // amounts have a lower fee, and the total may no longer count as small.
   return toCents(
     passedFee(invoice, merchant, method) ?? feeOn(invoice.total_amount, false, merchant, method).fee,
   );

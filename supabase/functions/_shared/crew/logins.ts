@@ -4,13 +4,13 @@ import { callerId } from '../clients.ts';
 import { membershipsOf } from '../staff.ts';
 import { CREW_REFUSALS, crewPasswordProblem } from './accountRules.ts';
 
-/** The app looks for the text in `code` first, so both have it. */
+/** Puts the same text into the response's `code` and `error`, as the app looks for it in `code` first. */
 export const refusal = (reason: keyof typeof CREW_REFUSALS, status = 400) =>
   new Refusal(CREW_REFUSALS[reason], CREW_REFUSALS[reason], status);
 
 /**
- * Returns the business whose owner sends the request. The app doesn't use its backend client for this, which could sign
- * the user out after a 403.
+ * Returns the business whose owner sends the request. Refuses other users with status 403. The app's backend client
+ * could sign the user out after a 403, but the app doesn't use that client for these requests.
  */
 export async function businessOfOwner(request: Request, server: SupabaseClient): Promise<string> {
   const id = await callerId(request, server);
@@ -47,7 +47,10 @@ export async function memberNamed(
 /** Capitals and the way accents are typed don't matter. */
 export const comparable = (name: string) => name.trim().normalize().toLowerCase();
 
-/** Whether the member also works for another business. Then this one may not set their password, which opens both. */
+/**
+ * Whether the member also belongs to another business. Then `business_id` may not set the member's password, as it
+ * gives access to both businesses.
+ */
 export async function worksElsewhere(server: SupabaseClient, user_id: string, business_id: string) {
   const { data: others } = await server
     .from('business_members')

@@ -63,8 +63,8 @@ export interface DocumentRecords {
   business: Business;
   client: Client | null;
   /**
-   * An online payment that didn't pay the invoice, such as for an earlier total. The client can't pay again until the
-   * owner has sorted it out.
+   * An online payment that didn't pay the invoice, such as for an earlier total. The client can't pay online again
+   * until the owner has sorted it out.
    */
   unmatched?: { amount_cents: number };
   /** What the client got back from online payments. */

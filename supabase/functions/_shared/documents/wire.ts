@@ -42,7 +42,7 @@ export interface ClientDocument {
   /** Such as its number and dates. */
   facts: Entry[];
   lines: DocumentLine[];
-  /** What stands between the lines and the total: taxes and fee. */
+  /** What stands between the lines and the total: subtotal, taxes and fee. */
   breakdown: Entry[];
   total: Entry;
   /** A season's terms, notes, how to pay. */

@@ -13,7 +13,10 @@ interface RegionFees {
   fixed: number;
   /** The fixed part for small amounts. */
   hv_fixed: number;
-  /** Outside Australia, the most that a bank debit's percentage can cost. */
+  /**
+   * The most that a bank debit's percentage can cost. Australian businesses have `AU_BANK_CEILING` instead, so the
+   * value for AU only counts if the country is unknown.
+   */
   bank_cap: number;
 }
 

@@ -106,9 +106,10 @@ function memberPay({ userId, displayName, days }: TimesheetSection): CrewMemberP
 }
 
 /**
- * The part of the estimate that isn't entered as an expense yet, or null. An expense replaces its month's estimate: for
- * the one member whom it names, else for the whole crew. A subcontractor's bill that names no member may be for other
- * work, so it replaces no more than its own amount.
+ * Returns the part of the estimate that isn't entered as an expense yet, or null.
+ * An expense that names one member replaces this member's estimate for the month.
+ * Any other expense replaces the whole crew's estimate for the month. But if it is a subcontractor's bill, it may be
+ * for other work, so it only takes its own amount off that estimate.
  */
 export function payNotInExpenses(
   members: readonly CrewMemberPay[],

@@ -29,7 +29,7 @@ export interface ClockEntry {
   auto_clock_out: boolean;
 }
 
-/** Where the paid hours of a day come from: the clock, the first and last job times, or the time spent on jobs. */
+/** Whether the paid hours of a day come from the clock, from when jobs began and ended, or from the time on jobs. */
 export type PaySource = 'shift' | 'job_times' | 'on_site';
 
 export interface TimesheetDay {

@@ -44,7 +44,7 @@ function quantityOf({ qty, unit, support_code, rate }: LineItem): Partial<Invoic
 /** `drafted_work` is the visit's work when its draft was saved. Null if the work hasn't changed since. */
 export type DraftedVisit = JobWithLines & { drafted_work?: unknown };
 
-/** The items that a visit's invoice bills: the draft's, unless the visit has changed since. */
+/** The items that a visit's invoice bills: the draft's, if it sells a bundle or the visit hasn't changed since. */
 export function itemsToSend(visit: DraftedVisit, drafted?: unknown): InvoiceItem[] {
   const saved: InvoiceItem[] = Array.isArray(drafted) ? drafted : [];
   const total = round2Money(saved.reduce((sum, { price }) => sum + readNumber(price), 0));
@@ -54,8 +54,8 @@ export function itemsToSend(visit: DraftedVisit, drafted?: unknown): InvoiceItem
 }
 
 /**
- * The visit's present lines, with the names that were typed in the draft. Lines that bill another visit keep its id in
- * `source_job_id`. The draft's lines without a price stay too.
+ * Makes new invoice items from the visit's present lines. If a line hasn't changed, its item in the draft (`saved`)
+ * stays as it is. A changed one keeps its typed name and its `source_job_id`. Items without a price stay too.
  */
 function itemsOfVisit(visit: DraftedVisit, saved: readonly InvoiceItem[]): InvoiceItem[] {
   const linesOf = (job: JobWithLines) => jobToLineItems(job).filter(isMeaningful);
@@ -98,8 +98,8 @@ const takeSame = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount) =
   take(from, (line) => isNamed(wanted)(line) && line.amount === wanted.amount);
 
 /**
- * Takes the line with that name, if possible at the same price. Of several, the visit's first line gets the first, as
- * lines that bill other visits come last.
+ * Takes the line with that name, if possible at the same price. If several lines have the name, the visit's first line
+ * (`place` 0) takes the first of them. Any other line takes the last, as lines that bill other visits come last.
  */
 const takeLine = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount, place: number) =>
   takeSame(from, wanted) ?? take(from, isNamed(wanted), place > 0);

@@ -67,8 +67,8 @@ export function resolveDefaultChannel(client: ChannelChoices & { lastSentVia?: s
 }
 
 /**
- * The channel when many invoices are sent at once. Ignores how earlier invoices were sent: their text messages may have
- * come from the owner's own phone, and these come from our number.
+ * The channel when many invoices are sent at once. Ignores how earlier invoices were sent. A client may have got them
+ * as texts from the owner's own phone, but that is no reason to text the client from our number.
  */
 export const bulkChannel = (client: ChannelChoices): SendChannel =>
   chosenChannel(client) ?? (client.hasEmail ? 'email' : 'share');

@@ -74,7 +74,8 @@ async function handOver(post: Post, letter: ClientMail): Promise<MailOutcome> {
       const send = () => sendThrough(post, mailbox, { ...mail, to }, pdfUrl);
       const fate = await sendOnce(post.server, business.id, key, send);
       if (fate === 'unknown') return { fate, isFinal: true };
-      // The mailbox's provider reports nothing later, so our key can serve as the message's id.
+      // The mail service's later reports refer to a mail by its `messageId`. A mailbox's provider sends no such
+      // reports, so our own key can serve as the id.
       if (fate === 'sent') return { fate, messageId: key };
     }
   } catch (error) {
@@ -89,8 +90,8 @@ export const limitMailsOf = (server: SupabaseClient, businessId: string) =>
   limit(server, { kind: 'client_mail', subject: businessId, most: 300, minutes: 60 });
 
 /**
- * Limits mails that can go to all clients, such as notices of visits. Letters in a business's own words have their
- * limit in `queue_own_words_mails`.
+ * Limits mails that can go to all clients, such as notices of visits. Newsletters have their own limit, in
+ * `queue_own_words_mails`.
  */
 export async function limitQueuedMails(server: SupabaseClient, businessIds: string[], times: number) {
   for (const subject of businessIds)

@@ -80,7 +80,7 @@ export const BAD_SEND_TIME = 'bad_send_time';
 
 export const RECENTLY_CONFIRMED = 'All jobs were recently confirmed';
 
-/** Leaves out visits that aren't pending, whose client has no address, or that had a notice a moment ago. */
+/** Leaves out visits that can't have a notice, or had one a moment ago. */
 export type BatchNotifyAnswer =
   | {
       success: true;
@@ -124,8 +124,8 @@ export interface QueuedOwnWords {
 }
 
 /**
- * American law asks for the sender's address in what a business writes to its clients in its own words. Elsewhere it stays
- * out, as it is the owner's home.
+ * American law asks for the sender's address in what a business writes to its clients in its own words. Elsewhere it
+ * stays out, as it is the owner's home.
  */
 export function postalLineOf(
   business: { country?: string | null; home_address?: string | null },

@@ -34,7 +34,10 @@ const TAX_INSIDE =
   /\binc(?:l|ludes|luding|luded)?\b\D{0,20}\b(?:gst|vat|hst|tax)\b|\b(?:gst|vat|hst|tax) inc/i;
 const PART_OF_TOTAL =
   /\bsub-? ?total|\btotal (?:net |gross )?(?:weight|volume|quantity|qty|hours)\b|\b(?:gst|vat|hst|tax(?:es)?|savings?|saved|discount|refund(?:ed)?|exc|excl|excluding|rounding|points|tendered|change)\b/i;
-/** What fuel stations and supermarkets take off after a first total. A gift voucher pays, as cash does. */
+/**
+ * Words for discounts that fuel stations and supermarkets take off after a first total. A gift voucher is no discount:
+ * it is a way to pay, like cash.
+ */
 const PRICE_CUT = /(?<!\bgift )\b(?:vouchers?|coupons?|dockets?|discounts?|rewards?)\b/i;
 const AFTER_CUT =
   /\b(?:after|less) (?:[a-z]+ )?(?:vouchers?|coupons?|dockets?|discounts?|savings|rewards?)\b/i;
@@ -115,7 +118,7 @@ const amountsAt = (lines: string[], i: number) => {
   return amounts.length || isPartOfTotal(below) || /\bcash\b/i.test(below) ? amounts : amountsIn(below);
 };
 
-/** The largest total, as a paid invoice also says "Amount due 0.00". */
+/** The largest total after discounts, as a paid invoice also says "Amount due 0.00". */
 function totalIn(lines: string[]): number | undefined {
   const totals = lines.flatMap((line, at) =>
     TOTAL.test(line) && !isPartOfTotal(line) ? amountsAt(lines, at).map((amount) => ({ amount, at })) : [],

@@ -88,7 +88,8 @@ export async function composeSms(
   const text = signed(content.body, business, !earlier.data.length);
   const credits = smsSegmentCount(text);
   if (credits > MOST_CREDITS) throw smsRefusal('too_long');
-  // "Heading to you now" isn't true for long. For a visit that has begun, `usefulUntil` gives only 15 minutes.
+  // "Heading to you now" is only true for a short time. With "0:00" as its start, today's visit counts as begun, and
+  // `usefulUntil` then returns a time only 15 minutes from now.
   const start = content.kind === 'on_my_way' ? { ...content.visit!, time: '0:00' } : content.visit;
   return { ...content, from, to, text, credits, usefulUntil: usefulUntil(business, start) };
 }
@@ -146,7 +147,8 @@ async function checkNewDay(
 ): Promise<boolean> {
   const known = server.rpc('known_day_of', { p_job_id, p_notice_asked_at: created_at });
   const { data: knownDay } = await known.throwOnError();
-  // Without a `knownDay`, we don't know which day the client expects. A visit that has moved again may be back on it.
+  // Without a `knownDay`, we don't know which day the client expects. If the visit has moved again since the text was
+  // requested, it may be back on the day that the client expects.
   return knownDay ? knownDay !== day : !hasMoved;
 }
 

@@ -18,7 +18,7 @@ interface Conversation {
   business: { language: PushLanguage | null };
 }
 
-/** Stores a text to one of our numbers, and tells the business. The same text may come several times. */
+/** Stores a text to one of our numbers, and tells the business of a reply. The same text may come several times. */
 export const takeIncoming = (texting: Texting, incoming: IncomingText): Promise<void> =>
   unlessSeen(texting.server, { provider: 'sms', event_ref: incoming.sid }, () => take(texting, incoming));
 

@@ -18,8 +18,8 @@ interface Standing {
 }
 
 /**
- * Sends a text, or keeps it until its time, until texting hours or until there are credits. The caller has checked who
- * asks. Throws a `Refusal`: "unconfirmed" if the text may have gone. After any other error, this call has sent nothing.
+ * Sends a text, or stores it for later. The caller has checked who asks. Throws a `Refusal`: "unconfirmed" if the text
+ * may have gone. After any other error, this call has sent nothing.
  */
 export async function sendClientSms(texting: Texting, business: TextingBusiness, order: SmsOrder) {
   const { server } = texting;
@@ -83,7 +83,8 @@ async function answerFor(texting: Texting, business: TextingBusiness, text: Stan
   if (text.status === 'failed')
     throw smsRefusal(text.error_code === 'opted_out' ? 'opted_out' : 'provider_error');
   const balance = await knownBalance(texting, business);
-  // A text without `send_after` waits for credits. If there are enough, a new business has reached today's limit.
+  // A text without `send_after` waits for one of two reasons: there are too few credits, or a new business has reached
+  // today's limit. If no text lacks credits (`packs.waiting` is 0), it is the limit.
   const awaitingDay = !text.send_after && balance?.packs.waiting === 0;
   const awaitingCredits = !text.send_after && !awaitingDay;
   return {

@@ -147,7 +147,8 @@ function addressOf(cells: Cell[], names: string[]): string {
   const under = (field: Field) => textsUnder(field, cells);
   const called = (word: string) => (text: string) => (/^\d+\w?$/.test(text) ? `${word} ${text}` : text);
   const all = under('street').length ? under('street') : under('box').map(called('PO Box'));
-  // One column may hold the whole address, and others repeat its parts. "Enmore" doesn't repeat "3 Enmore Rd".
+  // One column may hold the whole address, and others repeat its parts. These are dropped. But beside "3 Enmore Rd",
+  // the town "Enmore" is kept.
   const isRepeat = (line: string) =>
     all.some((other) => other !== line && holds(other, line) && (other.includes(',') || isStreet(line)));
   const written = joined(all.filter((line) => !isRepeat(line)));

@@ -98,8 +98,8 @@ export const isRunOnHeading = (cells: string[]): boolean =>
 
 /** Whether the cells stand under their titles. An extra comma or a lost tab shifts them. */
 export function fitsColumns(cells: string[], columns: Column[]): boolean {
-  // In a table without names, the client's name may stand before the street, as under "Name & Address". Such a cell
-  // doesn't fit.
+  // Without a column for names, the name may stand before the street, as in "Ann Lee 3 Oak Rd" under "Name & Address".
+  // Then the row doesn't fit.
   const isPlace = ({ field }: Column, i: number) => field === 'street' && !hasStreet(cells[i] ?? '');
   // "Contact info" may hold the address too.
   const holdsAll = (cell: string, i: number) => columns[i]?.field === 'phone' && hasStreet(cell);
@@ -158,7 +158,10 @@ function nameAndContacts<T extends Cell>(cell: T): T[] {
   ];
 }
 
-/** A company before its contact is the client. A company after a person is where they work. */
+/**
+ * If a row names a company and then a person, the company is the client. If it names the person first, the company is
+ * where they work.
+ */
 function namesOf(under: (field: Field) => string[], isCompany: boolean): Pick<Entry, 'name' | 'notes'> {
   const [whole = '', ...contacts] = under('name');
   const [first] = under('firstName');

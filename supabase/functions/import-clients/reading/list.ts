@@ -99,14 +99,15 @@ function isSeveral(cells: string[]): boolean {
 }
 
 /**
- * Days with nothing but names: "Mon - Jan, Old Pete, the Wilsons" above "Tue - Gail". A table has equally long rows.
+ * Whether the list has only days and names: "Mon - Jan, Old Pete, the Wilsons" above "Tue - Gail". If all its rows are
+ * equally long, it may be a table.
  */
 const hasOnlyNames = (rows: string[][]) =>
   isDated(rows) &&
   !/[\d@]/.test(rows.join()) &&
   new Set(rows.flatMap(([cell, ...more]) => (cell ? more.length : []))).size > 1;
 
-/** A client begins at each line, at each paragraph, or one line above each street. */
+/** A client begins at each line, at each paragraph, or above each street. */
 function clientsIn(pieces: Piece[]): Piece[][] {
   const groupsFrom = (isFirst: (piece: Piece) => boolean) => {
     const groups: Piece[][] = [];
@@ -224,7 +225,7 @@ const MOST_NAMES = 6;
 /** The score for finding no name, or neither an address nor a contact. */
 const LACKING = -3;
 
-/** One piece is the name, some that stand together are the address, and all others are notes. */
+/** One piece is the name, some that stand together are the address, and others are notes. */
 function rolesIn(client: Piece[], usual: Usual = () => 0): Role[] {
   const gainsAs = (role: 'name' | 'address') =>
     client.map(({ kind, mark }, i) => {
