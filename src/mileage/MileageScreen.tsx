@@ -84,7 +84,7 @@ function MileageLog({ log, ctx }: LogProps) {
   /** Null for a new trip. Stays set while the sheet closes. */
   const [editedTrip, setEditedTrip] = useState<MileageTrip | null>(null);
   const [showsTotals, setShowsTotals] = useState(false);
-  /** Grows when the user edits trips or vehicles */
+  /** Grows when the user changes the log */
   const [changes, setChanges] = useState(0);
   const [isSavingPlace, whileSavingPlace] = useBusy();
 

@@ -6,7 +6,7 @@ import type { MileageContext, MileageTrip } from '@/utils/mileage/records';
 
 type Trips = readonly MileageTrip[] | undefined;
 
-/** Members' names by their user ids. They load as soon as a list holds a drive that isn't the owner's. */
+/** Members' names by their user ids. For managers, they load as soon as a list holds a drive that isn't the owner's. */
 export function useMemberNames(ctx: MileageContext, week: Trips, toCheck: Trips, found: Trips) {
   const [names, setNames] = useState<ReadonlyMap<string, string>>(new Map());
   const isAsked = useRef(false);

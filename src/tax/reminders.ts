@@ -92,7 +92,7 @@ type Scheduled = 'scheduled' | 'off' | 'denied' | 'unavailable';
 /** One at a time, or slow planning could end after the reminders were switched off. */
 const inTurn = <Result>(run: () => Promise<Result>): Promise<Result> => exclusively(REMINDER_PREFIX, run);
 
-/** Plans the reminders again, or removes them. Never fails. */
+/** Plans the reminders again, or removes them. Never throws. */
 export const rescheduleTaxReminders = (schedule: Schedule): Promise<Scheduled> =>
   inTurn(() => reschedule(schedule));
 
@@ -150,7 +150,7 @@ function reminderBody({ kind, nominalDue, due }: TaxDueRow, { country }: SetAsid
     : t('setAside.reminderBody', { label, date: inWords(due) });
 }
 
-/** Called at sign-out. Never fails. */
+/** Called at sign-out. Never throws. */
 export const cancelAllTaxReminders = (): Promise<void> => inTurn(() => cancelAll().catch(() => {}));
 
 interface Member {

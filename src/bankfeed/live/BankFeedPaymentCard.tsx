@@ -41,7 +41,6 @@ interface Props {
   ref?: Ref<ViewInstance>;
 }
 
-/** A payment of the bank feed: what it paid, or the buttons to say so. */
 export function BankFeedPaymentCard(props: Props) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);

@@ -15,7 +15,7 @@ import { type ReconcileFlow, useReconcileFlow } from './useReconcileFlow';
 
 interface Props {
   visible: boolean;
-  /** Only CSV statements are offered: PDFs and photos are for businesses that take card payments. */
+  /** Only CSV statements are offered. The payments tab sets this for businesses that take no card payments. */
   csvOnly?: boolean;
   onClose: () => void;
   /** Called after all chosen payments were sent, even if some failed. */

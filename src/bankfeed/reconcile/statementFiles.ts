@@ -102,5 +102,4 @@ const countIn = (value: unknown): number =>
 export const blocksPreselect = (file: StatementFileRead | null): boolean =>
   !!file && (file.check !== 'verified' || !!file.remittance?.futureDated);
 
-/** PDFs and photos are for businesses that take card payments. */
 export const statementFileAllowed = (csvOnly: boolean, kind: FileKind): boolean => !csvOnly || kind === 'csv';

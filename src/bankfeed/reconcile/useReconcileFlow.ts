@@ -73,7 +73,7 @@ interface Run {
   isBusy: boolean;
   /** The business for which the file was picked. */
   business: string | null;
-  /** Held only while the owner is asked whether it may be read, or which of its amounts are deposits. */
+  /** Kept if the owner refuses to have it read, or must say which of its amounts are deposits. */
   statement: Statement | null;
 }
 

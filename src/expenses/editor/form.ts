@@ -51,7 +51,7 @@ function storedTaxCode(expense: Expense | null): GstCode | null {
   return expense?.gst_included ? 'gst' : null;
 }
 
-/** The code with which the tax step begins: the expense's own, or else the category's usual one. */
+/** The code with which the tax step begins: the expense's own, or what its receipt and category suggest. */
 export function firstTaxCode(
   { taxCode, isTaxIncluded, category }: ExpenseForm,
   country: string | null,

@@ -14,7 +14,7 @@ import { checkLockTime } from './manualTime';
 interface Props {
   visible: boolean;
   jobName: string;
-  /** The job's day. On a day when the clocks change, some times don't exist. */
+  /** The job's day. On a day when the clocks change, some times are refused. */
   date: string;
   /** Fills the field when the sheet opens. Later changes of the estimated time are ignored. */
   initialTime?: string | null;

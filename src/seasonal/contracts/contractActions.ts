@@ -74,8 +74,8 @@ export interface CancelledContract {
 }
 
 /**
- * Withdraws a sent contract, or gives notice on a signed one. Refused if it no longer has the `expectedStatus` that the
- * user sees.
+ * Withdraws a sent contract, or gives notice on a signed one. Refused if the client has changed the `expectedStatus`
+ * that the user sees.
  */
 export const cancelContract = (
   contractId: string,

@@ -10,7 +10,7 @@ type Counted = 'clients' | 'jobs' | 'invoices';
 
 /** How much a business would lose. */
 export interface OwnCounts extends Record<Counted, number> {
-  /** Money on the card account that waits to be paid out. Null when it could not be read. */
+  /** Money on the card account that the owner must pay out. Null when it could not be read. */
   balanceCents: number | null;
 }
 

@@ -16,7 +16,7 @@ interface Props {
   userId: string | null;
 }
 
-/** Invites clients to AutoPay who don't use it yet. */
+/** Invites clients without active AutoPay to set it up. */
 export function AutopayInvites({ profile, userId }: Props) {
   const texts = useTextStyles();
   const [isReading, whileReading] = useBusy();

@@ -28,7 +28,7 @@ export async function fetchInvitees(businessId: string, clientIds: string[]): Pr
   return withEmail((await Promise.all(reads)).flat());
 }
 
-/** The clients with an e-mail address who can't be charged by AutoPay yet. */
+/** The clients with an e-mail address who can't be charged by AutoPay. */
 export async function fetchWithoutAutopay(businessId: string): Promise<Invitee[]> {
   const [clients, onAutopay] = await Promise.all([
     readAllPages(() => clientsOf(businessId).not('archived', 'is', true).order('name').order('id'), {

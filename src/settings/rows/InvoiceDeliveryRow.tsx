@@ -12,7 +12,7 @@ import { accountDefaultLabel } from './accountDefaultLabel';
 const MODES = [null, ...ACCOUNT_DEFAULTS];
 
 interface Props {
-  /** Null repeats how each client got their last invoice. */
+  /** Null lets the app decide. */
   value: AccountDefault | null;
   /** Returns why it failed, in words, or null. */
   onSave: (mode: AccountDefault | null) => Promise<string | null>;

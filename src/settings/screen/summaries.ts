@@ -18,7 +18,7 @@ import type { CurrentView, SettingsView } from './views';
 /** False until the settings have been loaded. */
 export const isOwnBusiness = ({ row }: SettingsState): boolean => !!row && isOwner();
 
-/** Whether the owner can set how clients pay without a card. Only in the United States. */
+/** Whether the owner can offer ways to pay such as Zelle. Only in the United States. */
 export const hasHowToPay = (settings: SettingsState): boolean =>
   isOwnBusiness(settings) &&
   'payment_instructions' in settings.row! &&

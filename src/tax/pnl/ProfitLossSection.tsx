@@ -46,7 +46,7 @@ interface Props {
 const SHARE = { pdf: sharePnlPdf, csv: sharePnlCsv };
 type FileKind = keyof typeof SHARE;
 
-/** Not repeated as notes: the first shows as `ReportLedgerWarning`, the others as counts in this section. */
+/** Not repeated as notes: the tax snapshot shows the first as `ReportLedgerWarning`, this section counts the others. */
 const SHOWN_OTHERWISE: PnlNote['about'][] = ['ledger', 'crewNoRate', 'missingAmount'];
 
 /** A period's profit and loss, with its files for the accountant. */

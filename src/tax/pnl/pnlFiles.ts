@@ -88,13 +88,13 @@ function requireComplete({ complete }: ProfitAndLoss): void {
 const fileStem = ({ businessName, startKey, endKey }: PnlExportContext): string =>
   `Tavrel_PnL_${businessName ? `${asFileName(businessName)}_` : ''}${startKey || 'all'}_to_${endKey || 'time'}`;
 
-/** Throws "share_unavailable" where there is no share sheet. */
+/** Throws "share_unavailable" where files can't be shared. */
 export async function sharePnlCsv(pnl: ProfitAndLoss, context: PnlExportContext): Promise<void> {
   const outcome = await shareCsv(`${fileStem(context)}.csv`, buildPnlCsv(pnl, context));
   if (outcome === 'unavailable') throw new Error('share_unavailable');
 }
 
-/** Throws "pdf_unavailable" where the app can't print, and "share_unavailable" where there is no share sheet. */
+/** Throws "pdf_unavailable" where the app can't print, and "share_unavailable" where it can't share files. */
 export async function sharePnlPdf(pnl: ProfitAndLoss, context: PnlExportContext): Promise<void> {
   const outcome = await sharePdf(`${fileStem(context)}.pdf`, buildPnlHtml(pnl, context));
   if (outcome === 'unprintable') throw new Error('pdf_unavailable');

@@ -13,7 +13,7 @@ export interface DayRange {
   endKey: string;
 }
 
-/** "1 Jul 2025 – 30 Jun 2026" */
+/** "1 July 2025 – 30 June 2026" */
 export function daysInWords({ startKey, endKey }: DayRange, country?: string | null): string {
   const locale = getDateLocale(country);
   return `${mediumDay(startKey, locale)} – ${mediumDay(endKey, locale)}`;

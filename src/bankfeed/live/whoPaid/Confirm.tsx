@@ -22,7 +22,7 @@ import {
 import { payersText } from './payersText';
 import type { PickerProps } from './WhoPaidPicker';
 
-/** Confirms the picked invoice. If the amounts differ, there is a button for each explanation of the difference. */
+/** Confirms the picked invoice. If the amounts differ, each possible explanation has a button. */
 export function ConfirmOne({ answer, choices, isBusy, onConfirm }: PickerProps) {
   const { payment } = answer;
   const paid = payment.amountMinor;

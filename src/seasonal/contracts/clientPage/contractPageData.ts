@@ -15,7 +15,7 @@ export interface FoundContract extends ContractPage {
 const call = <Answer>(backendUrl: string, request: ContractPageRequest) =>
   callPublicFunction<Answer>(backendUrl, 'contract-page', request);
 
-/** Null for a token that no region knows. */
+/** Null for an unknown token or a draft. */
 export const findContract = (token: string): Promise<FoundContract | null> =>
   findInRegions(async (backendUrl) => {
     const answer = await call<ContractReadAnswer>(backendUrl, { action: 'read', token });

@@ -157,7 +157,7 @@ function scheduleAndPrice(form: ContractForm, plan: ContractPlanSeed | null): Pl
   };
 }
 
-/** An invoice's total for this price. A visit under a contract has no card fee on top. */
+/** An invoice's total for this price. A visit at an agreed price has no card fee on top. */
 const withTax = (priceCents: number, { profile, client }: TaxParties): number =>
   toCents(quoteAmounts(fromCents(priceCents), { profile, client }).total_amount);
 

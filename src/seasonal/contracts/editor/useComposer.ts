@@ -172,7 +172,7 @@ export function useComposer(props: Options) {
     isReviewing,
     isFirstStep,
     leave,
-    // Missing business details show before anything is typed.
+    // Missing business details show before the review.
     message: message || (business.data ? businessProblem(cover) : ''),
     rendered,
     documentName: isUpload ? (pdf?.name ?? savedUpload?.document_name ?? null) : null,

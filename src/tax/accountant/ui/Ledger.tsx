@@ -81,7 +81,7 @@ export function Ledger({ headings, rows, emptyText }: Props) {
       </View>
       {rows.length > count ? (
         <>
-          {/* A printed page has no buttons: this count shows that rows are missing. */}
+          {/* The button below isn't printed: this count shows that rows are missing. */}
           <Text style={texts.quiet}>{`${count} / ${rows.length}`}</Text>
           <Button
             variant="quiet"
