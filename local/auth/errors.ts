@@ -12,7 +12,7 @@ export class AuthError extends Error {
   }
 }
 
-/** Older clients read `error_code` and `msg`. */
+/** With the names that older clients read, too. */
 export function errorResponse({ status, code, message, details }: AuthError): Response {
   return Response.json(
     { code, message, error_code: code, msg: message, ...details },

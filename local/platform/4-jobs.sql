@@ -81,7 +81,8 @@ $$;
 create schema vault;
 grant usage on schema vault to postgres;
 
--- The hosted service encrypts secrets. These open only this machine's backend, whose keys aren't encrypted either.
+-- The hosted service encrypts secrets. Here they are stored as plain text, as they only give access to this
+-- machine's backend. Its keys aren't encrypted either.
 create table vault.secrets (
   id uuid primary key default gen_random_uuid(),
   name text unique,

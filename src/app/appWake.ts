@@ -5,8 +5,8 @@ const RECENT_WAKE_MS = 30_000;
 const SETTLE_MS = 2000;
 
 /**
- * Calls `refetch` when the app, the network or the session comes back. Calls `refetchIfStale` if probably nothing was
- * missed, as at the app's start. It can skip a second load: see `trackFreshness`.
+ * Calls `refetch` when the app, the network or the session comes back. On other occasions, such as the app's start,
+ * calls `refetchIfStale`, which may keep data that is still fresh: see `trackFreshness`.
  */
 export function useRefetchOnAppWake(refetch: () => unknown, refetchIfStale = refetch): void {
   const onWake = useEffectEvent((wake: Wake) => (wake === 'routine' ? refetchIfStale() : refetch()));

@@ -49,8 +49,8 @@ export async function followMailedLink(link: MailedLink): Promise<FollowedLink |
   const { config, session } = opened;
   if (current && current.id !== session.user.id && !(await askToSwitch(current, session.user)))
     return { isForNewPassword: false };
-  // The phone stores a session for each region. If this one stayed, `current` would be signed in again when somebody
-  // else signs up in the old region.
+  // The phone stores one session for each region. Without this sign-out, the old region's session would stay, and
+  // `current` would be signed in again when somebody else signs up in that region.
   if (current && config.region !== getRegion()) await getClient().auth.signOut({ scope: 'local' });
   await adoptRegionalSession(config, session);
   return {

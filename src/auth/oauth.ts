@@ -12,8 +12,8 @@ const OAUTH_REDIRECT = 'tavrel://auth-callback';
 const FRESH_ACCOUNT_MS = 120_000;
 
 /**
- * Marks a user who was made in a region that may be the wrong one. Without the mark, the next sign-in would take the
- * account for an old one, and lead into an empty business.
+ * Marks an account that a sign-in has made in a region that may be the wrong one. Without the mark, a later sign-in
+ * could open this empty account, even if the user has a business in another region.
  */
 export const REGION_UNDECIDED = 'region_undecided';
 

@@ -40,7 +40,7 @@ export const oauthSteps = (country?: string): OAuthSignInDeps => ({
       }
       await auth.signOut({ scope: 'local' });
     } catch {
-      // The phone hasn't stored this session anyway.
+      // Even if the sign-out fails, no session stays on the phone: this client doesn't store it.
     }
   },
 });

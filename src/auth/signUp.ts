@@ -58,7 +58,8 @@ export async function signUp({ password, country, ...typed }: NewOwner): Promise
   if (isOfflineFailure(answer.error)) throw answer.error;
 
   const refusal = answer.error?.message ?? (isMadeUp(answer.data.user) ? ALREADY_REGISTERED : undefined);
-  // After a second sign-up within a minute, the account exists, and the mail is on its way.
+  // A refusal that matches `MAILED_LATELY` counts as a success: the user has signed up twice within a minute. So the
+  // account exists, and the mail is on its way.
   if (refusal !== undefined && !MAILED_LATELY.test(refusal)) {
     const isKnown = refusal.toLowerCase().includes(ALREADY_REGISTERED);
     const reason = refusal.slice(0, 80);

@@ -103,7 +103,7 @@ export function slotAddresses(
   return addresses;
 }
 
-/** Null while the step itself is shown. */
+/** The stage of the quote that is shown in place of the wizard's `step`. Null while the `step` is shown. */
 export function shownQuoteStage(w: Wizard): QuoteStage | null {
   const { isQuote, quoteStage } = w.store.get();
   return isQuote ? quoteStage : null;

@@ -31,7 +31,7 @@ export function goBack(w: Wizard): void {
   else goTo(w, stepBefore(step, w));
 }
 
-/** A saved quote keeps its client: otherwise, its link would be sent to another one. */
+/** Once a quote is saved, its client can't be changed: otherwise, the quote's link would be sent to another client. */
 export function canChangeClient(w: Wizard): boolean {
   const { initialClient, jobToReschedule, extraForInvoice } = w.props;
   return (

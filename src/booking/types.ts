@@ -86,7 +86,6 @@ export interface QuickAddProps {
   timezone?: string;
 }
 
-/** Names, as the numbers of the later steps change once the team is read. */
 export type WizardStep =
   | 'client'
   | 'service'

@@ -23,7 +23,7 @@ const modeOf = (props: QuickAddProps) => ({
   viewingDate: props.viewingDate,
 });
 
-/** What the screens show of the props that can change, as a text to compare. */
+/** The changeable props that affect the screens, as one text. If it differs, `update` renders the screens again. */
 const drawnOf = (props: QuickAddProps): string =>
   [isGuideMode(props), !!props.onBulkImport, props.dayStartTime, props.country, props.timezone].join();
 

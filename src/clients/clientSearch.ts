@@ -34,7 +34,7 @@ const contains = (text: unknown, query: string): boolean =>
 
 const digitsOf = (text: string): string => text.replace(/\D/g, '');
 
-/** The fewest digits to compare without the national 0. Fewer would match too many numbers. */
+/** The search ignores the national 0 only if at least this many digits remain. Fewer would match too many numbers. */
 const SHORTEST_NUMBER = 7;
 
 /** From abroad, "0412…" is "+61 412…" or "+61 (0)412…". The digits after the national 0 are always the same. */

@@ -23,7 +23,10 @@ export class ExpenseNotUpdatedError extends Error {
   }
 }
 
-/** Another expense from the same e-mail counts already: its text and attachment are often one purchase. */
+/**
+ * Whether the expense was refused because another one from the same e-mail already counts. An e-mail often has the same
+ * purchase in its text and in its attachment.
+ */
 export const isEmailAlreadyCounted = (error: unknown): boolean =>
   Object(error).code === '23505' && messageOf(error).includes('expenses_one_counted_email_uniq');
 

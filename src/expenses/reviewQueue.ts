@@ -57,7 +57,10 @@ const isSameSubject = (one: Subject, other: Subject): boolean =>
 
 type Review = Pick<ExpenseReviewAction, 'expenseId' | 'businessId' | 'kind' | 'category'>;
 
-/** Stores the signed-in member's review to send later. It replaces their older one of that kind for the expense. */
+/**
+ * Stores the signed-in member's review of an expense, to send it later. Replaces the member's earlier review of the
+ * same kind for this expense.
+ */
 export async function queueExpenseReviewAction(review: Review): Promise<void> {
   const userId = getCachedUserId();
   if (!userId) throw new Error('expense_queue_identity_missing');

@@ -81,8 +81,8 @@ function cardRow({ id, name }: Person, jobs: readonly HomeJob[], team: Team) {
 }
 
 /**
- * A job counts in its helper's progress, but not in their earnings and hours. Otherwise the hours of a helper who
- * forgot to clock on would look complete.
+ * A job counts in its helper's progress, but not in their earnings and hours. So somebody who only helped, and forgot
+ * to clock on, has no hours: `crewDayRows` finds them by that.
  */
 export function workOf(
   id: string | null,

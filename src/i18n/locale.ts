@@ -58,7 +58,7 @@ export function getDeviceTimezone(): string {
 /** Such as "3.1 mi" or "5.0 km". */
 export function formatDistance(km: number): string {
   const system = getDeviceLocales()[0]?.measurementSystem;
-  // In the system "uk" road signs show miles, but the app shows kilometres.
+  // With the measurement system "uk", the app shows kilometres, although road signs there show miles.
   const isMiles = system !== 'metric' && system !== 'uk' && MILE_REGIONS.includes(getRegion());
   return isMiles ? `${(km * MILES_PER_KM).toFixed(1)} mi` : `${km.toFixed(1)} km`;
 }

@@ -11,9 +11,9 @@ export interface EmailOutcome {
    * before sending again.
    */
   kind: 'sent' | 'waiting' | 'unconfirmed' | 'failed';
-  /** Why it failed. If `kind` is "sent", "throttled" means that the same e-mail was sent before and not repeated. */
+  /** Why it failed. If `kind` is "sent", "throttled" means that an earlier call was for the same e-mail. */
   code?: string;
-  /** For "throttled": "queued" if the earlier e-mail may not have been sent. */
+  /** For "throttled": "recent" if the earlier call has sent the e-mail, "queued" if it may have sent it. */
   reason?: string;
   /** The function's own message for a failure. */
   message?: string;
@@ -92,6 +92,7 @@ export function judgeWitness(before: EmailWitness, after: EmailWitness): EmailOu
     return UNDELIVERED.includes(after.email_status ?? '') ? 'failed' : 'sent';
   }
   if (after.last_sent_at && !before.last_sent_at) return 'sent';
-  // The message id isn't new, so this may be a late report that an earlier e-mail failed.
+  // The row has got no new message id since the call. So if its status has become "failed", that may be a late report
+  // about an earlier e-mail.
   return after.email_status === 'failed' && before.email_status !== 'failed' ? 'unconfirmed' : 'pending';
 }

@@ -11,10 +11,10 @@ export const PLAIN_QUOTE_META_FILTER =
 export const isSeasonOffer = (quote: { quote_meta?: unknown }): boolean =>
   Object(quote.quote_meta).type === 'seasonal';
 
-/** Whether the accepted work can be booked, unless it was already. */
+/** Whether the accepted work can be booked. Doesn't check whether it is booked already. */
 export const canBookQuote = ({ status, accepted_at }: Quote): boolean => status === 'sent' && !!accepted_at;
 
-/** Whether the client's acceptance may be taken back, unless the work is booked. */
+/** Whether the client's acceptance may be taken back. The caller must also check that the work isn't booked. */
 export const canRevertQuote = (quote: Quote & { quote_meta: unknown }): boolean =>
   !isSeasonOffer(quote) && canBookQuote(quote);
 

@@ -20,8 +20,8 @@ export const FREQUENCY_DAYS: Readonly<Record<Frequency, number> & Record<string,
   'Bi-Monthly (8w)': 56,
   Quarterly: 90,
   '6 Months': 180,
-  // Older names that some rows still have. For the days of a series, call `normalizeFrequency` first: the backend books
-  // its visits every 28 days, also for "Monthly".
+  // Older names that some rows still have. To work out the days of a series' visits, call `normalizeFrequency` first:
+  // the backend books a "Monthly" series every 28 days, not every 30.
   Monthly: 30,
   'Every 4 Weeks': 28,
 };

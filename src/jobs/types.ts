@@ -21,7 +21,7 @@ export interface MoveJobResult {
 
 export interface JobDeleteResult {
   archived: boolean;
-  /** The visit stayed, as somebody has changed it since the user saw it. */
+  /** The visit wasn't deleted, as somebody has changed it since the user saw it. */
   isChanged: boolean;
   /** Money was taken, or is on its way. */
   blockedByPayment: boolean;

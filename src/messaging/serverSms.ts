@@ -196,7 +196,8 @@ export async function sendServerSms(
     if (!reply) continue; // the text may have been sent: the key prevents a second one
     const sent = SentAnswer.safeParse(reply.answer).data;
     if (sent) return sent;
-    // If the first try got no answer, it may have sent the text. Then an "internal" error can't rule that out.
+    // If the first try got no answer, it may have sent the text. If the second try then fails with "internal", that is
+    // still unclear.
     const error = refusalIn(reply.answer);
     return { ok: false, error: tries > 0 && error === 'internal' ? 'unconfirmed' : error };
   }

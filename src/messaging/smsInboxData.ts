@@ -45,8 +45,8 @@ export async function countSmsNeedsYou(businessId: string): Promise<TextsNeeding
   if (!texts) return null;
 
   const failed = texts.filter(({ direction }) => direction === 'out');
-  // The bell leads to one client until their texts are marked as read. That isn't possible for a text that still
-  // waits. So the bell leads to it only if no text has failed.
+  // The bell leads to one client until their texts are marked as read. A text that still waits can't be marked, so the
+  // bell would keep leading to its client. That's why texts that have failed come first.
   const newest = failed.find(({ status }) => status !== 'scheduled') ?? failed[0];
   return {
     replies: texts.length - failed.length,

@@ -20,7 +20,7 @@ interface Props {
   today: string;
   /** Reads which days of a month have trips. Takes the month's first and last day. */
   loadMarks: (start: string, end: string) => Promise<TripMarksByDay>;
-  /** After a new number, a month is read again when it is next shown. */
+  /** When this number changes, each month's marks are read again the next time the month is shown. */
   refreshKey: number;
   showAttention: boolean;
   onPick: (day: string) => void;

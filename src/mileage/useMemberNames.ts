@@ -21,7 +21,7 @@ export function useMemberNames(ctx: MileageContext, week: Trips, toCheck: Trips,
       const team = await loadTeamDirectory(businessId);
       setNames(new Map(team.map(({ user_id, display_name }) => [user_id, display_name ?? ''])));
     } catch {
-      // The cards show the names stored in the trips. The next list tries again.
+      // The cards show the names stored in the trips instead. The team is loaded again with the next list of trips.
       isAsked.current = false;
     }
   });

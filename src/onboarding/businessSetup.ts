@@ -60,7 +60,7 @@ export async function loadNewOwner(): Promise<NewOwner | null> {
     email,
     isEmailHidden: isRelayAddress(email ?? ''),
     businessName: draft ?? business?.business_name ?? givenName,
-    // The country from the sign-up comes before the region, which would make a New Zealander an Australian.
+    // Uses the backend's region only if no country is known: for a New Zealander, it would give Australia.
     country: resolveOnboardingCountry(storedCountry ?? given.business_country, getRegion()),
     storedCountry,
   };

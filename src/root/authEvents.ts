@@ -80,7 +80,8 @@ export async function handleAuthEvent(
     }
   }
   const previousId = await adoptUser(userId);
-  // Also true for a restored session, which keeps the cached data: see `isNewSignIn`.
+  // Also true when the app starts with a stored session. `isNewSignIn` is false then, so the user's own cached data
+  // stays.
   const isSignIn = event === 'SIGNED_IN' || isInitial;
   if (isSignIn) await dropOldData(userId, previousId, isNewSignIn);
   await admit(root, userId);

@@ -65,7 +65,8 @@ function refreshOfficeRights(): void {
 /** Called for each report of the network, not only when it comes back. */
 function followNetwork(state: NetworkState): void {
   const isReachable = isNetReachable(state);
-  // A phone reports its network at every start, and once more when it has found the internet.
+  // At the app's start, a phone reports its network even if it was never lost. So only a report after "offline" counts
+  // as a "return".
   const wake = StatusTracker.getStatus('network') === 'offline' ? 'return' : 'routine';
   StatusTracker.setStatus('network', isReachable ? 'online' : 'offline', {
     cause: { category: 'network' },

@@ -72,8 +72,8 @@ export function createRoot(): Root {
     get: () => state,
     set(change) {
       const next = { ...state, ...change };
-      // After the user has reached home, a new `startRoute` or `hasOperators` doesn't mount the screens anew, or a
-      // half-filled form would be lost. Components read the latter with `useHasOperators`.
+      // `builtFor` and `builtForCrew` are part of the React key of all screens. Once the user has reached home, they
+      // stay as they are: a new key would mount the screens anew, and a half-filled form would be lost.
       if (!hasComeHome(next)) {
         next.builtFor = next.startRoute;
         next.builtForCrew = next.hasOperators;
@@ -88,8 +88,8 @@ export function createRoot(): Root {
 }
 
 /**
- * The React key of the screens: when it changes, all are mounted anew. While nobody is signed in, the state's other
- * fields don't change the key, or a sign-in would empty its own form.
+ * The React key of the screens: when it changes, all screens are mounted anew. While `authGate` is "signedOut", the key
+ * stays the same: a sign-in already changes other fields then, and a new key would empty the sign-in form.
  */
 export function navigatorKey(state: RootState): string {
   const { authGate, builtFor, passwordChangePending, role, builtForCrew } =

@@ -51,7 +51,7 @@ export interface BestDayOptions {
   availableOnly?: boolean;
   /** Scores later days like early ones. */
   ignoreDayWeight?: boolean;
-  /** Chooses the place in the run by the route. */
+  /** If set, the job's place in the run is chosen to suit a route that begins far from home, or near it. */
   routeDirection?: RouteDirection;
 }
 

@@ -1,7 +1,8 @@
 import type { MaybePlaced } from './travel';
 import { getCachedWeights } from './weights';
 
-// Work that lies close together: what nearness is worth, and which jobs form a group.
+// Work that lies close together: what nearness is worth, and which jobs form a group. The app calls its way of placing
+// jobs "Orvane".
 
 /** What the day's nearest job adds to a score. It is never above 0, as lower scores are better. */
 export function calculateOrvaneBonus(km: number): number {
@@ -9,7 +10,7 @@ export function calculateOrvaneBonus(km: number): number {
   return km >= gr ? 0 : gb * (1 - km / gr);
 }
 
-/** Km. If the day's nearest job is closer, the day may run over by `getOrvaneOverflowMins`. */
+/** Km. A day may run over by `getOrvaneOverflowMins` for a job that is closer than this to another job of the day. */
 export const getOrvaneTightRadius = (): number => getCachedWeights().gt;
 export const getOrvaneMediumRadius = (): number => getCachedWeights().gm;
 /** Km within which nearness is worth a bonus */

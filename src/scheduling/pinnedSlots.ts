@@ -73,7 +73,8 @@ export function anchoredInsertionOptions(
     if (isPast || start - leg < (nextMinute ?? -Infinity))
       report('past_time', CANDIDATE, (nextMinute ?? DAY) + leg - start);
     if (index <= lastBegun) report('cannot_reach_pin', CANDIDATE, 0);
-    // An appointment still to come may be listed before work that has begun. The new job must not overlap it.
+    // The new job must not overlap an appointment that is still to come, even if the list has that appointment before
+    // work that has begun.
     for (const { entry, pin, duration } of stops.slice(0, Math.max(lastBegun, 0))) {
       const isAhead = pin !== null && nextMinute !== null && pin >= nextMinute && !isProtectedWork(entry);
       if (isAhead && start < pin + duration && pin < end) report('cannot_reach_pin', entry.id, end - pin);
@@ -89,7 +90,7 @@ export function anchoredInsertionOptions(
   /** False for a clash or an early start that was as bad without the new job. */
   function isNew({ code, jobId, anchorId, minutes }: RunDiagnostic): boolean {
     if (code !== 'before_workday' && code !== 'cannot_reach_pin') return true;
-    // `past_time` covers this.
+    // If the run starts now, an earlier start lies in the past. That problem is called `past_time`.
     if (code === 'before_workday' && runStart === nextMinute) return false;
     const known = stopAsItStands.get(jobId)?.diagnostics ?? [];
     return !known.some(

@@ -45,8 +45,8 @@ export function suggestQuickAddSlot(
     return { slot: cheapestInsertion(free, run, newJob, home, direction), basis: 'insertion' };
 
   const { insertIndex } = pickInsertIndex(run, newJob, home, direction);
-  // `insertIndex` is the job's place in an ideal route, which few runs follow. So a place next to unfinished work at
-  // the same address comes first: the crew then drives there only once.
+  // A place next to unfinished work at the same address comes first: the crew then drives there only once. The place in
+  // the ideal route (`insertIndex`) may be elsewhere, as the run may be in another order.
   const isThere = (job?: RunEntry) =>
     isPlaced(job) && job.status !== 'completed' && haversineKm(job, newJob) < SAME_ADDRESS_KM;
   const beside = free.filter((slot) => isThere(run[slot.insertIndex - 1]) || isThere(run[slot.insertIndex]));
@@ -71,8 +71,8 @@ function cheapestInsertion(
   home: MaybePlaced | null | undefined,
   direction: RouteDirection,
 ): SlotOption {
-  // Of the two drives between home and the run, only the short one counts: with "farthest" the drive back home, with
-  // "nearest" the drive out.
+  // With "farthest", the run begins far from home and ends near it: only the short drive back home counts. With
+  // "nearest", only the short drive out counts.
   const start = direction === 'nearest' ? home : null;
   const end = direction === 'farthest' ? home : null;
   const km = (from?: MaybePlaced | null, to?: MaybePlaced | null) =>

@@ -48,7 +48,10 @@ const GB_PREMISES = gb('Rent, rates, power and insurance costs');
 const GB_STAFF = gb('Wages, salaries and other staff costs');
 const GB_TRAVEL = gb('Car, van and travel expenses');
 
-/** In the order in which the app offers them. A `TaxLineCountry` is only offered those with a line for it. */
+/**
+ * In the order in which the app offers them. A category isn't offered in the US, Australia or Britain if it has no tax
+ * line for that country.
+ */
 const CATEGORIES = {
   supplies: {
     icon: 'leaf-outline',

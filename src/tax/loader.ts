@@ -193,7 +193,8 @@ async function fetchRows(request: ReportRequest, mode: ReportMode) {
         .eq('user_id', businessId)
         .neq('type', 'quote')
         .in('status', isLive ? ['paid'] : PAID_INVOICE_STATUSES)
-        // Keeps invoices that bill no jobs, or only archived or prepaid ones. Job rows bring the others' amounts.
+        // Keeps invoices without jobs, or whose jobs are all archived or prepaid. The amounts of all other invoices
+        // come with the rows of their jobs.
         .not('jobs.archived', 'is', true)
         .neq('jobs.payment_status', 'prepaid')
         .is('jobs', null),

@@ -53,7 +53,10 @@ export function summariseExpenses(
 /** The payment states of jobs whose money came in. Refunds are subtracted in rows of their own. */
 export const CASH_RECEIPT_STATUSES = RECEIVED_STATES;
 
-/** Such jobs count only with an invoice: without one, no refund row would subtract the money again. */
+/**
+ * A refunded job counts as income only if it has an invoice: then a row for the refund subtracts the money again.
+ * Without an invoice, nothing would.
+ */
 const COUNTED_WITH_INVOICE: PaymentStatus[] = ['refunded', 'refund_pending'];
 
 const isReceived = ({ payment_status, invoice_id }: IncomeRow) =>
@@ -124,7 +127,7 @@ export interface IncomeOptions {
   cfg: TaxConfig;
   isRegistered: boolean;
   country?: string | null;
-  /** What refunds are called, and invoices without a description. */
+  /** The names of refunds, and of invoices without a description. */
   labels: { seasonal: string; invoice: string; refund: string };
 }
 
@@ -226,7 +229,10 @@ function refundRow(refund: ReturnType<typeof roundedRefund>, service_type: strin
   };
 }
 
-/** How much of a refunded invoice the recorded refunds lack. 0 if one of them failed and no other replaced it. */
+/**
+ * How much of a fully refunded invoice is missing from the recorded refunds. 0 if a refund has failed, and the others
+ * don't add up to `total`.
+ */
 export function uncoveredFullRefund(
   total: number | null,
   recorded: readonly Pick<RefundRow, 'amount' | 'status'>[],

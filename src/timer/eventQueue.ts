@@ -19,7 +19,9 @@ const MOST_EVENTS = 2000;
 export const ENABLED_KEY = 'AUTOTIMER_ENABLED';
 /** The backend's last answer: "1" if the timers of all phones are paused. */
 export const KILL_CACHE_KEY = 'AUTOTIMER_KILL_CACHE';
-/** The backend's last answer: "1" if a departure that the phone's position proves may stop a timer at once. */
+/**
+ * The backend's last answer: "1" if a timer may stop as soon as the phone's position proves that the worker has left.
+ */
 export const EXIT_PROOF_CACHE_KEY = 'AUTOTIMER_PROOF_CACHE';
 export const LAST_PROOF_KEY = 'AUTOTIMER_LAST_PROOF';
 const LAST_ARRIVAL_KEY = 'AUTOTIMER_LAST_ARRIVAL';

@@ -222,7 +222,7 @@ async function askLater(input: ArrivalInput): Promise<void> {
 /** The screen with the worker's day: the crew has its own. */
 const runOf = ({ workerIsOwner }: ArrivalInput) => ({ screen: workerIsOwner ? 'Home' : 'OperatorHome' });
 
-/** A notice also works without its channel's newest name. */
+/** Ignores failures, as notices also work with the channel's old name. */
 const setChannel = (id: string, name: string, isPrivate: boolean): Promise<void> =>
   localNotifications.setChannel(id, name, { isPrivate }).catch(() => {});
 

@@ -198,7 +198,8 @@ begin
     visit.end_after_visits := visit.end_after_visits + coalesce(series.visit_number, 1) - coalesce(visit.visit_number, 1);
     visit.visit_number := coalesce(series.visit_number, visit.visit_number);
     perform private.copy_end_to_series(visit);
-    -- If the series was ended by deleting later visits, unlink the last of these, as the series goes on now.
+    -- If the series was ended by deleting later visits, one of these is still linked as the last visit of the
+    -- series. Unlink it, as the series goes on now.
     update public.jobs set recurrence_source_id = null
       where archived and frequency is null and id in (select id from private.visits_from(visit.id));
   end if;

@@ -8,8 +8,8 @@ create function private.business_of_receipt_key(country text, key text) returns 
 $$;
 
 /**
- * The business with this receipt address, if it takes mail from the sender. That must be a member's sign-in
- * address, the business's own address, or one that the owner has listed.
+ * The business with this receipt address, if it takes mail from the sender. The sender's address must be a
+ * member's sign-in address, the business's own address, or one that the owner has listed.
  */
 create function receipt_business(p_country text, p_key text, p_sender text)
   returns table (id uuid, country text, is_team boolean)

@@ -3,7 +3,10 @@ import type { Json } from '@/core/database';
 import { amountText } from '@/core/money';
 import { dataOf } from '@/core/net';
 
-/** A visit with something of its own, such as a note, that was dropped when its series got a new frequency. */
+/**
+ * A visit that was removed when its series got a new frequency. It had something that the other visits lack, such as a
+ * note.
+ */
 export interface GoneVisit {
   id: string;
   clientId: string;

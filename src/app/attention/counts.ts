@@ -3,7 +3,7 @@ export interface NeedsYouCounts {
   notDone: number;
   /** Finished jobs to invoice, and draft invoices without a job. */
   toInvoice: number;
-  /** Owed invoices and jobs, including the declined ones. */
+  /** Owed invoices and jobs, including those whose payment was declined. */
   owed: number;
   declined: number;
   /** Accepted quotes without a job. */
@@ -26,7 +26,7 @@ export interface NeedsYouCounts {
   bouncedUnknown: number;
   /** Coming visits whose notice did not arrive. */
   noticesLost: number;
-  /** Notes taken in the field that aren't booked yet. */
+  /** Notes taken in the field that haven't been turned into jobs yet. */
   offlineNotes: number;
   /** Unread notes on what is new in the app. */
   updates: number;

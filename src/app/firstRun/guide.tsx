@@ -28,7 +28,8 @@ interface Guide {
 export function useFirstJobGuide(userId: string | null | undefined, start?: boolean) {
   const [guide, setGuide] = useState<Guide>({ progress: { stage: 'off' } });
   const loadedFor = useRef<string | null>(undefined);
-  // Counts the steps, so that progress which loads too late is dropped.
+  // Counts how often the progress was loaded or changed. If the number has gone up when a load ends, its result is out
+  // of date, and is dropped.
   const steps = useRef(0);
 
   const show = useCallback(
@@ -42,7 +43,8 @@ export function useFirstJobGuide(userId: string | null | undefined, start?: bool
   useEffect(() => {
     if (!userId || (start === undefined && loadedFor.current === userId)) return;
     const step = ++steps.current;
-    // Not cancelled on cleanup: the home screen may clear `start` at once, and the progress must still be shown.
+    // This effect has no clean-up that would drop the result: the home screen may clear `start` before `begin` has
+    // ended, and the progress must still be shown.
     void begin(userId, start).then((progress) => step === steps.current && show(progress));
   }, [userId, start, show]);
 

@@ -4,7 +4,10 @@ import { storage } from '@/platform/storage';
 // Remembers for which update the app was restarted. An update that didn't start isn't offered again.
 
 export const OTA_RESTART_ATTEMPT_KEY = 'OTA_RESTART_ATTEMPT_V1';
-/** On other channels, an update starts when the user opens the app again. */
+/**
+ * Only on these channels does the app offer to restart for a downloaded update. On other channels, the update starts
+ * when the user opens the app again.
+ */
 const OTA_RESTART_CHANNELS = ['preview', 'testing'];
 
 const RestartAttempt = z.object({

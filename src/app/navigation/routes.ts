@@ -18,7 +18,7 @@ export type Routes = {
   Onboarding: undefined;
   Home:
     | {
-        /** Shows how far each crew member is, instead of the list of jobs. */
+        /** Shows each crew member's progress, instead of the list of jobs. */
         homeView?: 'crew';
         filterDate?: string;
         openAddClient?: boolean;
@@ -125,7 +125,8 @@ const OFFICE_ROUTES = [
 export function routesFor(isSignedIn: boolean, role: string): readonly RouteName[] {
   if (!isSignedIn) return ['Auth', 'SignUp'];
   if (role === 'deactivated') return ['Deactivated'];
-  // Not on phones: app stores forbid purchases on our site, and a notification could open these pages.
+  // Only in browsers: one of these pages sells text messages, and app stores forbid links to purchases outside the
+  // store. If phones had these routes, a notification could open that page.
   const pages = sitePage.address() ? PAGE_ROUTES : [];
   if (role === 'operator') {
     return ['ResetPassword', 'OperatorHome', 'MyHours', 'Settings', 'Mileage', ...pages];

@@ -25,7 +25,8 @@ export function MemberPage({ title, children }: { title: string; children: React
         <Button
           variant="quiet"
           label={t('phase8.home')}
-          // Loads the app anew: an owner without a business then comes to the setup.
+          // Loads the app anew, so that it chooses the first screen again: for an owner without a business, that is the
+          // setup.
           onPress={() => sitePage.goTo('/')}
         />
       </View>

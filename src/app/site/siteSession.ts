@@ -15,7 +15,10 @@ const signIn = <Answer = { success: boolean }>(url: string, request: SignInReque
   callPublicFunction<Answer>(url, 'site-sign-in', request, session ? sessionHeaders(session) : undefined);
 
 const PATIENCE_MS = 6000;
-/** For `askAllRegions`: a slow region gets more time there, as it may have the reader's data. */
+/**
+ * For `askAllRegions`: how long the other regions get after the first answer. This is more than usual, as a slow region
+ * may have the data that the user wants to see.
+ */
 const READ_PATIENCE_MS = 12_000;
 
 /**

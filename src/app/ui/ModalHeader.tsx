@@ -12,7 +12,10 @@ export interface ModalHeaderProps {
   subtitle?: string | null;
   /** Called by the button on the left. Without it there is no button. */
   onBack?: () => void;
-  /** "Cancel" if leaving drops what the user has typed, or for example "Back". Without it, a cross shows. */
+  /**
+   * The label of the button on the left: "Cancel" if leaving drops what the user has typed, otherwise for example
+   * "Back". Without a label, the button shows a cross.
+   */
   backLabel?: string;
   /** Shown in place of the label. */
   backIcon?: IconName;

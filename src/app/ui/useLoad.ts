@@ -4,7 +4,10 @@ import { isOfflineFailure } from '@/core/net';
 import { t } from '@/i18n/messages';
 
 interface Loaded<Data> {
-  /** The `reload` that loaded the data: a new function whenever the dependencies change. */
+  /**
+   * The `reload` that loaded the data. When the dependencies change, `useLoad` makes a new `reload`, and so knows that
+   * the data belongs to the old dependencies.
+   */
   reload?: () => Promise<void>;
   /** Undefined until the first answer. */
   data?: Data;

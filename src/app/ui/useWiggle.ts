@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { Animated, Platform } from 'react-native';
 
-// In browsers, long lists render only their first rows while an "interaction" runs. So this animation must not count as
-// one, and can't use `Animated.delay`.
+// In browsers, an animation can count as an "interaction", and long lists then render only their first rows while it
+// runs. So `isInteraction` is false here. Don't use `Animated.delay`: it always counts as an interaction.
 const driver = {
   easing: (time: number) => time,
   useNativeDriver: Platform.OS !== 'web',

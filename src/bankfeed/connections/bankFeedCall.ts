@@ -4,16 +4,19 @@ import { FunctionError, replyOf } from '@/core/net';
 import { bankFeedFunction } from '@/app/bankFeedRegion';
 
 const USUAL_MS = 20_000;
-/** For requests that import or match lines. The backend client may stop waiting earlier. */
+/** The time limit for requests that import or match bank transactions. `timeoutFetch` may have a shorter one. */
 export const BANK_MS = 90_000;
 
-/** Also used if no answer came. The request may have been carried out all the same. */
+/**
+ * The code of a failure that came without one, such as a lost connection. The backend may have carried out the request
+ * all the same.
+ */
 export const UNAVAILABLE = 'bank_feeds_unavailable';
 
 export interface BankFeedCallResult {
   /** Null unless the request succeeded. */
   data: Record<string, unknown> | null;
-  /** Why `data` is null. Also null if the answer wasn't an object. */
+  /** Why the request failed. Null if it succeeded, or if the answer wasn't an object. */
   code: string | null;
 }
 

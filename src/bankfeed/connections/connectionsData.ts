@@ -41,7 +41,10 @@ export async function listBankConnections(): Promise<BankConnection[] | null> {
 
 const Imported = Connections.extend({ added: count });
 
-/** Reads the answer to "complete" or "sync": the accounts, and how many lines are new. Null for a refusal. */
+/**
+ * Reads the backend's answer after it has linked or synced accounts: the accounts, and how many transactions are new.
+ * Null if the backend refused.
+ */
 export const importedIn = (answer: unknown) => Imported.safeParse(answer).data ?? null;
 
 /** With these codes, linking the bank has failed for good. */

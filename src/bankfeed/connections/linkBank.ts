@@ -152,7 +152,6 @@ function hasNewActiveBank(before: Before, after: BankConnection[]): boolean {
   return after.some((connection) => isActive(connection) && !known.includes(connection.id));
 }
 
-/** The processor begins a session's secret with its id. */
 const sessionIdFromClientSecret = (secret?: string | null): string | null =>
   /^(fcsess_.*?)_secret_/.exec(secret ?? '')?.[1] ?? null;
 

@@ -43,7 +43,7 @@ export function LiveBankFeed({ reloadKey, onChanged, focus, matchedAsDetails = f
 
   const target = parseFeedFocus(focus);
   const focused = target ? payments.find(({ id }) => id === target.id) : undefined;
-  // While another answer is being sent, `act` would drop the undo. So the question waits.
+  // `act` ignores an undo while another answer is being sent. So the owner is asked about the undo only after that.
   const canAskToUndo = !!focused && isMatched(focused) && canUndo(feed, focused) && !live.busy;
   useAskOnce(target?.undo ? focus : undefined, canAskToUndo, () => focused && void undo(focused));
 

@@ -26,7 +26,10 @@ export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?
   const isAnswering = useRef(false);
   const isGone = useRef(false);
   const begun = useRef(0);
-  /** Loads with this number or a lower one bring nothing newer than what is on screen. */
+  /**
+   * Loads are numbered as they begin. The feed on screen is at least as new as the results of all loads up to this
+   * number.
+   */
   const outdated = useRef(0);
 
   useEffect(() => {

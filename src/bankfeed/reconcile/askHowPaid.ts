@@ -10,7 +10,10 @@ import { dayText, type InvoiceIndex, invoiceName, prepaidNote } from './reviewTe
 
 type Answer = SettleChoice | 'reject';
 
-/** Asks how to record a deposit that is less than its invoice, pays a visit or is other income. Null if cancelled. */
+/**
+ * Asks how to record a deposit that is less than the invoice's amount, that pays for a visit, or that is other income.
+ * Returns null if the user cancels.
+ */
 export async function askHowPaid(
   candidate: MatchCandidate,
   credit: StatementCredit,

@@ -51,7 +51,10 @@ export interface SettledElsewhere {
   amountCents: number;
 }
 
-/** How the payment was recorded before, by another phone or an earlier try. Null if it isn't refused for that. */
+/**
+ * Returns how the payment was already recorded, by another phone or an earlier try. Null if the backend refused it for
+ * another reason.
+ */
 export function settledElsewhere(code?: string, settled?: unknown): SettledElsewhere | null {
   if (code !== 'reconcile_settle_conflict' || !isRecord(settled)) return null;
   const mode = SETTLED_MODES.find((known) => known === settled.mode);

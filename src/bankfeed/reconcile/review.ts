@@ -77,7 +77,10 @@ interface Proposal {
   takes: string;
 }
 
-/** The invoice that the deposit names, then what the owner answered before for the same payer. */
+/**
+ * What to preselect for a deposit, the best first: the invoice that the deposit names, then what the owner chose before
+ * for the same payer.
+ */
 function proposalsFor(row: ReviewCredit): Proposal[] {
   const proposals: Proposal[] = [];
   const named = row.candidates.find(

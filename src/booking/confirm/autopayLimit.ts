@@ -11,7 +11,9 @@ import type { Verdict } from './stage';
 
 const READ_MS = 6000;
 
-/** Asks before booking a series with occasional extras whose dearest visit exceeds the client's AutoPay limit. */
+/**
+ * Asks before booking a series with occasional extras, if the series' dearest visit exceeds the client's AutoPay limit.
+ */
 export async function checkAutopayLimit({ businessId, client, job }: Booking): Promise<Verdict> {
   if (!job.recurring_items) return 'go on';
   const peak = peakVisitPrice(job.recurring_items);

@@ -64,7 +64,7 @@ const isInOwnersWords = (failure: unknown): failure is Error =>
 export function unfinishedMessage(failure: unknown, { orderReceipt }: WizardState): string {
   if (isInOwnersWords(failure)) return failure.message;
   if (!isUnanswered(failure)) return humanizeDbError(failure);
-  // The usual message may say that nothing was changed.
+  // `humanizeDbError` may say that nothing was changed, but the booking may be saved.
   return t(orderReceipt ? 'quickAdd.jobOrderSavedNeedsRetry' : 'common.dbErrServerUnreachable');
 }
 

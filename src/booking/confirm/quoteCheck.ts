@@ -14,7 +14,7 @@ export async function checkQuote(w: Wizard, { businessId, quoteId }: Booking): P
   try {
     const { bookings, supported } = await fetchQuoteBookings(businessId, [quoteId]);
     const booked = bookings.get(quoteId);
-    // A job with this booking's id was saved by an earlier attempt.
+    // If the quote's job has this booking's own id, an earlier attempt has saved it. That is no reason to stop.
     if (booked && booked.jobId !== w.store.get().bookingId) {
       return stopWith(w, 'quickAdd.quoteAlreadyBooked', { date: dayAndMonth(booked.scheduledDate) });
     }

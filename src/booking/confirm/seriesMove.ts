@@ -78,8 +78,8 @@ async function moveNextVisit(visit: VisitRow, move: SeriesDateMove): Promise<voi
   const intentId = await queueReanchor(move.reanchor);
   const hasMoved = await updateIfMovable(visit, move).catch(async (failure: unknown) => {
     const isRefusal = failure instanceof DataError && !!failure.code && !failure.status;
-    // Without a clear answer, the visit may have moved after all. Queue the later visits' change again: the first
-    // request was dropped if it was sent before the visit moved.
+    // Without a clear answer, the visit may have moved after all, and the later visits must follow. Their change is
+    // queued again, as the queue drops a request that it sends before the visit has moved.
     await (isRefusal ? dropReanchor(intentId) : queueReanchor(move.reanchor));
     throw failure;
   });

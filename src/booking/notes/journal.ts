@@ -63,8 +63,8 @@ export function noteToBookingSeed({ id, name, address, details, service_type }: 
 }
 
 /**
- * Hands the signed-in member's list to one task at a time. The replay may remove a note while another is
- * being saved: side by side, the later write would undo the earlier one.
+ * Gives the signed-in member's list to one task at a time. Otherwise, if a note is deleted while another is being
+ * saved, the later write would undo the earlier one.
  */
 async function withNotes<T>(
   task: (notes: BushNote[], owner: string) => Promise<T>,

@@ -14,8 +14,8 @@ export interface QuickAddOrderReceipt {
   /** The day's jobs, with this job at its chosen place. */
   orderedIds: string[];
   /**
-   * The visits in `orderedIds` that may belong to the moved job's series. They may leave this day, as the series
-   * follows the job. The rest of the order still applies.
+   * The visits in `orderedIds` that may belong to the same series as the moved job. The series moves with the job, so
+   * these visits may no longer be on this day. The order still applies to the other jobs.
    */
   seriesIds?: string[] | null;
   /** The day from which the job was moved. The gap in that day's order is closed. */

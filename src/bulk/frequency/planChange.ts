@@ -19,7 +19,7 @@ import { lockedStart, Workload, type Visit } from './workload';
 const PLAN_WINDOW_DAYS = 56;
 const DEFAULT_STEP_DAYS = 14;
 const RECHECK_PASSES = 5;
-// These costs are added to the work minutes of the fullest day.
+// Possible dates are compared by their cost: the work minutes on the series' fullest day, plus these.
 const COST_OF_OVERFLOW_MINUTE = 100;
 const COST_OF_WEEK_AWAY = 30;
 
@@ -87,8 +87,8 @@ export function planChange(
     }
   }
 
-  // A series without a free date keeps its booked visits, with their fixed times. If another series was planned at such
-  // a time, that one must keep its booked visits too.
+  // A series without a free date keeps its booked visits, with their fixed times. Another series may already be planned
+  // at one of these times. Then that other series must keep its booked visits too.
   for (let pass = 0; pass < RECHECK_PASSES; pass++) {
     for (const late of [...placed].filter(({ visits }) => after.clashes(visits))) {
       placed.delete(late);

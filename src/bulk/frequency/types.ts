@@ -23,7 +23,7 @@ export interface FrequencyChangeCandidate {
   frequency: string;
   next_date: string;
   last_done_date: string | null;
-  /** A visit before the head that was skipped or deleted, unless its day is past. */
+  /** The latest date of a skipped or deleted visit that comes before the head. Null if that date is past. */
   last_off_date: string | null;
   anchor_date: string | null;
   end_on_date: string | null;

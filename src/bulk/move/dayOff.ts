@@ -30,7 +30,7 @@ export interface DayOffMovePlan {
   fixed: number;
   /** Moving bookings of today. */
   today: number;
-  /** Days on which somebody who gets a moving booking has too much work. */
+  /** How many of the new days would be too full for somebody who works on a moving booking. */
   capacityDays: number;
 }
 

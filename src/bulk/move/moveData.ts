@@ -10,7 +10,7 @@ export const READ_MS = 15_000;
 /** More would make the request's address too long. */
 const IDS_A_READ = 100;
 
-/** All columns that a card shows: moved jobs may go into the phone's copy as they were read here. */
+/** Moved jobs may be added to the phone's copy, from which cards are shown. So all columns of a card are read. */
 const MOVE_JOB_SELECT = `${JOB_WITH_CLIENT}, day_told_at` as const;
 const rowToJob = ({ day_told_at, ...row }: JobRow): MovableJob => ({
   ...formatJobFromDB(row),

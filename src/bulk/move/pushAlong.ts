@@ -10,7 +10,7 @@ export const MAX_CASCADE_DAYS = 14;
 
 /**
  * Plans to move the ticked jobs to the next working day. If somebody then has too much work on that day, the jobs that
- * this person already led there are pushed on in the same way, except those with a fixed time.
+ * were already assigned to this person there are pushed on in the same way, except those with a fixed time.
  */
 export async function planPushAlong(request: {
   businessId: string;

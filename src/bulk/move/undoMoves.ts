@@ -15,7 +15,8 @@ export async function undoMoves(businessId: string, moved: readonly MovedVisit[]
   const moves = moved.flatMap((visit) => {
     const job = jobs.get(visit.id);
     if (!job || !isAsMoved(job, visit)) return [];
-    // The e-mail about the old day counts again, unless one about the new day was sent since.
+    // `told` restores the note that the client was e-mailed the old day. It is left out if they were e-mailed the new
+    // day since.
     const told = job.confirmation_sent_at ? undefined : visit.told;
     return { job, toDate: visit.fromDate, sortOrder: visit.fromSort, told };
   });

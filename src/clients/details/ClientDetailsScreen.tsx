@@ -30,7 +30,7 @@ import { useQuoteToSchedule } from './useQuoteToSchedule';
 /** One client: who they are, their visits, quotes, invoices and messages, and the actions on them. */
 export function ClientDetailsScreen(props: ScreenProps<'ClientDetails'>) {
   const { navigation, route } = props;
-  // No type checks the parameters that come with alerts and notifications.
+  // Alerts and notifications may open this screen without a `clientId`: their parameters aren't type-checked.
   const clientId = route.params?.clientId;
   useEffect(() => {
     if (!clientId && navigation.canGoBack()) navigation.goBack();

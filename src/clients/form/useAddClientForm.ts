@@ -83,7 +83,7 @@ function useBusinessSettings(
     setSettings((before) => ({
       operatorCountry: country || before.operatorCountry,
       operatorLoc: lat && lng ? { lat, lng } : before.operatorLoc,
-      // The form offers a client's tax only to the owner.
+      // Also false for everybody but the owner: the form then hides the fields for the client's tax.
       isGstRegistered: !!profile.is_gst_registered && getCachedUserId() === getCachedBusinessId(),
     }));
   });

@@ -16,7 +16,7 @@ function open(clientToEdit?: SavedClient | null): OpenedClientForm {
   return { clientId: client?.id ?? generateLocalUuid(), client, isOpen: false };
 }
 
-/** After closing, the last opening stays while the form slides away. */
+/** After closing, returns the same `OpenedClientForm` as before, as the form still shows while it slides away. */
 export function useOpening(isVisible: boolean, clientToEdit?: SavedClient | null): OpenedClientForm {
   const shownFor = isVisible ? (clientToEdit?.id ?? '') : null;
   const [last, setLast] = useState(() => ({ shownFor, opening: open(clientToEdit) }));

@@ -73,7 +73,7 @@ export function ImportGroupRow(props: Props) {
 interface ActionChip {
   labelKey: TextKey;
   sets: ImportAction;
-  /** By default, the chip is selected while the group's action is `sets`. */
+  /** Whether the chip is selected. If missing, it is selected when the group's action equals `sets`. */
   isChosen?: boolean;
 }
 

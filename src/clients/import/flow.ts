@@ -81,7 +81,7 @@ async function runMatch(store: ImportStore, session_id: string): Promise<void> {
   store.set({ isMatching: true, isMatchLimited: false });
   try {
     await ensureModelConsent('matching');
-    // If only an answer was lost, the service continues where it was.
+    // A failed request is sent once more. If only its answer was lost, the service continues where it was.
     const checkOn = () => check().catch(() => pause(SIGNAL_GAP_MS).then(check));
     let reply = await (store.get().addressesLeft ? checkOn() : check());
     while (reply.addresses_left && !hasLeft()) {

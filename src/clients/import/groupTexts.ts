@@ -3,7 +3,7 @@ import { getLanguage, t } from '@/i18n/messages';
 import { effectivePattern, type ImportChoice, settableBy } from './decisions';
 import type { GroupKind, ImportGroup } from '../../../supabase/functions/import-clients/wire';
 
-/** The same days as the import service reads from a list, such as 91 for "quarterly". */
+/** `days` from one visit to the next. The import service uses the same numbers, such as 91 for "quarterly". */
 export const FREQUENCIES = [
   { days: 7, labelKey: 'frequency.weekly' },
   { days: 14, labelKey: 'frequency.fortnightly' },

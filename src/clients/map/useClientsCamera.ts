@@ -13,7 +13,10 @@ import {
 const FRAME_AFTER_MS = 300;
 const MOVE_MS = 350;
 
-/** Shows the matches, or else all clients, without outliers, whenever these change. Otherwise the map stays put. */
+/**
+ * Moves the map to the clients that the search finds, or else to all clients. Outliers are left out. The map moves by
+ * itself only when the clients to show change.
+ */
 export function useClientsCamera(
   pins: readonly ClientPin[],
   matches: MatchSet,

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 
 /** Taps on the map are ignored this long after a tap on a pin: some phones report one tap as both. */
 const SAME_TOUCH_MS = 600;
-/** A tap on the map waits this long, as the phone may report the tap on the pin second. */
+/** A tap on the map takes effect after this time, as the phone may report a tap on a pin as a tap on the map first. */
 const CLEAR_AFTER_MS = 250;
 
 type Timer = ReturnType<typeof setTimeout>;

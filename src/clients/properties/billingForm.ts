@@ -44,8 +44,8 @@ export function billingFormOf(
     phones: stored?.phones ?? contacts.phones,
     emails: stored?.emails ?? contacts.emails,
   };
-  // An empty copied list counts as changed, so that `billingProblem` asks for a contact. Without one, the client's
-  // contacts would apply.
+  // If a copied list of contacts is empty, it counts as changed, so that `billingProblem` asks for a contact. A
+  // property without contacts of its own would use the client's.
   const lentEmpty = LISTS.filter(([list]) => isNew && stored?.[list]?.length === 0);
   return { isNew, filled, changes: Object.fromEntries(lentEmpty.map(([list]) => [list, []])) };
 }

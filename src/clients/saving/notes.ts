@@ -32,8 +32,8 @@ export interface SavedNotes {
 }
 
 /**
- * `known`: the notes before the user's changes. If somebody else has changed them since, the user chooses a version.
- * Null if they go back to the dialog.
+ * `known`: the notes before the user's changes. If somebody else has changed them since, the user is asked which
+ * version to keep. Returns null if the user chooses neither.
  */
 export async function saveClientNotes(
   clientId: string,

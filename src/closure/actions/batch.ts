@@ -50,7 +50,7 @@ export async function runBatch(jobIds: string[], isCharge: boolean): Promise<Bat
     } else failures.push(reply);
   }
   if (!failures.length) {
-    // A colleague may have reopened or settled the others meanwhile.
+    // Some jobs may be in neither number: a colleague may have reopened or settled them meanwhile.
     const isAll = sent + unsent.length >= jobIds.length;
     return { count: sent, unsent, notice: isAll ? null : onlySome() };
   }

@@ -12,7 +12,8 @@ import type { Closure, ClosureJob, OverdueInvoice } from './types';
 export async function markJobPaid(closure: Closure, job: ClosureJob): Promise<void> {
   const { setNotice, uninvoicedJobs, setUninvoicedJobs, onRefresh } = closure;
   const { id, invoice_id } = job;
-  // Invoiced jobs can be marked paid too. If that fails, they must not get into the list to invoice.
+  // If the write fails, `whileTakenOut` adds the job to the list. A job that wasn't in the list to invoice, such as an
+  // invoiced one, must not get into it.
   const changeList = uninvoicedJobs.some((row) => row.id === id) ? setUninvoicedJobs : () => {};
   setNotice(null);
   logger.logEvent('closure_job_marked_paid', { jobId: id, invoiced: !!invoice_id });

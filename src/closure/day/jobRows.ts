@@ -19,7 +19,7 @@ export interface DayClosureJobRow {
   /** Billed on the invoice of another job */
   billToInvoice: boolean;
   paymentStatus: PaymentStatus;
-  /** Whose edit `editReason` explains; null for nobody */
+  /** The name of the person who made the edit that `editReason` explains; null for nobody */
   editedBy: string | null;
   editReason: string | null;
   skipReason: string | null;

@@ -128,8 +128,8 @@ export function useDayClosureData(options: Options): DayClosureData {
 const finiteOr0 = (value?: number): number => (value !== undefined && Number.isFinite(value) ? value : 0);
 
 /**
- * Numbers the loads. When the screen is shown again, `loading` is true at once, so that it never takes the earlier list
- * for the new one.
+ * Counts the loads. When the screen is shown again, `loading` is true at once. Otherwise, the screen would take the
+ * earlier list for the new one.
  */
 function useLoadsWhile(visible: boolean, subject: string) {
   const wanted = visible ? subject : null;

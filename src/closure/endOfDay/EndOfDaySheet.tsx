@@ -78,7 +78,8 @@ function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
     data.reload();
     onRefresh();
   });
-  // Reloads after the team's details: jobs can be invoiced or deleted there, and the next run's clients told.
+  // Reloads when the team's details are closed: jobs can be invoiced or deleted there, and the next run's clients
+  // notified.
   useEffect(() => (areDetailsShown ? () => refresh() : undefined), [areDetailsShown]);
   const { notice, handleCompleteAllPending, handleHeadHome } = useDayClosureActions({
     ...data,
@@ -96,7 +97,9 @@ function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
     navigation: props.navigation,
   });
 
-  /** If need be, the next modal waits until this one has gone. */
+  /**
+   * `next` may open another modal at once. If that modal has to wait until this one has gone, `ModalLayer` delays it.
+   */
   function leave(next?: () => void): void {
     onClose();
     next?.();

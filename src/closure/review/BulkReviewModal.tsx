@@ -172,8 +172,8 @@ function useOpening(data: DayClosureData, openReview: () => Promise<void>, onClo
   const open = useStableCallback(async () => {
     if (isOpened) return;
     if (!data.uninvoicedJobs.length) {
-      // The button that opened this review may also count visits that share an unsent invoice. That invoice has to be
-      // sent by itself.
+      // There may be nothing to review after all: the button that opened this may also count visits that share an
+      // unsent invoice. That invoice has to be sent by itself.
       toast(t('dayClosure.nothingToReview'));
       return onClose();
     }

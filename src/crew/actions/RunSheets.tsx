@@ -46,7 +46,7 @@ export function RunSheets({ actions }: { actions: CrewActions }) {
         visible={isOpen('reason')}
         title={t('crew.skipAllReasonTitle')}
         items={[
-          // In English, as the reasons are stored.
+          // These buttons aren't translated: they show the reasons as they are stored, in English.
           ...SKIP_REASONS.map((reason) => item(reason, () => actions.skipRemaining(reason))),
           item(t('crew.otherReason'), () => actions.setIsTypingReason(true)),
         ]}

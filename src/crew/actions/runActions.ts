@@ -60,7 +60,8 @@ async function sendSkips(changes: JobChange[], { client, ask, userId, businessId
           'id',
           alike.map(({ id }) => id),
         )
-        // `seen` has the day that the member saw, the same for all jobs here. A job that was moved since isn't skipped.
+        // `seen` has the day on which the member saw these jobs. A job that was moved to another day since isn't
+        // skipped.
         .match({ ...alike[0]!.seen, user_id: businessId, assigned_to: userId, status: 'pending' })
         .select(),
     );
@@ -84,7 +85,9 @@ export function distinctSortOrders(places: readonly number[]): number[] {
   return [...places].sort((a, b) => a - b).map((place) => (last = Math.max(place, last + 1)));
 }
 
-/** Updates job by job, as the crew may not set the order of a whole day. */
+/**
+ * Updates each job by itself: crew members aren't allowed to call `saveDayOrder`, which saves the order of a whole day.
+ */
 async function sendOrder(changes: JobChange[], { client, ask, userId, businessId }: Sender) {
   const stamp = { edited_by: userId, edit_reason: 'Route reordered by crew' };
   const moved = changes.map(({ id, patch }) =>

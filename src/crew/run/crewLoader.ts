@@ -45,7 +45,8 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     isFresh = trackFreshness();
     const { day } = store.get();
     await load(day);
-    // If called during a load, loads again only if that load is no longer fresh.
+    // Loads again if another day is shown by now. If `fetchData` was called during the load, loads again only if the
+    // loaded data may be outdated.
     const goesOn = isOpen && (!isShown(day) || (isAskedAgain && !isFresh()));
     isRunning = false;
     store.set({ isLoading: goesOn });
@@ -85,7 +86,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     const { memberId, day } = which;
     const epoch = getDataCacheEpoch();
     const isShiftTouched = clock.watch();
-    // A clock-out that is sent during the load may be missing in its answer.
+    // A waiting clock-out may be sent during the load, and be missing in the loaded shift. So it is noted here.
     const waitingBefore = await waitingClockChangesOf(day);
     const answer = await fetchMemberDay(which);
     const covers = (job: CachedJob) => isWorkedBy(job, memberId);
@@ -147,6 +148,9 @@ function whichRun(day: string): CrewRunKey | null {
   return businessId && memberId ? { businessId, memberId, day } : null;
 }
 
-/** The read jobs include other days. A waiting change may also have given some to another member. */
+/**
+ * Filters the jobs that were read: some are of other days, and a change that isn't sent yet may have given a job to
+ * another member.
+ */
 const isOfRun = (memberId: string, day: string) => (row: JobRow) =>
   row.scheduled_date === day && !row.archived && isWorkedBy(row, memberId);

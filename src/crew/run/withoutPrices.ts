@@ -10,7 +10,10 @@ const REST = `gst hst vat iva tax usd aud nzd gbp eur incl inc including excl ex
 const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}+/gu) ?? [];
 const PRICE_WORDS = new Set(wordsOf(PRICE));
 const COST_WORDS = new Set(wordsOf(COST));
-/** A part of the notes counts as a price only if all its words are in this list. Any other word may be a warning. */
+/**
+ * A part of the notes counts as a price only if all its words are in this list. Otherwise, it may be a warning that the
+ * crew needs.
+ */
 const USUAL_WORDS = new Set(wordsOf(`${PRICE} ${COST} ${REST}`));
 
 /** One number, shorter than a phone number, and no signs such as "⚠️" */

@@ -74,7 +74,10 @@ const BY_STATUS = new Map<number | undefined, FormIssue>([
   [409, NAME_TAKEN],
 ]);
 
-/** What to tell the owner if a member wasn't added, or perhaps wasn't. `failure` is an answer or an error. */
+/**
+ * The message for the owner if adding a member has failed, or may have failed. `failure` is the server's answer or a
+ * thrown error.
+ */
 export function mapCreateOperatorError(failure: unknown, status?: number): FormIssue {
   return (
     REFUSALS.get(reasonIn(failure)) ??

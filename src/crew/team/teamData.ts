@@ -58,8 +58,8 @@ export async function countUnassigned(businessId: string, today: string): Promis
 const isPending = ({ status }: CachedJob) => status === 'pending';
 
 /**
- * Assigns the visits that `countUnassigned` counts to the member, and returns how many. `expected` is the number that
- * the owner was shown.
+ * Assigns to this member the visits that `countUnassigned` counts. Returns how many were assigned. `expected` is the
+ * number that the owner was shown.
  */
 export async function assignUnassigned(
   businessId: string,

@@ -26,8 +26,8 @@ export async function saveExpense({ newId, expense, form, hasTax, photo }: Savin
   const isPhotoMissing = !!photo && !uploaded;
   const columns = columnsOf(form, hasTax);
   if (expense) {
-    // Only columns that differ from `filled` are saved. If no tax code was stored, the form may have assumed one. To
-    // save it too, `filled` has the stored code.
+    // Only columns that differ from `filled` are saved. If no tax code was stored, the form may have assumed one.
+    // `filled` has the stored code, so the assumed one differs and is saved too.
     const filled = { ...columnsOf(startingForm(expense), hasTax), gst_code: expense.gst_code };
     const changes = {
       ...changesOf(columns, filled),

@@ -20,7 +20,10 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
       expenses: expenses.map((expense) => (expense.id === id ? { ...expense, ...fields } : expense)),
     }));
 
-  /** Reads the queue again. Marks the expenses whose acceptance was sent, but leaves `reviewed` to the caller. */
+  /**
+   * Reads the queued reviews again. If an acceptance was sent meanwhile, its expense no longer needs a review. The
+   * caller updates the expense `reviewed` itself.
+   */
   async function refreshReviews(businessId: string, reviewed?: string): Promise<void> {
     const userId = getCachedUserId();
     if (!userId) return;

@@ -10,7 +10,7 @@ export interface Capability {
   name: TextKey;
   tagline: TextKey;
   bullets: readonly TextKey[];
-  /** One more bullet, in English in every language. */
+  /** One more bullet, which isn't translated. */
   englishBullet?: string;
   /** Replaced by the business's own status, if `fetchFeatureStatuses` looks it up. */
   status: FeatureStatus;

@@ -36,7 +36,7 @@ export async function saveEntry(day: EntryDay, { loaded, changes, together }: En
   });
 }
 
-/** First keeps the automatic clock from adding the entry again. */
+/** Keeps the automatic clock from adding the entry again, and then deletes the entry. */
 export async function deleteEntry(id: string, day: Insert<'time_entry_auto_suppress'>): Promise<void> {
   const onConflict = 'business_id,user_id,scheduled_date';
   await dataOf(

@@ -81,7 +81,10 @@ export function timeAsTyped(text: string): string {
   return digits.length > 2 ? `${digits.slice(0, 2)}:${digits.slice(2)}` : digits;
 }
 
-/** When the clocks go back, a time of day comes twice. An unchanged time stays the recorded one, without seconds. */
+/**
+ * Returns the recorded instant, without its seconds, if the form still shows the recorded time. Reading the time anew
+ * could give another instant: when the clocks go back, a time of day comes twice.
+ */
 function instantOnForm(
   hhmm: string,
   day: string,

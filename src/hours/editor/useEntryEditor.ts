@@ -39,8 +39,8 @@ export function useEntryEditor(opened: EntryForm, zone: string, reload: () => Pr
       columns: [
         'clock_in',
         'source',
-        // Compares the end too if the user has changed it, or if the shift was over when the form opened. In an open
-        // shift, the member may clock off meanwhile.
+        // If others have changed a listed column, `saveEdit` asks the user which times to keep. The end isn't listed if
+        // the shift was still open and the user left its end alone: the member may simply have clocked off.
         ...(isEndChanged || !form.hadOpenEnd ? (['clock_out', 'auto_clock_out'] as const) : []),
       ],
       show: ({ clock_in, clock_out }) => hoursSpan({ start: clock_in, end: clock_out }, zone),

@@ -9,7 +9,7 @@ export type HoursRequestStatus = RequestRow['status'];
 export interface HoursValues {
   /** Both times are instants; null if they aren't recorded. */
   start: string | null;
-  /** Null after a start: the work still runs, or nobody ended it. */
+  /** If only this is null, the work still runs, or nobody ended it. */
   end: string | null;
   breakMinutes: number;
 }
@@ -58,7 +58,7 @@ export interface HoursRequest {
   latest: HoursValues | null;
 }
 
-/** The member who reads the answers. The owner's user id is the business's id. */
+/** The member for whom requests are read. For the owner, both ids are the same. */
 export interface HoursReader {
   userId: string;
   businessId: string;

@@ -90,8 +90,9 @@ export async function refreshHoursWeek(startDay: string): Promise<HoursWeek> {
 }
 
 /**
- * Adds the week to the list of stored weeks, and removes the oldest if there are too many. Call it before storing the
- * week, as it removes only listed weeks.
+ * Adds the week to the list of stored weeks. If there are too many, removes those that were loaded longest ago. Call it
+ * before storing the week. Otherwise, if the app is killed in between, a stored week isn't listed, and never removed
+ * here.
  */
 async function makeRoom(startDay: string, member: HoursScope): Promise<void> {
   const key = `HOURS_WEEKS_INDEX_V1:${member.key}`;

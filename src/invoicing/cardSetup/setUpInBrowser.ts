@@ -14,8 +14,8 @@ const FAILURE_TITLES = {
 } as const;
 
 /**
- * Opens the processor's pages, and tells the owner what goes wrong, unless the browser itself fails. Returns false
- * after a failure, but true if the owner has closed the pages, as they may have finished by then.
+ * Opens the card processor's setup pages. Shows the owner an error message after a failure, except when the browser
+ * itself fails. Returns false after any failure. Closing the pages is no failure: the owner may have finished by then.
  */
 export async function setUpInBrowser(flow: BrowserFlow): Promise<boolean> {
   logger.logEvent('stripe_connect_start', { flow });

@@ -39,7 +39,6 @@ export interface SendChannelSheetProps extends Contacts {
   onDownloadPdf: () => void;
 }
 
-/** The choice of a channel, over the document that is to be sent. */
 export function SendChannelSheet(props: SendChannelSheetProps) {
   const { channels, selected, remember, canSend = true } = props;
   useLanguage();

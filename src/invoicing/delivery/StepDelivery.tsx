@@ -54,7 +54,7 @@ export interface StepDeliveryProps extends Contacts {
   /** A high charge about which the step warns first. */
   initialWhale?: HighValue | null;
   confirmWhaleCharge?: () => Promise<unknown>;
-  /** Called if the user cancels that warning, to go back to the review. */
+  /** Returns to the review step. Called if the user cancels the warning about a high charge. */
   switchToSend?: () => void;
 }
 

@@ -15,8 +15,8 @@ async function updateBusiness(businessId: string, change: Update<'profiles'>): P
 }
 
 /**
- * Writes the fields that differ from `before`, which has them as last loaded or saved. If bank details are kept off
- * invoices, the form shows them as empty, and an unedited field must not erase them.
+ * Saves a bank field only if the user has edited it. `before` has the values from before the edits. If the business
+ * keeps its bank details off invoices, the form starts with empty fields, and saving these would erase the details.
  */
 export async function saveBankDetails(
   businessId: string,

@@ -103,8 +103,9 @@ export const peakVisitPrice = ({ base, items }: RecurringTemplate): number =>
   round2Money(items.reduce((sum, { price }) => sum + price, base.price));
 
 /**
- * Returns null if every extra is due at every visit. `subtractActive` takes the minutes of this visit's stored extras
- * off `totalMinutes`. A new series has no stored extras.
+ * Returns null if every extra is due at every visit. An occasional extra has its own minutes in the template. So
+ * `subtractActive` takes the minutes of this visit's stored extras off `totalMinutes`. A new series has no stored
+ * extras, so nothing has to be taken off.
  */
 export function buildTemplateFromLines(
   lines: readonly LineItem[],

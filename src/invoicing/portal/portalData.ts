@@ -19,7 +19,7 @@ export interface FoundBusiness extends PortalBusiness {
 const call = <Answer>(session: string, backendUrl: string, request: PortalRequest) =>
   callPublicFunction<Answer | PortalRefusal>(backendUrl, 'client-portal', request, sessionHeaders(session));
 
-/** Some mail and chat programs mangle links, and the backend may refuse a request with such a token. */
+/** Some mail and chat programs damage the token in a link. The backend may refuse a request with a damaged token. */
 const isToken = (text: string) => /^[\w-]{1,100}$/.test(text);
 
 /** Null when the client has to sign in again. */

@@ -66,7 +66,8 @@ export async function resendExistingInvoice(
       visitId ? OPEN_INVOICE_STATUSES : RESENDABLE_INVOICE_STATUSES,
     );
     ready();
-    // With a `visitId`, the user can answer "told" again, in case it was saved on the invoice but not on its visit.
+    // If `isFirst`, the user can also answer that they have told the client the total. With a `visitId`, they can do so
+    // again: their first answer may have been saved on the invoice, but not on the visit.
     const isFirst = visitId ? !resend.invoice.last_sent_at : hasReachedNobody(resend.invoice);
     const way = await chooseResendChannel(resend.reach, isFirst);
     if (way === 'told') await markTold(invoiceId, visitId);

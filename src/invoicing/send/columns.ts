@@ -45,8 +45,8 @@ export function visitColumns(job: BilledJob, items: readonly StoredInvoiceItem[]
   const lines = invoiceItemsToLineItems(items);
   const price = bundle?.price_per_visit ?? sumLines(lines);
   // If the amounts match the invoice's, the visit keeps its own lines: a new invoice or booking needs their details.
-  // Free lines don't count here. So a service that was taken off the invoice stays on the visit, at 0. Otherwise, the
-  // first extra would take its place.
+  // Lines without an amount aren't compared. So if the user takes the service off the invoice but leaves the extras,
+  // the visit keeps the service, at 0. Otherwise, the first extra would become the visit's service.
   const amountsOf = (ofLines: readonly LineItem[]) =>
     ofLines.flatMap((line) => (line.amount ? `${line.amount} for ${effQty(line)}` : [])).sort();
   const keepsOwn = bundle || isSameJson(amountsOf(jobToLineItems({ ...job, price })), amountsOf(lines));

@@ -68,8 +68,8 @@ async function saveNew(request: InvoiceSendRequest): Promise<SavedInvoice> {
   }
 
   const landed = await read(id);
-  // An earlier attempt stored this row. Its id was kept for the visit, or else for the client. So without a visit, a
-  // row that was sent may be for other work.
+  // An earlier attempt has stored a document with this id. The phone keeps the id for the next attempt with the same
+  // visit. Without a visit, it keeps the id for the client, so a document that was sent may be for other work.
   const isSameWork = isStandaloneJob(request.job) ? landed.status === 'draft' : landed.status !== 'void';
   if (isSameWork) return saveOver(landed, request);
   return insertDraft(await newDraftIdFor(request), request).catch(failed);
@@ -80,9 +80,9 @@ async function saveOverOther(request: InvoiceSendRequest): Promise<SavedInvoice>
   const failed = rethrowWithText('invoiceWizard.failedToFetchInvoice');
   const other = await fetchInvoiceOfVisit(request.job.id).catch(failed);
   if (!other || other.status === 'void') throw new Error(t('phase3.bookingChanged'));
-  // The user hasn't seen that invoice. With `items: null`, `saveEdit` takes its items for somebody else's change, and
-  // asks before it replaces them. With the `storedNote`, it saves the note only if this user has edited it.
+  // This is the note before the user's edits. So `saveOver` saves the note only if the user has edited it.
   const invoice_note = request.storedNote || null;
+  // The user hasn't seen the other phone's items. With `items: null`, `saveOver` asks before it replaces them.
   return saveOver({ ...other, invoice_note, items: null, updated_at: '' }, request);
 }
 

@@ -44,9 +44,11 @@ export async function linkVisit(
 }
 
 /**
- * Marks a sent invoice's visit as invoiced or being paid, and as done unless it is still to come or was invoiced
- * before. Never throws: changes that can't be sent are queued. `seen` is the visit as the backend last returned it. It
- * decides what is written, as a queued change can't check the visit's state.
+ * Updates a visit after its invoice was sent. Saves `payment` as its payment status, and marks the visit as done. A
+ * visit that is still to come, or was invoiced before, isn't marked as done.
+ *
+ * Never throws: changes that can't be sent are queued. A queued change can't check the visit's state. So this function
+ * checks it in `seen`, the visit as the backend last returned it.
  */
 export async function closeVisit(
   job: BilledJob,

@@ -23,7 +23,10 @@ export function registerTaxQuestion(ask: Ask): () => void {
 export const ensureTaxSetup = async (business: Business): Promise<Business | null> =>
   business.invoice_setup_complete ? business : ((await askTax?.()) ?? null);
 
-/** Asks for a confirmation if the business has no way to be paid: a season's bills go out by themselves. */
+/**
+ * Asks for a confirmation if the business has set up no way to be paid. It asks now, as the season's bills will be
+ * sent automatically.
+ */
 export async function ensureSeasonSetup(business: Business): Promise<Business | null> {
   const settled = await ensureTaxSetup(business);
   if (!settled || getInvoicingCapability(settled).capable) return settled;

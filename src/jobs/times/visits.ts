@@ -16,7 +16,7 @@ export interface JobTimeVisit {
   /** As recorded. */
   raw_arrived_at: string;
   raw_departed_at: string | null;
-  /** As they stand after corrections. */
+  /** The corrected time, or the recorded one if nobody has corrected it. */
   arrived_at: string;
   /** Null while no departure is known. */
   departed_at: string | null;

@@ -62,7 +62,7 @@ export function reachOf(state: ComposerState, today: string) {
     !(isAboutVisits && jobsByClient.has(client.id));
   const reachable = needsMailApp ? [] : addressed.filter((client) => !isUnsubscribed(client));
   const unsubscribed = needsMailApp ? [] : addressed.filter(isUnsubscribed);
-  // A client who has unsubscribed can still be answered.
+  // If a single client has unsubscribed, the user can still answer them from the phone's mail app.
   const toAnswer = audience === 'one' ? unsubscribed : [];
 
   const candidates = bookingCandidates(

@@ -27,7 +27,7 @@ type TextRoute = 'server' | 'phone';
 
 export type ComposerClient = SearchableClient &
   Pick<Row<'clients'>, 'id' | 'name' | 'phone' | 'email' | 'use_whatsapp'> & {
-    /** The client still gets notices of visits by e-mail. */
+    /** Even if true, the client still gets notices of visits by e-mail. */
     isUnsubscribed?: boolean;
   };
 
@@ -61,7 +61,7 @@ export interface ComposerOptions {
 export interface ComposerResult {
   /** Clients without the phone or e-mail that the message needs. */
   unreachable: number;
-  /** Null for text messages, and for e-mails about bookings. */
+  /** The result of an e-mail with the same words for all. Null for text messages, and for e-mails about bookings. */
   ownWords: OwnWordsSent | null;
 
   /** If true, the numbers below count visits. Otherwise, they count clients. */
@@ -92,7 +92,7 @@ interface ComposerData {
   billing: PropertyBilling | null;
   /** The visits of the week's runs, to calculate the times. */
   runs: TimedVisit[];
-  /** The arrival times, counted from the day's usual start: "HH:MM" by job id. */
+  /** The arrival times if each run starts at the business's usual time: "HH:MM" by job id. */
   plannedTimes: Record<string, string>;
   /** The times to tell clients, by job id. */
   etas: Record<string, string>;

@@ -45,8 +45,8 @@ export async function fetchArrivalToTell(visitId: string): Promise<string | null
     nowMinutes,
   };
   const last = lastBegunIn(run.map((stop) => readStop(stop, clock)));
-  // Crew who text their next client are on their way there, so earlier visits that nobody has begun don't count. For
-  // others, they do.
+  // Crew members who text their next client are on their way there, so earlier visits that nobody has begun don't
+  // count. If the owner or the office texts the client, these visits do count.
   const isNext = isOperator() && run.find((stop, place) => place > last && isToDo(stop)) === visit;
   const left = isNext ? run.filter((stop) => stop === visit || !isToDo(stop) || isBegun(stop)) : run;
   const lead = runLeadOf(worked);

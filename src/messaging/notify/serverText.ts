@@ -16,8 +16,8 @@ export type ServerTextOutcome =
 /** Sends a text through the backend, and returns the outcome. */
 export async function sendServerText(text: Parameters<typeof sendServerSms>[0]): Promise<ServerTextOutcome> {
   const answer = await sendServerSms(text);
-  // If no answer came, the client may have the text. For "network", the user would read "try again", and could text the
-  // client twice.
+  // If no answer came, the client may have the text already. The reason can't be "network" then: its words tell the
+  // user to try again, and the client could get the text twice.
   if (!answer.ok) return { reason: mayHaveGone(answer.error) ? 'unconfirmed' : answer.error };
   if (answer.awaitingCredits) return 'waiting';
   if (answer.awaitingDay) return 'nextDay';

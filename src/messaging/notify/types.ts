@@ -33,7 +33,7 @@ export interface NotifyClient {
   email: string | null;
   phone: string | null;
   useWhatsapp: boolean;
-  /** The client still gets notices of visits by e-mail. */
+  /** Even if true, the client still gets notices of visits by e-mail. */
   isUnsubscribed: boolean;
   nextVisit: string | null;
 }

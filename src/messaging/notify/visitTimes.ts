@@ -57,8 +57,8 @@ function timesOfRun({ workerId, visits }: Run, { startTime, home, tzid, clock }:
   const timed = (packBeforePins: boolean) =>
     calculateRunTimes(visits, startTime, null, home, { date, tzid, freeFrom, packBeforePins });
   const stops = timed(true);
-  // `stops` times visits backwards from the next fixed start. On a full day, the first visit would then begin at night.
-  // `earliest` times them forwards from the start of the run.
+  // In `stops`, the visits are timed backwards from the next fixed start. On a full day, the first visit would then
+  // begin at night. In `earliest`, they are timed forwards from the start of the run.
   const earliest = timed(false);
   const isGuessed = stops.some(({ diagnostics }) =>
     diagnostics.some(({ code }) => code === 'travel_unknown'),
@@ -92,7 +92,7 @@ export const plannedVisitTimes = (
     businessClock(tzid),
   );
 
-/** The latest estimate that clients are told, counted from the start of the working day. */
+/** Clients aren't told an estimated time that is more than this after the start of the working day. */
 const LONGEST_DAY_MINUTES = 12 * 60;
 
 /**

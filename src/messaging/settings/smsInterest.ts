@@ -39,7 +39,8 @@ export async function recordSmsInterest(): Promise<boolean> {
   try {
     await dataOf(getClient().from('sms_interest').insert({ user_id: businessId, country }), WRITE_MS);
   } catch (error) {
-    // The business has asked before, or the backend has no table for it: a retry wouldn't help.
+    // Two errors count as success, as a retry wouldn't help: the business has asked before, or the backend has no table
+    // for it.
     if (!isDuplicateKey(error) && !isMissingRelationError(error)) return false;
   }
   logger.logEvent('sms_interest', { country });

@@ -7,7 +7,7 @@ interface Note {
   words: PluralKey;
   inKm?: PluralKey;
   isWarning: boolean;
-  /** A tap on the note opens this day, as its trips aren't in the list of trips to check. */
+  /** A tap on the note opens this day, as the user can't find its trips in the list of trips to check. */
   firstDay?: 'firstUnbuiltDay' | 'firstStaleDay';
 }
 

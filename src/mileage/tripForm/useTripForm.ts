@@ -54,7 +54,10 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
 
   const [picking, setPicking] = useState<OpenedPlacePicker | null>(null);
   const openings = useRef(0);
-  /** For each end, the `number` of the picker that gave its place. Places from earlier pickers come too late. */
+  /**
+   * For the trip's start and end, the `number` of the picker in which the place was chosen. Places that arrive later
+   * from earlier pickers are ignored.
+   */
   const chosenIn = useRef({ from: 0, to: 0 });
 
   function openPicker(end: OpenedPlacePicker['end']): void {

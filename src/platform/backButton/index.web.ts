@@ -2,20 +2,21 @@ import { openModals } from '../layers/openModals';
 import type { BackButton, OpenScreen } from './types';
 
 /**
- * How long `history.go` isn't called after a tap on a link that leads away. It would stop the new page from loading, or
- * the phone from dialling.
+ * How long `history.go` has to wait after a tap on a link that leads away. Called earlier, `history.go` would stop the
+ * new page from loading, or the phone from dialling.
  */
 const LEAVING_MS = 5000;
 
 /** The entries of the browser's history are numbered from 1: one for each open screen, and then for each open modal. */
 const entry = (): number => (window.history.state as { entry?: number } | null)?.entry ?? 1;
 
-// These variables are shared by all calls of `backButton`, as a sign-out calls it again. If a modal closes at that
-// moment, its `history.go` is still under way, and a second one would leave the app.
+// A sign-out calls `backButton` again. These variables are outside of it, so that the new call knows if a `history.go`
+// is still under way, for example because a modal has closed. With a second `history.go`, the browser would leave the
+// app.
 let here = entry();
 /**
- * The number of the last entry. The entries after `here` are used again: if the page added new ones without a tap, the
- * browser's Back would skip them.
+ * The number of the last entry. If there are entries after `here`, the page moves on to these before it adds new ones:
+ * the browser's Back skips entries that a page has added without a tap.
  */
 let last = here;
 /** The screens by entry, including those that Back has closed: Forward opens these again. */
@@ -68,7 +69,8 @@ export const backButton: BackButton = (screens) => {
   window.addEventListener('popstate', follow, { signal });
   const noteLeaving = () => {
     leftAt = Date.now();
-    // When the user comes back from the other page, the entries after `here` are no longer ours.
+    // If another page opens now, it replaces the entries after `here`. So they can't be used again when the user comes
+    // back.
     last = here;
   };
   window.addEventListener('beforeunload', noteLeaving, { signal });

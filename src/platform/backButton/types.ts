@@ -9,8 +9,8 @@ export interface Screens {
   open(): OpenScreen[];
   close(count: number): void;
   /**
-   * Opens these screens with their old keys. With new keys, the browser's Forward would forget the screens that come
-   * after them.
+   * Opens these screens again, with their old keys. By the keys, `backButton` recognises the screens, and remembers
+   * which screens the browser's Forward opens next.
    */
   reopen(closed: OpenScreen[]): void;
   /** What the browser shows as the address of a screen. */

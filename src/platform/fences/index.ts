@@ -7,8 +7,8 @@ import type { Crossing, Fence, Fences } from './types';
 
 const isIos = Platform.OS === 'ios';
 
-// On an iPhone, changing the fences of one task removes those of all others. So our tasks share one system task
-// there, and the ids of its regions begin with our task's name.
+// On an iPhone, changing the fences of one system task removes the fences of all other system tasks. So there, all
+// tasks of the app share one system task, and the id of each region begins with the name of the app's task.
 const SHARED_TASK = 'tavrel-fences';
 const systemTask = (task: string) => (isIos ? SHARED_TASK : task);
 const prefixOf = (task: string) => (isIos ? `${task}/` : '');

@@ -50,7 +50,8 @@ function FocusKeeper() {
 
 /** Makes the browser's Back close the modal, even while it is still waiting to open. */
 function useWayBack({ visible: isOpen = true, onRequestClose }: ModalProps): void {
-  // Numbered during the render, as the effects of a modal run after those of the modals in it.
+  // The open modal with the highest number is on top. The number is taken during the render, which reaches the outer
+  // modal first. Effects run for the inner modal first, and would give the outer one the higher number.
   const [seen, setSeen] = useState({ isOpen: false, number: 0 });
   if (seen.isOpen !== isOpen) setSeen({ isOpen, number: openModals.nextNumber() });
   const close = useEffectEvent(() => void onRequestClose?.({} as never));

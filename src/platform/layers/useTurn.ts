@@ -90,7 +90,8 @@ export function useTurn(props: ModalProps, { takesTurns, isStacked, unmountMs }:
   useLayoutEffect(() => {
     if (!takesTurns || visible === hasTurn) return;
     const turn = () => {
-      // A modal on a covered screen is never shown, so `canLeave` stays false. It closes after the time limit.
+      // The system never shows a modal on a covered screen, so `canLeave` stays false for it. `closing` forgets the
+      // modal after `LONGEST_CLOSING_MS`, and then it may close.
       const mayLeave = canLeave(id) || !closing.has(id);
       if (visible ? !closing.size && !holdsAnother(around.id) : mayLeave) setHasTurn(visible);
     };

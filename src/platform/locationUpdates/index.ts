@@ -27,7 +27,8 @@ function optionsOf(settings: UpdateSettings): Location.LocationTaskOptions {
   const { accuracy, everyMs, gatherMs, isDriving, notice } = settings;
   return {
     accuracy: accuracy === 'high' ? Location.Accuracy.High : Location.Accuracy.Low,
-    // With 0, a phone that doesn't move is reported too. By default, Android waits for a kilometre at low accuracy.
+    // At low accuracy, Android by default reports a position only after the phone has moved a kilometre. With 0, a
+    // phone that doesn't move is reported too.
     distanceInterval: 0,
     timeInterval: everyMs,
     ...(gatherMs && { deferredUpdatesInterval: gatherMs }),

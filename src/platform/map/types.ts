@@ -56,7 +56,10 @@ export interface MapPinProps {
   zIndex?: number;
   opacity?: number;
   onPress?: () => void;
-  /** The pin's content. A phone soon shows only a picture of it: to change it, change the `key`. */
+  /**
+   * The pin's content. A phone shows changes of the content only in the pin's first moments. For a later change, give
+   * the pin a new `key`.
+   */
   children?: ReactNode;
   /** The colour of the map's own pin, which is used without `children`, and is cheap enough for thousands. */
   color?: string;

@@ -5,8 +5,8 @@ import type { UseScrollRest } from './types';
 
 const STILL_MS = 150;
 
-// The last scroll event comes late, and reads its values from the list only when they are accessed. If the list is gone
-// by then, its offset seems to be 0.
+// A scroll event reads its values from the list only when the code uses them. If the list is gone by then, its width
+// and its offset are 0, and the event must be ignored.
 const isShown = (event: NativeScrollEvent) => event.layoutMeasurement.width > 0;
 
 // In browsers, a pause in the scroll events counts as the end of a swipe.

@@ -23,7 +23,7 @@ export interface Kept {
   };
   /** By task. `isInside` is missing until the phone's place has been compared with the fence. */
   fences: Record<string, (Fence & { isInside?: boolean })[]>;
-  /** By task, while they run. */
+  /** The settings of the location updates that are running, by task. */
   updates: Record<string, UpdateSettings>;
   /** Planned notices, and those whose time has come, which count as shown. */
   notices: (LocalNotice & { atMs: number })[];

@@ -51,8 +51,9 @@ export function NeedsYouProvider({ isAtWork = true, children }: Props) {
   };
   const counts = useSteady(visibleCounts(all, rights));
   const alerts = useSteady(found === NOTHING_FOUND ? [] : alertsFor(counts, { ...found, isCrew }));
-  // Each count brings a new `found`. So an alert that couldn't be dismissed comes back, even if nothing else has
-  // changed. A layout effect, as the list would otherwise be empty for a moment.
+  // After each counting, `found` is a new object, so this effect sets the alerts again. If the user has dismissed an
+  // alert, but that couldn't be saved, the alert comes back. A layout effect, as the list would otherwise be empty for
+  // a moment.
   useLayoutEffect(() => setAlerts(alerts), [setAlerts, alerts, found]);
 
   const isBankCounted =

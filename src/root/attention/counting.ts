@@ -72,7 +72,10 @@ export function createCounting(publish: (change: (before: AttentionFindings) => 
   return {
     refresh,
     refreshIfStale,
-    /** Sets a function that runs with each count, for features that count by themselves. */
+    /**
+     * Sets a function that runs at each counting, for numbers that aren't counted here, such as that of the bank
+     * payments.
+     */
     alongside(next: () => void): void {
       countOthers = next;
     },

@@ -30,7 +30,10 @@ export interface WeekData {
   loading: boolean;
   /** The jobs are the phone's copy. */
   isOffline: boolean;
-  /** Loads the days around `day`, unless more than 14 and more than `marginDays` are loaded on either side. */
+  /**
+   * Loads the days around `day` if it isn't loaded yet, or is at most 14 days from the first or last loaded day. If
+   * `marginDays` is more than 14, it replaces the 14.
+   */
   recenter: (day: string, marginDays?: number) => void;
   refresh: () => Promise<void>;
   /** `dropIndex` counts the day's jobs without the moved one. `job` is used if the job isn't among the loaded days. */

@@ -18,7 +18,10 @@ const skippedCutoff = (today: string): string => getBusinessDateOffset(today, 1 
 
 type Listed = Pick<HomeJob, 'id' | 'status' | 'scheduled_date'> & { sort_order?: number | null };
 
-/** Latest day first. The screen's own copy of a job wins, so a restored visit leaves at once. */
+/**
+ * Returns the skipped visits, latest day first. If a visit is in both lists, the version in `shown` is used. So a
+ * restored visit disappears at once.
+ */
 function mergeSkippedWindow<Visit extends Listed>(
   shown: readonly Visit[],
   read: readonly Visit[],
@@ -83,8 +86,8 @@ export const asHomeJob = (job: Job): HomeJob => ({
 });
 
 /**
- * The business's skipped visits of the last 30 days and later, whichever day is shown. Reads them again only when
- * `refreshKey` changes. The jobs on screen replace their older versions.
+ * The business's skipped visits of the last 30 days and of the days ahead, whichever day is shown. Reads them again
+ * only when `refreshKey` changes. The jobs on screen replace their older versions.
  */
 export function useRollingSkipped(shown: readonly HomeJob[], refreshKey = 0): HomeJob[] {
   const [read, setRead] = useState<HomeJob[]>([]);

@@ -59,8 +59,9 @@ interface PlanOptions {
 }
 
 /**
- * Orders one worker's run so that every lock ahead can be kept. Begun and finished work comes first, then missed locks.
- * Other jobs that fit come before each later lock, and the rest last, on the way home.
+ * Orders one worker's run so that every set time ahead can be kept. Begun and finished work comes first, then jobs
+ * whose set time has passed. The other jobs with a set time follow, each after the movable jobs that fit before it. The
+ * remaining jobs come last, on the way home.
  */
 export function planAroundLocks(rows: readonly PlanRow[], options: PlanOptions): LockPlan {
   const { home, direction, cost, calc, parseFixed = parseFixedTime, extraLocks = [], nowMinutes } = options;

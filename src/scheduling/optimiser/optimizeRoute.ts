@@ -18,7 +18,7 @@ import { isMovableJob, orderDay, peopleToOrder } from './orderDay';
 import type { OptimizeFailure, OptimizeOptions, OptimizeRouteResult, SharedRouteRow } from './types';
 
 const LOCK_PAGE_MS = 8000;
-/** The road provider's smaller plans accept five requests a second. */
+/** Only a few, as the road provider's smaller subscriptions accept five requests a second. */
 const TABLES_AT_ONCE = 5;
 const COLUMNS = `id, client_id, assigned_to, sort_order, created_at, status, archived, scheduled_date,
   fixed_start_time, duration_minutes, started_at, completed_at, helper_id, property_id, lat, lng, clients(lat, lng, address_text)`;

@@ -213,7 +213,8 @@ function improveSharedRoutes(day: Day, plan: DayPlan): void {
   }
   plan.ids = idsOf(order);
 
-  // These notes describe the single runs, before all of them were improved together.
+  // `spill`, `overdue`, `helperBlocked` and `sharedLock` were noted when each run was ordered by itself. Those that may
+  // not fit the new order are deleted.
   delete plan.spill;
   const lateJob = plan.overdue && jobOf(day, plan.overdue.lockId);
   const isNextFor = (person: Person) =>

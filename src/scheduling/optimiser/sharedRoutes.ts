@@ -15,7 +15,7 @@ interface SearchOptions {
   direction?: RouteDirection;
   /** Only these jobs change places, and only among themselves. */
   movableIds: Iterable<string>;
-  /** In each person's run, the jobs that now come after one of these stay after it. */
+  /** Jobs that can't be overtaken: what comes after them in a person's run stays after them. */
   priorityIds?: Iterable<string>;
   /** Called for each order that would be the best so far */
   feasible: (ids: string[]) => boolean;
@@ -27,8 +27,8 @@ interface SearchOptions {
 }
 
 /**
- * Shortens the drives of a day on which people help each other, so that their routes can't be ordered one by one.
- * Nobody's route becomes longer.
+ * Shortens the drives of a day on which people help each other. Their routes share jobs, so they can't be ordered one
+ * by one. Nobody's route becomes longer.
  */
 export function orderSharedRoutes(
   rows: readonly SharedRouteRow[],

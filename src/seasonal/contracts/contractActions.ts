@@ -74,8 +74,8 @@ export interface CancelledContract {
 }
 
 /**
- * Withdraws a sent contract, or gives notice on a signed one. Refused if the client has changed the `expectedStatus`
- * that the user sees.
+ * Withdraws a sent contract, or gives notice on a signed one. `expectedStatus` is the status that the user sees: the
+ * call is refused if the client has signed or cancelled since.
  */
 export const cancelContract = (
   contractId: string,

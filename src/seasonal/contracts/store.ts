@@ -197,8 +197,8 @@ const DRAFT: ColumnGroup<'contracts'> = {
 };
 
 /**
- * Changes the opened draft. `sendContract` expects the returned `updated_at`. "draft_changed": it was sent or deleted
- * meanwhile, or somebody else's version stays.
+ * Changes the opened draft. `sendContract` expects the returned `updated_at`. "draft_changed": the draft was sent or
+ * deleted meanwhile, or a colleague has changed it, and the user didn't choose their own version.
  */
 export const updateDraft = (
   businessId: string,
@@ -212,7 +212,8 @@ async function changeDraft(
   columns: Update<'contracts'>,
 ): Promise<Contract> {
   const key = { id: draft.id, user_id: businessId, status: 'draft' as const };
-  // Saves unchanged columns too. So the user learns, before sending, if a colleague has changed the draft.
+  // Before sending, the user must learn if a colleague has changed the draft. `saveEdit` only looks for that if it has
+  // columns to save, so unchanged ones are saved too.
   const edit = { changes: columns, together: [DRAFT], ms: CALL_MS };
   const loaded = draft as Partial<Row<'contracts'>>;
   const saved = await saveEdit('contracts', key, { loaded, ...edit }).catch((failure) => {

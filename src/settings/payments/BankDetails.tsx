@@ -12,12 +12,12 @@ export function BankDetails(form: FormProps) {
   const { profile, setProfile } = form;
   const { country } = profile;
   const isComplete = isAccountComplete(profile);
-  // A PayID without a complete account is always shown: it has no other use.
+  // While the account is incomplete, invoices show the PayID whatever `show_bank_on_invoices` says.
   const isShown = takesTransfers(profile);
   const accountForm: FormProps = {
     profile,
     setProfile(change) {
-      // Otherwise invoices would lose the PayID once the account is complete.
+      // Once the account is complete, invoices show the PayID only if `show_bank_on_invoices` is true.
       if (isShown) setProfile((old) => ({ ...old, show_bank_on_invoices: true }));
       setProfile(change);
     },

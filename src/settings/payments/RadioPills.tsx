@@ -8,7 +8,7 @@ interface Props<Value> {
   choices: readonly (readonly [value: Value, label: string])[];
   chosen: Value;
   onChoose: (value: Value) => void;
-  /** Begins the test id of each pill, which ends with its value. */
+  /** The first part of each pill's test id. The pill's value follows. */
   testID?: string;
 }
 

@@ -13,9 +13,9 @@ export async function savePassFees(businessId: string, passes: boolean): Promise
   const clients = getClient().from('clients').update({ pass_fees: passes }).eq('user_id', businessId);
   await dataOf(clients.not('pass_fees', 'is', passes), WRITE_MS);
 
-  // Booked visits can have a setting of their own, which outranks the client's. Changing it leaves `updated_at` as it
-  // is, so it can't conflict with other changes. Visits that were booked offline must be sent first.
+  // Booked visits can have their own setting, which outranks the client's. Those booked offline must be sent first.
   await sendWaitingTaps(isToBill);
+  // This update doesn't change `updated_at`, by which other writes notice a conflict.
   const visits = jobsUpdate({ pass_fees_to_client: passes })
     .match({ user_id: businessId, status: 'pending' })
     .is('invoice_id', null)

@@ -52,7 +52,7 @@ export function editedColumns(state: SettingsState, edited: ReadonlySet<string>)
     ...only(heldColumns(profile), (name) => edited.has(name)),
     ...dirtyTaxProfilePatch(profile, edited),
   };
-  // While the row has no address, the form shows the owner's sign-in address.
+  // If no e-mail address is stored, the form shows the owner's sign-in address. What the form shows must be saved.
   if (!row?.email && profile.email) columns.email = profile.email.trim();
   if (edited.has('startTime')) columns.default_start_time = startTimeOf(state);
   if (edited.has('briefingEnabled') || edited.has('briefingTime')) {

@@ -163,8 +163,9 @@ function createStore(ownerId: string): SettingsStore {
   }
 
   function takeOverStoredWeek(rows: DayRow[]): void {
-    // If only the answer to a save was lost, the edited days are stored already. `savedWeek` still keeps the old days:
-    // the next save compares with them to find the days that were switched off, and asks about their visits.
+    // While the owner's edits aren't saved, `savedWeek` keeps the days from before them. The next save compares with
+    // these to find the days that were switched off, and asks about their visits. `rows` may already have the edits, if
+    // a save worked but its answer was lost.
     if (!state.row || !isEdited('useCustomSchedule')) savedWeek = rows;
     const { userSchedule, ...week } = readWeek(rows, state);
     set({ ...week, ...only(state, isEdited), userSchedule: withEditedDays(userSchedule) });

@@ -31,7 +31,8 @@ export async function changePreset(preset: UserService, values: PresetValues): P
     const businessId = currentBusinessId();
     const saved = await updateService(businessId, preset, values);
     if (!saved) return false;
-    // The owner may have kept the price that another phone has set.
+    // If another phone has changed the price too, `updateService` asks which one to keep. The owner may have kept the
+    // other phone's price.
     const hasPrice = !saved.is_unit_billing && saved.default_price === values.default_price;
     if (hasPrice) await offerNewPrice(preset, values.default_price);
     return true;

@@ -55,7 +55,10 @@ export function useServicePresets() {
     openNewServiceModal: useStableCallback(() => open(null)),
     openServiceForEdit: useStableCallback(open),
     handleAddService: () => void whileSaving(save),
-    /** Does nothing during a save. The save closes the sheet at its end, which could by then show another service. */
+    /**
+     * Does nothing during a save, which closes the sheet when it ends. Otherwise the owner could open another service
+     * meanwhile, and the save would close that one.
+     */
     close: () => {
       if (!isSaving) setIsOpen(false);
     },

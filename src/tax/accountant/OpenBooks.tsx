@@ -34,7 +34,7 @@ interface Props {
 export function OpenBooks(props: Props) {
   const { books, session } = props;
   const onRefused = useStableCallback(props.onRefused);
-  // During the first render, as the components below load their data at once.
+  // Opens the books during the first render, as the components below load their data at once.
   useState(() => openBooks(books, session, onRefused));
   return <Pages {...props} />;
 }

@@ -43,7 +43,8 @@ export function invoicesCsv(
 
   const lines = invoices.map((invoice) => {
     const gross = amountOf(invoice);
-    // Until the invoice is paid, `gross` leaves out a card fee that the client bears. So the fee isn't deducted.
+    // Until the invoice is paid, `gross` doesn't include a card fee that the client bears, so it is less than
+    // `total_amount`. Then there is no fee to deduct from it.
     const fee = gross < readAmount(invoice.total_amount) ? 0 : readAmount(invoice.stripe_fee);
     const mainTax = invoice.gst_amount ?? calculateTaxAmounts(gross, true, !!is_gst_registered, taxRate).gst;
     const provincialTax = readAmount(invoice.secondary_tax_amount);

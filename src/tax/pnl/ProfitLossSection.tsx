@@ -46,7 +46,10 @@ interface Props {
 const SHARE = { pdf: sharePnlPdf, csv: sharePnlCsv };
 type FileKind = keyof typeof SHARE;
 
-/** Not repeated as notes: the tax snapshot shows the first as `ReportLedgerWarning`, this section counts the others. */
+/**
+ * The notes that this section leaves out. The tax snapshot shows "ledger" as a `ReportLedgerWarning`. For the other
+ * two, this section has texts of its own, with counts.
+ */
 const SHOWN_OTHERWISE: PnlNote['about'][] = ['ledger', 'crewNoRate', 'missingAmount'];
 
 /** A period's profit and loss, with its files for the accountant. */

@@ -59,7 +59,7 @@ export const profitAndLossOf = (
     includeCrewEstimate,
   });
 
-/** Whether some crew pay is only an estimate, counted or not. */
+/** Whether some crew pay is only estimated. Also true if the user has left the estimate out of the profit. */
 export const hasEstimate = ({ crew }: Pick<ProfitAndLoss, 'crew'>): boolean =>
   crew.source === 'estimate' || crew.source === 'mixed';
 

@@ -12,7 +12,7 @@ import type { ReportProfile, TaxReport } from '../types';
 
 export interface LoadedReport {
   businessId: string;
-  /** `isRegistered` is that of the report. */
+  /** `isRegistered` is also true if the business charged tax in the report's period, but isn't registered now. */
   profile: ReportProfile;
   report: TaxReport;
   /** The days that it was loaded for. */

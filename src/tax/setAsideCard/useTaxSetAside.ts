@@ -67,7 +67,10 @@ export function useTaxSetAside(visible: boolean) {
   const [state, setState] = useState(START);
   const change = (part: Partial<TaxSetAsideState>) => setState((before) => ({ ...before, ...part }));
   const member = useRef<{ businessId: string; userId: string } | null>(null);
-  /** The choices since the newest load began. An older load finds another object here, and drops its results. */
+  /**
+   * What the user has chosen since the newest load began. Each load puts a new object here. So an earlier load can tell
+   * that it is outdated, and drops its results.
+   */
   const choices = useRef<Choices>({});
   const figureLoads = useRef(0);
 
@@ -182,8 +185,8 @@ export function useTaxSetAside(visible: boolean) {
 
 /** The stored choices, with the percentage that counts: the phone's or the backend's. */
 async function loadChoices(businessId: string, userId: string) {
-  // The phone must be read before the backend, or a percentage that is sent in between would be missed. The empty
-  // change waits until earlier ones are stored.
+  // Read the phone before the backend. In the other order, a percentage that is sent in between would be missed.
+  // Writing an empty change returns the stored choices, once earlier changes are stored.
   const local = await writeSetAsideLocal(businessId, userId, {});
   const server = await readServerPct(businessId);
   return { ...local, ...resolveSetAsidePct(local, server, userId === businessId) };

@@ -2,7 +2,7 @@ import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { getDateRangeForPeriod, getQuarterRange, type PeriodRange, QUARTERS } from '../periods';
 
-/** A quarter that hasn't begun means last year's. */
+/** "Q3" is the third quarter of this financial year or, if that hasn't begun yet, of the last one. */
 export const SNAPSHOT_PERIODS = [...QUARTERS, 'this_fy', 'last_fy', 'all'] as const;
 export type SnapshotPeriod = (typeof SNAPSHOT_PERIODS)[number];
 

@@ -18,7 +18,7 @@ export type SplitVisit = Pick<JobTimeVisit, 'id' | 'job_id' | 'worker_id' | 'arr
   correction_revision: number;
 };
 
-/** One job's part of a stay. A job gets several parts if jobs that were timed by hand lie between them. */
+/** One job's part of a stay. A job gets several parts if another job, timed by hand, was done in between. */
 export interface StayShare {
   job_id: string;
   arrived_at: string;

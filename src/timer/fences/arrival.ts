@@ -44,7 +44,7 @@ export const noteCrossing = (jobId: string, type: Crossing['type'], place: MapPo
     const others = known.filter((job) => job.jobId !== jobId);
     const next = [...others, { jobId, ...(isInside && { place }) }].slice(-MOST_JOBS);
     await storage.set(NOTED_KEY, JSON.stringify(next));
-    // At the last report, the worker was outside, so they have just arrived. Even an earlier fence may have sent that
-    // report: if the app is opened on site, it sets new fences before the phone has noticed the arrival.
+    // The worker has just arrived if they counted as outside before this report. This also holds for the first report
+    // of a new fence: if the app is opened on site, it sets new fences before the phone has noticed the arrival.
     return isInside && known.some((job) => job.jobId === jobId && !job.place);
   });

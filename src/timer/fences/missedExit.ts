@@ -33,8 +33,8 @@ export async function isMissedExit(
   const wasElsewhere = since.some((event, i) => {
     if (event.type === 'exit') return false;
     if (isApart(event, last, 2 * geofenceRadiusM)) return true;
-    // `event` is the arrival at a neighbouring job. The fences of neighbours are usually entered together. A worker who
-    // entered this one minutes later, and stayed, had gone on to that job.
+    // `event` is the arrival at a neighbouring job. Usually, a worker enters the fences of neighbouring jobs together.
+    // If they entered the second fence only after some minutes, and stayed in it, they had gone on to the second job.
     const at = instantOf(event.at);
     const exit = since.slice(i).find(({ jobId: id, type }) => id === event.jobId && type === 'exit');
     const stayed = (exit ? instantOf(exit.at) : now) - at > rejoinWindowMs;

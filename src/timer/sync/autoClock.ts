@@ -24,7 +24,8 @@ export const isAutoClockEnabled = async (userId?: string | null): Promise<boolea
 
 export async function setAutoClockEnabled(userId: string, enabled: boolean): Promise<void> {
   if (enabled) {
-    // Stored first: if the app is killed here, visits from days on which the clock was off still aren't added.
+    // Store today's date before switching the clock on. Otherwise, if the app is killed in between, the clock could add
+    // visits from days on which it was off.
     await storage.set(sinceKey(userId), clockDayKey(new Date()));
     await storage.remove(offKey(userId));
   } else {

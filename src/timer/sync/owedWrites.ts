@@ -40,7 +40,7 @@ export const oweTimerWrites = (jobIds: readonly string[]): Promise<void> =>
 
 export const noteRetry = (): Promise<void> => changeOwed((owed) => owed && { ...owed, last: Date.now() });
 
-/** Jobs that another pass has added meanwhile stay. */
+/** Removes only the jobs in `settled`, as another pass may have added more meanwhile. */
 export const removeOwedWrites = (settled: ReadonlySet<string>): Promise<void> =>
   changeOwed((owed) => {
     const jobIds = owed?.jobIds.filter((id) => !settled.has(id)) ?? [];

@@ -109,7 +109,10 @@ const LONGEST_STAMPED_VISIT_MS = 12 * 3_600_000;
 export const STOP_MATCH_RADIUS_M = 150;
 
 const DRIVE_GAP_RULES = {
-  /** If a stop ends within this time of the arrival at a job, it may have been an unnoticed drive there. */
+  /**
+   * If a stop ends within this time of the arrival at a job, the phone may have missed the drive to that job, and
+   * counted its time as part of the stop.
+   */
   arrivalWindowMs: 2 * 60_000,
   /** 100 km/h */
   maxSpeedMps: 100 / 3.6,

@@ -45,7 +45,7 @@ export async function queueMileageFence(
 ): Promise<void> {
   if (!isRecorderInBuild()) return;
   await change(keyOf(businessId, userId), (events) => {
-    // Drop old crossings: those of crew and office members are never taken.
+    // Drop old crossings. The recorder takes only those of owners, so other members' crossings would pile up.
     const recent = events.filter(({ at }) => Date.now() - Date.parse(at) <= KEEP_MS);
     return recent.some((queued) => isSame(queued, event)) ? recent : [...recent, event];
   });

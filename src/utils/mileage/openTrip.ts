@@ -91,8 +91,8 @@ const arrivalsOf = (trip: OpenTrip): TripArrival[] => trip.arrivals ?? [];
 
 /**
  * Ends the trip at the first place where the phone has stayed, and begins another trip if the phone has left there.
- * `atFence`: whether the phone has just crossed a fence. `isDriveBy`: whether a short stay is over for good, so that
- * the phone has only passed by.
+ * `atFence`: whether the phone has just crossed a fence. `isDriveBy`: whether to drop a short stay at once. Otherwise,
+ * the phone has some minutes to come back and continue the stay.
  */
 function settleTrip(
   trip: OpenTrip | null,
@@ -166,8 +166,8 @@ function endPause(trip: OpenTrip, endedAt: number): OpenTrip {
 }
 
 /**
- * Whether to ignore a reported departure. A phone that stands still, or has reached another place on this trip, can't
- * leave a fence that it hasn't entered.
+ * Whether to ignore a reported departure: as far as the open trip tells, the phone wasn't inside this fence, and stood
+ * still or had already reached a place.
  */
 function isOrphanExit(open: OpenTrip | null, event: FenceEvent): boolean {
   if (event.type !== 'exit' || open?.date !== event.date) return false;

@@ -26,7 +26,7 @@ export const LEGS_KEY = 'MILEAGE_RECORDED_LEGS_V1';
 export const LEGS_CORRUPT_KEY = 'MILEAGE_RECORDED_LEGS_CORRUPT_V1';
 /** The days whose recorded legs may be lost */
 export const LEGS_MISSING_KEY = 'MILEAGE_LEGS_MISSING_V1';
-/** When the recorder was first seen working. "0" until it is seen again */
+/** When the recorder was first seen working since it was last switched on. "0" until then */
 export const RECORDER_SEEN_WORKING_KEY = 'MILEAGE_RECORDING_SEEN_OK_V1';
 /** An open trip as older builds stored it */
 export const OLD_OPEN_TRIP_KEY = 'MILEAGE_OPEN_TRIP_V1';
@@ -199,8 +199,8 @@ async function takeOver(from: RecorderOwner | null, to: RecorderOwner): Promise<
     const archiveId = from ? ownerKey(from) : `unowned:${now}`;
     await storage.set(RECORDER_ARCHIVE_PREFIX + archiveId, JSON.stringify({ archivedAt: now, values }));
   }
-  // Remove the owner first. If the app is killed before all keys are removed, the remaining ones are archived later.
-  // Without an owner, they get an archive of their own, and don't replace the full one.
+  // Remove the owner first. If the app is killed before all keys are removed, the next takeover archives the rest. As
+  // no owner is stored then, the rest gets a new archive, and doesn't overwrite the complete one from above.
   await storage.remove(RECORDER_OWNER_KEY);
   await storage.remove(...OWNED_KEYS);
 
@@ -270,7 +270,7 @@ export async function markRecorderSeenWorking(now = Date.now()): Promise<void> {
     const seen = await storage.get(RECORDER_SEEN_WORKING_KEY);
     if (!seen || seen === '0') await storage.set(RECORDER_SEEN_WORKING_KEY, String(now));
   } catch {
-    // The next crossing marks it.
+    // The next crossing of a fence tries again.
   }
 }
 

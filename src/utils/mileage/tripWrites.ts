@@ -116,8 +116,8 @@ export async function editTrip(
     stale: false,
     edited: true,
   };
-  // If others have also changed one of these columns, the user is asked. The day and time of an automatic trip aren't
-  // among them, as its form can't change these.
+  // If somebody else has changed one of the columns below, the user chooses which version to keep. The day and the time
+  // are only listed for a trip that was added by hand, as only its form can change them.
   const together = [
     { columns: isManual ? [...WAY, 'trip_date' as const, 'started_at' as const] : WAY, show },
   ];

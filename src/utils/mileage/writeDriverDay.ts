@@ -21,8 +21,9 @@ export interface RebuildOptions {
 }
 
 /**
- * A rebuild may have been adding trips while somebody answered `home_office`. So trips up to this much older than the
- * answer get the new class too.
+ * Trips that were added before somebody answered `home_office` keep their `classification`. But a rebuild may have been
+ * adding trips at that moment. So if a trip is older than the answer by less than this, it gets the new classification
+ * too.
  */
 const INSERT_MS = 5000;
 

@@ -77,7 +77,7 @@ function surePayment(
   return isSure ? likely : undefined;
 }
 
-/** Records the deposits, and gives each payment its deposit's day. Returns the payments for which this worked. */
+/** Records the deposits, and gives each payment its deposit's day. Returns the payments that weren't refused. */
 export async function dateHandPayments(
   { server, business }: Bookkeeper,
   sure: DatedPayment[],

@@ -39,7 +39,7 @@ const MOST_CHARACTERS = 200_000;
 const DATE =
   /\d{4}-\d\d-\d\d|\d{1,2}[/.-]\d{1,2}[/.-]\d{2,4}|\d{1,2}[ -][a-z]{3,9}\.?[ -]\d{4}|[a-z]{3,9}\.? \d{1,2},? \d{4}/i;
 const AMOUNT = /^[-+(\u2212]?[$£€]?-?[\d,]+\.\d\d(?:-|\)|CR|DR)?$/i;
-/** A model may end a line with a deposit without cents, such as "+95". */
+/** The AI model that reads a PDF or photo may write a deposit without cents at the end of a line, such as "+95". */
 const ROUND_DEPOSIT = /^\+[$£€]?\d{1,3}(?:,?\d{3})?(?:\.\d)?$/;
 const BALANCE =
   /\b(?:opening|closing|previous|start(?:ing)?|end(?:ing)?) balance\b|\b(?:brought|carried) forward\b/i;

@@ -76,7 +76,7 @@ const KINDS: Record<DifferenceKind, { label: TextKey; result: TextKey }> = {
   tip: { label: 'bankFeed.choiceTip', result: 'bankFeed.resultTip' },
 };
 
-/** Replaces `KINDS.bank_fee` if the payment lacks more than a bank would charge. */
+/** The texts for `bank_fee` if the payment is short by more than a bank would charge. */
 const PART = { label: 'bankFeed.choicePaidInFull', result: 'bankFeed.resultPaidInFull' } as const;
 
 const resultText = (result: TextKey, { amountMinor, currency }: FeedPayment, invoice: FeedInvoice): string =>

@@ -26,7 +26,7 @@ const HINTS: Partial<Record<MatchReason, TextKey>> = {
   other_client: 'bankFeed.reasonOtherClient',
 };
 
-/** Asks which invoice the payment paid, or which several of one client. Also asks why amounts differ. */
+/** Asks which invoice the payment paid, or which invoices of one client. If the amounts differ, also asks why. */
 export function WhoPaidPicker({ onClose, ...props }: PickerProps & { onClose: () => void }) {
   const { answer, choices, onChange } = props;
   const { payment, isSplit, remembers } = answer;

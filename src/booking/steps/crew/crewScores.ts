@@ -28,7 +28,7 @@ export async function scoreCrew(question: CrewQuestion): Promise<OperatorBestDay
     withTimeout(fetchJobsByDate(businessId, today, getBusinessDateOffset(today, DAYS - 1))),
     fetchWorkWeek(businessId).catch(unlessRefused),
   ]);
-  // Locked times only count from the date step on.
+  // Ignores the jobs' locked times. The next steps, for the date and the time, take them into account.
   const runs = Object.fromEntries(
     days.map((day) => [day, jobsByDate[day]?.map((booked) => ({ ...booked, fixed_start_time: null }))]),
   );

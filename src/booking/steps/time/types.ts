@@ -47,7 +47,7 @@ export interface StepTimeProps {
   existingJobRevenue?: number;
   existingJobMinutes?: number;
   scheduleLoading?: boolean;
-  /** The visit is booked without a check of the times. */
+  /** The times can't be checked against the day's other jobs now. The visit is booked without that check. */
   scheduleError?: boolean;
   onRetrySchedule?: () => void;
 

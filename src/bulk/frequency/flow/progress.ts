@@ -28,7 +28,8 @@ export function stopFollowing({ marks }: FlowStore): void {
 }
 
 /**
- * Has the server process a change until it ends or pauses, the sheet closes, or another loop takes over. Never throws.
+ * Calls `processChange` again and again until the change ends or pauses, the sheet closes, or another loop takes over.
+ * Never throws.
  */
 export async function followChange(store: FlowStore, changeId: string): Promise<void> {
   const { marks } = store;
@@ -64,7 +65,7 @@ export async function followChange(store: FlowStore, changeId: string): Promise<
 }
 
 async function showResult(store: FlowStore, { change_id, status, changed, not_changed }: FrequencyChange) {
-  // The counts are shown already; this read only adds the reasons.
+  // The counts are shown already. This read only adds why some series weren't changed.
   await refreshChange(store, change_id).catch(() => {});
   logger.logEvent('frequency_change_result', { status, changed, not_changed });
   await awaitNotices(store);

@@ -27,7 +27,10 @@ export const acknowledge = ({ change_id }: FrequencyChange): void =>
 export const keptItemsOf = (detail: FrequencyChange | null): FrequencyChangeItem[] =>
   (detail?.items ?? []).filter((item) => item.status === 'changed' && item.put_back_refused);
 
-/** The ids of the next visits ("heads") of the items' series. Heads change with each visit, so roots are compared. */
+/**
+ * Finds the series of these items, and returns the ids of their next visits ("heads"). The head changes with each
+ * visit, so a series is recognised by its first visit ("root").
+ */
 function headsOf(
   book: FrequencyChangeBook,
   items: FrequencyChangeItem[],

@@ -35,7 +35,7 @@ export function useClientDetailsActions(scope: ActionScope) {
     setEditClientVisible,
     showMapModal,
     setShowMapModal,
-    /** Whether the booking wizard is open: for a new job, `quoteForSchedule` or `extraForInvoice`. */
+    /** Whether the booking wizard is open. It books `quoteForSchedule` or `extraForInvoice` if set, else a new job. */
     quickAddVisible,
     setQuickAddVisible,
     openMapLink,

@@ -19,7 +19,7 @@ export function useClientQuoteActions({ client, refetch }: ActionScope, openBook
   const [editingQuote, setEditingQuote] = useState<ClientQuote | null>(null);
   const [quoteForSchedule, setQuoteForSchedule] = useState<QuoteToBook | null>(null);
 
-  // If the validity can't be read, the sheet offers the plain "Resend".
+  // If the validity can't be read, the sheet offers "Resend", not "Resend with a new date".
   const { data: validity } = useLoad(async () => {
     const canExpire = selectedQuote?.status === 'sent' && !selectedQuote.accepted_at;
     return canExpire ? loadQuoteValidity(selectedQuote.id, businessId) : null;

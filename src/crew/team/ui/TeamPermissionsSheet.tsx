@@ -11,7 +11,7 @@ interface Props {
   onClose: () => void;
 }
 
-/** Says that what an office member sees can't be limited yet. */
+/** Says that there is no way yet to limit what an office member sees. */
 export function TeamPermissionsSheet({ member, onClose }: Props) {
   const texts = useTextStyles();
   return (

@@ -52,7 +52,7 @@ export function LineView({ line, hours }: Props) {
           {targetKind === 'shift' ? null : <PresenceAndWork recorded={recorded} />}
         </View>
         {canEdit ? (
-          // In a view, because Android's texts always take touches.
+          // The view lets touches through to the button behind it. On Android, a text alone can't do that.
           <View aria-hidden style={styles.passive}>
             <Text style={styles.edit}>{t('common.edit')}</Text>
           </View>

@@ -108,7 +108,7 @@ function Decision({ review, request }: Omit<BodyProps, 'zone'>) {
         />
       </View>
       {unconfirmed && message ? (
-        // After a failed load, the button above repeats that first.
+        // After a failed load, there is no button here: `RetryRow` above must load the record first.
         record === 'failed' ? null : (
           <Button
             label={t('common.retry')}

@@ -35,8 +35,8 @@ interface AlreadyAppended {
 }
 
 /**
- * Reads the rows that the wizard shows. To save time, reads the job together with the client and the invoice that
- * `record` names. These are read again if the job has others.
+ * Reads the rows that the wizard shows. To save time, reads the job at the same time as the client's data and the
+ * invoice that `record` names. If the job turns out to have another client or invoice, reads that one afterwards.
  */
 export async function loadWizard(record: WizardJob, mode: WizardMode): Promise<WizardRows | AlreadyAppended> {
   const client = record.client ?? record.clients ?? null;

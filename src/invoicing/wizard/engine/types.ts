@@ -181,7 +181,7 @@ export interface WizardProcessing extends RunResults {
   hasFailedSubSteps: boolean;
   /** Asks to confirm a charge, then starts the run without waiting for it. Does nothing until the data are ready. */
   handleDeliverySelect: (delivery: DeliveryMode, options?: DeliveryOptions) => Promise<ChargeHold | null>;
-  /** Charges above the limit. Returns whether the user confirmed. */
+  /** Starts a charge above the AutoPay limit if the user confirms it. Returns whether they did. */
   confirmWhaleCharge: () => Promise<boolean>;
   runProcessing: (delivery: DeliveryMode, options?: DeliveryOptions) => Promise<void>;
   /** Tries again to finalise a saved document. */

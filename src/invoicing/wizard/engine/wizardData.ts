@@ -61,7 +61,7 @@ export async function fetchRecentServices(businessId: string): Promise<ServicePr
   return [...presets.values()];
 }
 
-/** Null when it can't be read: the server refuses a second charge anyway. */
+/** Returns null if the status can't be read. The caller may then still charge: the server refuses a second charge. */
 export async function fetchPaymentStatus(jobId: string) {
   const read = getClient().from('jobs').select('payment_status').eq('id', jobId).single();
   return (await dataOf(read, PAYMENT_CHECK_MS).catch(() => null))?.payment_status ?? null;

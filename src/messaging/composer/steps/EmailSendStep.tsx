@@ -7,7 +7,7 @@ import type { Draft, StepProps } from '../types';
 import { Recipients } from '../ui/Recipients';
 import { bookingSummary, clientsPhrase, emailPreview, mailAppBody } from '../words';
 
-/** Whether the client has unsubscribed from such e-mails. The user can still write from the phone's mail app. */
+/** Whether the e-mail counts as an answer to a client who has unsubscribed. Only the phone's mail app can send it. */
 const isAnswer = ({ mailAppAddress, needsMailApp }: Draft): boolean => !!mailAppAddress && !needsMailApp;
 
 export function EmailSendStep({ store, draft }: StepProps) {

@@ -63,7 +63,7 @@ function startingChoices({ clientsMode, isReschedule }: WizardOptions): Choices 
 
 export type NotifyWizard = ReturnType<typeof useNotifyWizard>;
 
-/** The wizard's state. It is new each time the wizard opens, so that an earlier answer can't change it. */
+/** The wizard's state. It is new each time the wizard opens: late answers to earlier requests can't change it. */
 export function useNotifyWizard(options: WizardOptions) {
   const { clientsMode, previousDates } = options;
   const today = getBusinessToday();

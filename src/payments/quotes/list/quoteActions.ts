@@ -78,7 +78,7 @@ export async function voidQuote(
   return true;
 }
 
-/** The site visit as it is now: if done since the list was read, it must stay. Returns `listed` if that fails. */
+/** Reads the site visit again, as it must not be deleted if it is done by now. Returns `listed` if the read fails. */
 const visitNow = (businessId: string, quoteId: string, listed: QuoteVisit) =>
   fetchQuoteVisits(businessId, [quoteId]).then(
     ({ visits }) => visits.get(quoteId),

@@ -9,7 +9,10 @@ import { formatQuoteDay, isQuoteExpired, normalizeValidUntil } from '@/invoicing
 import { canSchedule, type QuoteList } from './quoteList';
 import type { ListedQuote } from './quoteListData';
 
-/** A quote's card in the list, which crew members can't open. `today` is the business's day. */
+/**
+ * A quote's card in the list of quotes. It never hides the price, as crew members can't open that list. `today` is the
+ * business's day.
+ */
 export function quoteCard(quote: ListedQuote, list: QuoteList, today: string): WorkItem {
   const named = { ...quote, client_name: quote.clients?.name, client_address: quote.clients?.address_text };
   const card = fromQuote(named, list.bookings.has(quote.id), false, today);

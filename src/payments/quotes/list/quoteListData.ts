@@ -54,8 +54,8 @@ export async function fetchQuoteList(businessId: string): Promise<FoundQuotes> {
 }
 
 /**
- * The season offers that can't be booked again, as their season is booked or stopped. Beside plain quotes, `quotes` has
- * only those season offers whose terms are damaged.
+ * `quotes` includes season offers only if their terms are damaged. Returns the ids of those that can't be booked again,
+ * as their season is already booked or stopped.
  */
 async function fetchOffersNeedingReview(businessId: string, quotes: ListedQuote[]) {
   const ids = quotes.filter((quote) => quote.accepted_at && isSeasonOffer(quote)).map(({ id }) => id);

@@ -107,7 +107,7 @@ async function reopen(row: InvoiceHistoryRow, target: OpenStatus): Promise<Refus
   if (invoiceId) {
     const isMoved = await moveOpenInvoice(invoiceId, invoiceStatus).catch(() => null);
     if (isMoved === null) return ['invoices.syncError', t('invoices.couldNotUpdateInvoiceStatus')];
-    // Even if the invoice is void, its visit can still become "invoiced".
+    // The user can mark a visit as owed ("invoiced") even if its invoice is void, so that isn't refused here.
     if (!isMoved && (row._invoiceId || target === 'unpaid')) return alreadyLocked();
     if (row._invoiceId) return null;
   }

@@ -15,8 +15,8 @@ export const CHOICE_KEYS: Record<StatusChoice, TextKey> = {
 };
 
 /**
- * The states to which the user can move a row. Work with a sent invoice can only be invoiced again once the invoice is
- * voided.
+ * The states to which the user can move a row. "unpaid" means that the work is still to be invoiced. It isn't offered
+ * for work with a sent invoice: that invoice must be voided first.
  */
 export function statusChoices(row: InvoiceHistoryRow): StatusChoice[] {
   const isPaid = row.payment_status === 'paid';

@@ -40,8 +40,8 @@ export type JobReceiptRow = Paid &
   Pick<Row<'jobs'>, 'price' | 'completed_at' | 'payment_status' | 'service_type'>;
 
 /**
- * The states in which a row is a receipt. Legacy rows were paid before the app recorded `paid_at`. "processing" isn't
- * among their states: without `paid_at`, such a payment hasn't arrived yet.
+ * The states in which a row is a receipt. Legacy rows have no `paid_at`, as they were paid before the app recorded it.
+ * An invoice that is "processing" and has no `paid_at` isn't a receipt: its payment hasn't arrived yet.
  */
 export const RECEIPT_STATES = {
   invoice_paid: [...PAID_INVOICE_STATUSES, 'processing'],

@@ -14,7 +14,7 @@ interface Props {
   onSelect: (tab: WorkspaceTab) => void;
 }
 
-/** While it isn't shown, the payments tab wiggles if the bank feed may need the owner. */
+/** While the invoices tab is selected, the payments tab wiggles if the bank feed may need the owner. */
 export function WorkspaceTabs({ selected, hasPayments, hasBrokenBank, onSelect }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { bank, bankBroken, bankUnknown } = useNeedsYou().counts;

@@ -54,8 +54,8 @@ export function arrivalOf(
 }
 
 /**
- * Replaces the job's time in today's list by the earliest possible arrival. The listed time may be later, to leave no
- * gap before the next appointment, or already past, if the crew is late.
+ * For a job of today, replaces the listed time by the earliest possible arrival. The listed time may be later, so that
+ * no gap is left before the next appointment. If the crew is late, it may be past.
  */
 export function withEarliestArrival(job: RunJob): RunJob {
   const { soonest_min, travel_time: drive = -Infinity } = job;

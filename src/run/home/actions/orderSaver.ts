@@ -24,7 +24,10 @@ interface DayOrder {
 
 export type OrderSaver = ReturnType<typeof createOrderSaver>;
 
-/** Saves one order at a time, and of a day's waiting orders only the newest. The next load retries failed saves. */
+/**
+ * Saves the order of a day's jobs, one save at a time. If several orders of the same day wait, only the newest is
+ * saved. The next load retries failed saves.
+ */
 export function createOrderSaver(store: DayStore) {
   /** By day: orders that wait for their first try, and orders that couldn't be sent. */
   const untried = new Map<string, DayOrder>();
@@ -92,7 +95,8 @@ export function createOrderSaver(store: DayStore) {
 }
 
 function showOrder(store: DayStore, jobs: HomeJob[]): DayOrder {
-  // The user may have changed the viewed day while the locks were saved.
+  // The user may have switched to another day since they confirmed the new order. Start times that they locked are
+  // saved before it.
   const viewed = store.get().day;
   const isViewed = jobs.some((job) => job.scheduled_date === viewed);
   const day = isViewed ? viewed : (jobs[0]?.scheduled_date ?? viewed);
@@ -132,8 +136,8 @@ async function send(order: DayOrder, ms: number): Promise<boolean> {
 }
 
 /**
- * Returns the changes to queue again: those of jobs for which an older place still waits in the queue. Sent later, the
- * older place would replace the new one.
+ * Returns the changes of those jobs for which an older `sort_order` still waits in the queue. These changes must be
+ * queued too. Otherwise, the older value would be sent last, and replace the new one.
  */
 async function findOutdatedInQueue({ changes }: DayOrder): Promise<RunChange[]> {
   const waiting = await getWaitingJobChanges();

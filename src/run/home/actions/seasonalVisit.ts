@@ -52,7 +52,7 @@ async function writeOnline<Reply>(
 ): Promise<Reply> {
   const reply = await write();
   store.showChange(new Map([[id, result]])).settle();
-  // In case the job could not be read again after the write.
+  // `write` usually updates the phone's copy too. This line does so if `write` couldn't read the job again.
   await patchCachedJobs([{ id, ...result }]);
   return reply;
 }

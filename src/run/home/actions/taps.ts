@@ -49,7 +49,10 @@ function tellOfRefusal(run: Run): void {
   void run.reload();
 }
 
-/** `before` is the note from when the user began to edit. Online, the user chooses if somebody else has changed it. */
+/**
+ * `before` is the note as it was when the user began to edit. If somebody else has changed the note since, and the
+ * phone is online, the user is asked which version to keep.
+ */
 export async function changeNote(
   run: Run,
   id: string,

@@ -8,7 +8,7 @@ import { skipReasonLabel } from '../../cards/cardStatus';
 import type { HomeJob } from '../types';
 import { SectionHeading } from './ui/SectionHeading';
 
-/** The skipped route stops, below the pending list. One tap puts a stop back there. */
+/** The skipped route stops, below the pending jobs. The undo button makes a stop pending again. */
 export function SkippedStops({ stops, onUndo }: { stops: readonly HomeJob[]; onUndo: (id: string) => void }) {
   useLanguage();
   const colors = useTheme();

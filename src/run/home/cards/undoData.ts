@@ -23,8 +23,8 @@ export const fetchDoneVisit = (businessId: string, id: string) =>
   );
 
 /**
- * Whether the bill is older than the visit's completion, or is another visit's invoice. Undoing the visit leaves such a
- * bill alone. A skip makes no bill, so a skipped visit's bill is older.
+ * Whether the visit was billed before it was completed, or on another visit's invoice. Undoing the visit leaves such a
+ * bill alone. Skipping creates no bill, so any bill of a skipped visit is from before the skip.
  */
 export function wasBilledBefore(visit: DoneVisit): boolean {
   const billedAt = visit.invoice?.last_sent_at ?? visit.paid_at;

@@ -16,7 +16,10 @@ export function createDayLoader(store: DayStore, orders: OrderSaver) {
   let isFresh = () => false;
   let hasRenewedSession = false;
   let sequence = 0;
-  /** Resolves once the phone's copy of the business is read, and the changes that a killed app had begun are queued. */
+  /**
+   * Resolves after two steps: the phone's copy of the business is read, and changes that were being sent when the app
+   * was killed are queued.
+   */
   let prepared: Promise<unknown> = Promise.resolve();
 
   const isViewed = (day: string) => isOpen && store.get().day === day;

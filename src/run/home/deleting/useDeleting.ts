@@ -18,7 +18,7 @@ const NO_IDS: ReadonlySet<string> = new Set();
 export function useDeleting(scope: HomeScope) {
   const { data, filter } = scope;
   const [selectedSkippedIds, setSelectedSkippedIds] = useState(NO_IDS);
-  // The tab hides deleted visits, as its list may be older.
+  // Deleted visits. The tab hides them, as its list may have been read before they were deleted.
   const [hiddenSkippedIds, setHiddenSkippedIds] = useState(NO_IDS);
   const [skippedRefreshKey, setSkippedRefreshKey] = useState(0);
   const [skippedDeleteBusy, whileDeleting] = useBusy();

@@ -57,7 +57,7 @@ export function FirstJobReminderControls({ onChangeTiming }: { onChangeTiming: (
   if (reminders === 'loading') {
     return <ActivityIndicator aria-label={t('common.loading')} style={styles.loading} />;
   }
-  // No client can be reminded, so no day can be promised.
+  // No client can be reminded, so the days of the reminders aren't shown.
   if (reminders === 'nobody') return changeTiming;
   if (reminders === 'failed') return <RetryRow message={t('common.connectionRetry')} onRetry={load} />;
   if (reminders === 'off') {

@@ -10,7 +10,7 @@ export const BANK_OFFER_PART = 'bankOffer';
 
 const bankOfferEligible = (): boolean => isOwner() && isUsBankFeedBusiness();
 
-/** The offer to try bank feeds on made-up deposits, which a new owner in the US gets once. */
+/** The offer to try bank feeds with made-up deposits. A new owner in the US gets this offer once. */
 export function useBankFeedOffer(userId?: string | null) {
   const [closedBy, setClosedBy] = useState<string | null>();
   const { data: stored } = useLoad(

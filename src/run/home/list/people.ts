@@ -17,8 +17,8 @@ export const scheduledJobs = ({ data, day }: HomeScope): HomeJob[] =>
   data.rawJobs.filter((job) => job.scheduled_date === day);
 
 /**
- * Counts a day's jobs for each chip, and a job with a helper for both people. The chosen person keeps a chip even
- * without jobs, or the empty run would seem to be everybody's.
+ * Counts a day's jobs for each chip. A job with a helper is counted for both people. The chosen person keeps a chip
+ * even without jobs, or the empty run would seem to be everybody's.
  */
 export function chipCounts(dayJobs: readonly HomeJob[], names: Names, chosen: PersonFilter) {
   const booked = dayJobs.filter(isStillBooked);

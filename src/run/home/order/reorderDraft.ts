@@ -73,7 +73,10 @@ export function withLock<Job extends ReorderJob>(
   );
 }
 
-/** Works out the rows' windows with the edited locks. The rows keep the stored locks, to compare the edits with. */
+/**
+ * Works out the rows' time windows, with the locked start times as the user has edited them. The returned rows still
+ * have their stored start times: `lockChanges` compares the edits with these.
+ */
 function retimed<Job extends ReorderJob>(draft: Draft<Job>, retime?: Retime<Job>): Draft<Job> {
   if (!retime) return draft;
   const timed = retime(draft.rows.map((row) => ({ ...row, fixed_start_time: shownLockOf(draft, row) })));

@@ -31,7 +31,7 @@ export function useContractPage(token: string) {
   return {
     page,
     hasFailed: !!failure,
-    // A changed state already tells the client what has happened.
+    // Only set if the client's tap left the contract's state as it was. A new state shows by itself what has happened.
     problem: page && triedAt === page.standing ? problemOf(page) : undefined,
     isBusy,
     accept: (name: string) => act((contract) => acceptContract(contract, name)),

@@ -157,7 +157,7 @@ function scheduleAndPrice(form: ContractForm, plan: ContractPlanSeed | null): Pl
   };
 }
 
-/** An invoice's total for this price. A visit at an agreed price has no card fee on top. */
+/** The total of an invoice for this price: with tax, but without a card fee, as visits at an agreed price have none. */
 const withTax = (priceCents: number, { profile, client }: TaxParties): number =>
   toCents(quoteAmounts(fromCents(priceCents), { profile, client }).total_amount);
 

@@ -40,7 +40,7 @@ interface Options extends ComposerProps {
 /** The editor's state, until it closes. */
 export function useComposer(props: Options) {
   const { client, plan, seasonId, originQuoteId, seedIsQuote, business } = props;
-  // The caller drops the draft before the editor has slid out.
+  // When the editor closes, the caller drops the draft at once. This copy still shows while the editor slides away.
   const [existing] = useState(props.existing);
   const [drafted] = useState(() => existing && formOfDraft(existing, { client, plan }));
   const [form, setForm] = useState(() => drafted ?? newForm({ client, plan }));

@@ -25,7 +25,7 @@ export function BillingWarning({ contracts, plan, clientState, onPauseAutoPay }:
   const [isPausing, whilePausing] = useBusy();
   const contract = contracts.find(({ status, signed_at }) => status === 'cancelled' && signed_at);
   if (!contract) return null;
-  // If the contract's offer was accepted, the contract belongs to that season.
+  // An accepted offer has become a season, and the offer's contract belongs to that season.
   const isUnlinked = !contract.seasonal_plan_id && !contract.offer?.accepted_at;
   return (
     <View style={styles.warning}>

@@ -160,8 +160,8 @@ export const claimRecorderForSession = (): Promise<boolean> =>
     const isTakeover = !(await ownsRecorderData());
     if (isTakeover) await stopRecorderNativeTasks();
     if (!(await claimRecorderData())) return false;
-    // The job timer may already use all of the phone's fences for this owner. Without this key, `makeRoomForFences` has
-    // it give up some for the recorder.
+    // `makeRoomForFences` does nothing while this key is stored. But this owner's job timer may already use all of the
+    // phone's fences, and must leave some to the recorder.
     if (isTakeover) await storage.remove(FENCE_CAP_APPLIED_KEY);
 
     const owner = currentRecorderOwner();

@@ -39,7 +39,10 @@ import { changeState, ignoreEvent, type RecorderState } from './store';
 export interface MileageFenceEvent extends RecorderFence {
   type: CrossingType;
   at: string;
-  /** The phone reports the crossing late. It only tells on which side of the fence the phone is. */
+  /**
+   * The phone noticed the crossing earlier, but reports it only now. So the recorder only notes on which side of the
+   * fence the phone is.
+   */
   isLate?: boolean;
 }
 

@@ -35,7 +35,7 @@ import type {
 
 /** Invoices older than this are only paid automatically if the line has their number or a remembered payer. */
 const TIER3_WINDOW_DAYS = 90;
-/** Words for a payment in parts: the rest will follow, and is no bank fee. */
+/** Words for a part payment: the client will pay the rest later, so the missing amount isn't a bank fee. */
 const BAND_REFUSE = /\b(?:PARTIAL|INSTALL?MENT|DEPOSIT|PART)\b/i;
 
 /** Settled by the owner or automatically, so the line needs no verdict. */

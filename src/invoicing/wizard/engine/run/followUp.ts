@@ -12,7 +12,7 @@ export async function closeAppendedVisit({ appendTarget, request, saved }: Saved
   const event = isBilled ? 'invoice_extra_appended' : 'invoice_extra_settle_skipped';
   logger.logEvent(event, { invoiceId: saved.invoiceId, followUpJobId: id });
   if (!isBilled || status === 'completed') return;
-  // Saving the invoice has changed the visit's version.
+  // Read the visit again: `closeVisit` needs its `updated_at`, which changed when the invoice was saved.
   const visit = await fetchJob(id).catch(() => null);
   if (visit) await closeVisit(visit, visit, null);
 }

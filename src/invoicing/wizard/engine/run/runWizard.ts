@@ -72,8 +72,8 @@ export async function retryFinalize(run: SavedRun, report: Reporter): Promise<Ru
 const unreachable = (): RunEnd => ({ kind: 'unsaved', message: t('common.connectionRetry') });
 
 /**
- * Returns the business's id, or null if the run can't start. First sends changes of its visits that wait on the phone:
- * after the run's own writes, they would be dropped as conflicts.
+ * Returns the business's id, or null if the run can't start. First sends the queued changes of the visits that are on
+ * the document. If they were sent after the run's own writes, they would be dropped as conflicts.
  */
 async function prepare({ request: { job }, appendTarget }: RunInput): Promise<string | null> {
   const visitIds = [

@@ -21,7 +21,7 @@ export interface ReviewNote {
 
 export interface ReviewPhotos {
   target: PhotoTarget;
-  /** The invoice whose shared photos count towards the limit. */
+  /** The invoice whose shared photos are counted, as an invoice can only show a limited number of photos. */
   capInvoiceId?: string | null;
 }
 
