@@ -48,7 +48,10 @@ export async function openDatabase(
   return notice;
 }
 
-/** Keeps one earlier database: the latest. But an older one stays if only that one has accounts besides the demo's. */
+/**
+ * Puts a new database in place of the current one, which is set aside. If the database that was set aside before fits
+ * the migrations again, it comes back instead of a new one.
+ */
 async function replaceDatabase(
   server: Reach,
   name: string,
@@ -67,8 +70,9 @@ async function replaceDatabase(
   // If a migration fails, this throws, and the old database stays in its place.
   await createDatabase(server, draft);
   await migrate(server, draft, migrations);
-  // An earlier edit of a migration may have left the current database with only the demo. Then it is deleted, rather
-  // than an older one with other accounts.
+  // Only one earlier database is kept. Usually that is the current one, and the one set aside before is deleted. But if
+  // only the latter has accounts besides the demo's, it stays, and the current one is deleted. Otherwise a second edit
+  // of a migration could delete these accounts.
   const keepsAside =
     asideChange !== 'missing' &&
     (await hasOwnAccounts(server, aside)) &&

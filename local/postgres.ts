@@ -116,8 +116,9 @@ export async function waitForLastServer(dir: string): Promise<string> {
   const patience = Date.now() + 5000;
   while (existsSync(file)) {
     const [pid = '', , , , socketDir] = readFileSync(file, 'utf8').split('\n');
-    // `socketDir` is empty if the server was killed early. Then we try the data folder, which has no socket, and learn
-    // that the server is gone. Without a host, we would ask another server.
+    // `socketDir` is empty if the server was killed before it had written that line. Then we try to connect to the data
+    // folder. It has no socket, so this fails and shows that the server is gone. Without a `host`, the client would
+    // connect to its default server, which may be another one.
     const host = socketDir || data;
     const client = new pg.Client({ host, user: 'supabase_admin', database: 'template1' });
     client.on('error', () => {}); // it may let us in and then end

@@ -101,7 +101,10 @@ export function accountRoutes(setup: RegionSetup, limits: Limits): Hono {
   return routes;
 }
 
-/** Looks like the answer to a new sign-up. But its empty `identities` tell that the address has an account. */
+/**
+ * The user that a sign-up returns if the address already has an account. It shows nothing of that account, but the app
+ * recognises the case by the empty `identities`.
+ */
 function madeUpUser({ email, metadata }: { email: string; metadata: Metadata }): User {
   const now = new Date().toISOString();
   return {

@@ -19,7 +19,7 @@ export interface Booking {
   startsAt?: string;
   /** How many visits the season has, if the visit belongs to one. Seasons are paid in monthly bills. */
   seasonOf?: number;
-  /** How many visits of the season were done before. The default is 1. */
+  /** How many of the season's visits were before `day`. The default is 1. */
   seasonDone?: number;
   /** The visits from today on are paid ahead. */
   isPrepaid?: boolean;

@@ -2,14 +2,17 @@ import { Temporal } from 'temporal-polyfill';
 import { toCents } from '../../supabase/functions/_shared/money.ts';
 import type { NewRow } from '../rows.ts';
 
-/** The plans behind visits that belong to a season, as if no bill had been due yet. */
+/**
+ * Returns the `seasonal_plans` rows of the seasons that these jobs belong to. The rows are as they would be before the
+ * first bill. `billedSoFar` adds the bills.
+ */
 export function demoSeasons(jobs: NewRow<'jobs'>[], today: Temporal.PlainDate): NewRow<'seasonal_plans'>[] {
   const seasons = Object.values(Object.groupBy(jobs, (job) => job.seasonal_plan_id ?? ''));
   return seasons.flatMap((visits) => {
     const [first] = visits!;
     if (!first?.seasonal_plan_id) return [];
-    // Bills go out on the 1st or the 15th. This picks the day that wasn't in the last week. So a season that began
-    // a week ago has had no bill.
+    // Seasons are billed on the 1st or on the 15th of each month. Until the 8th, the 1st was within the last week, so
+    // this takes the 15th. Then a season that began a week ago has had no bill yet.
     const billing_day = today.day <= 8 ? 15 : 1;
     const firstBill = today.with({ day: billing_day }).add({ months: billing_day === 1 ? 1 : 0 });
     return {

@@ -73,7 +73,10 @@ export function demoWork(business: Business, days: Days) {
   }
 
   const held = new Map<string, number>();
-  /** Adds minutes or visits to a run. Returns how many it had before. */
+  /**
+   * Adds `amount` to the sum that is kept under the name `run`. Returns the sum before. Some of these sums are the
+   * minutes of a worker's day, and others the number of all visits on a day.
+   */
   function addToRun(run: string, amount: number): number {
     const before = held.get(run) ?? 0;
     held.set(run, before + amount);
@@ -127,8 +130,8 @@ export function demoWork(business: Business, days: Days) {
   }
 
   /**
-   * All visits have the same columns, so one statement can add them. The database then continues each series from its
-   * last visit.
+   * Returns a booking's visits: all visits of a season, or those of a series up to `booking.day`. The database adds the
+   * later visits of a series itself. All rows have the same columns, so that one statement can insert them.
    */
   function visitsOf(booking: Booking) {
     const step = booking.frequency ? STEPS[booking.frequency] : 0;

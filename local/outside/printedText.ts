@@ -53,7 +53,10 @@ export async function textOfPicture(picture: Buffer): Promise<string> {
   }
 }
 
-/** The same for a PDF. A page without text is a scan, whose pictures are read. */
+/**
+ * Returns the text of a PDF, with tabs between columns. A page without text is a scan, so the text is read from its
+ * pictures.
+ */
 export async function textOfPdf(file: Buffer): Promise<string> {
   const { extractImages, extractTextItems } = await import('unpdf');
   const bytes = () => new Uint8Array(file); // each read uses its bytes up

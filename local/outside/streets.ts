@@ -7,7 +7,10 @@ export interface Position {
   lng: number;
 }
 
-/** The position is that of `house`. A street has every house number. */
+/**
+ * `lat` and `lng` are the position of the house with the number `house`. `positionOf` works out the positions of all
+ * other numbers from it.
+ */
 export interface Street extends Position {
   region: Region;
   name: string;

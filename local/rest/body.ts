@@ -1,7 +1,7 @@
 import { RestError } from './errors.ts';
 
 export interface Body {
-  /** As it came: numbers and the order of keys in JSON columns stay as they were written. */
+  /** The unparsed body. Parsing it could change numbers and the order of keys in JSON columns. */
   text: string;
   rows: Record<string, unknown>[];
   isList: boolean;

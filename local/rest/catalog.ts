@@ -34,7 +34,10 @@ export interface DbFunction {
   isVolatile: boolean;
   /** The function's own time limit. */
   limit: string | null;
-  /** The table whose rows the function returns. Other columns are described in the same form. */
+  /**
+   * The table whose rows the function returns. If it returns no table's rows, this describes the function's own output
+   * columns as if they were a table.
+   */
   rows: Table;
 }
 
@@ -186,7 +189,8 @@ export function createCatalogReader(db: Pool): CatalogReader {
   let current: Promise<unknown> = Promise.resolve();
   let next: Promise<Catalog> | undefined;
 
-  // A read that is running may have missed the name, so all waiting calls share the next one.
+  // If the catalog is being read at this moment, that read may have begun before the unknown name existed. So the calls
+  // wait until it has ended, and then share one new read.
   const readAgain = () => {
     next ??= current.then(() => {
       next = undefined;

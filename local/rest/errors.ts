@@ -50,8 +50,8 @@ export function refusalOf(error: unknown, isSignedIn: boolean): RestError {
   if (error instanceof RestError) return error;
   if (!(error instanceof pg.DatabaseError)) throw error;
   const { code = '', message, detail, hint } = error;
-  // Throws this as a fault, not as a refusal. The hosted service would repeat the request, and never answer if a
-  // function always raises 40001.
+  // After 40001, the hosted service repeats the request by itself. If a function always raises this code, the client
+  // never gets an answer. So here 40001 counts as a fault, not as a refusal that the client gets.
   if (code === '40001') throw error;
   return new RestError(statusOf(error, isSignedIn), code, message, detail, hint);
 }

@@ -50,8 +50,8 @@ export function planFor(catalog: Catalog, ask: Ask): Plan {
 }
 
 /**
- * The columns that the answer needs of a changed row. As in the hosted service, `order`, `or` and `and` can use no
- * others.
+ * The columns that `select` needs. As in the hosted service, `order`, `or` and `and` can't use any other columns of a
+ * changed row.
  */
 function neededColumns(table: Table, { select }: Rows): string {
   const names = select.flatMap((part) => {

@@ -2,7 +2,7 @@ import { getClient } from './backend/state';
 import { getCachedBusinessId } from './identity';
 import type { PluralKey, TextKey } from '@/i18n/messages';
 
-/** A notice in the receiver's language; the fallbacks are the same texts in the sender's. */
+/** A notice in the receiver's language. The fallbacks are the same texts in the sender's language. */
 export interface PushNotice {
   titleKey: TextKey;
   bodyKey?: TextKey | PluralKey;

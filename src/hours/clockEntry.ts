@@ -1,6 +1,6 @@
 import type { Row } from '@/core/database';
 import { getCachedBusinessId } from '@/core/identity';
-import { AUTOTIMER_RULES, instantOf, MINUTE_MS } from '@/jobs/times/rules';
+import { AUTOTIMER_RULES, instantOf, MINUTE_MS } from '@/jobs/times/timerRules';
 
 type Source = NonNullable<Row<'time_entries'>['source']>;
 const SOURCES: readonly unknown[] = ['auto', 'crew', 'manual'] satisfies Source[];

@@ -1,7 +1,7 @@
 import { jobMinutes } from '../../supabase/functions/_shared/jobMinutes';
 import { type AcceptedBreak, breakMatchesSpan } from '@/timer/breaks';
-import { sameInstant } from '@/jobs/times/rules';
-import { isGuessed, type JobTimeVisit } from '@/jobs/times/visits';
+import { sameInstant } from '@/jobs/times/timerRules';
+import { isGuessed, type JobTimeVisit } from '@/jobs/times/recordedVisits';
 import { byPair } from '../../supabase/functions/_shared/hours/byPair';
 import {
   plausibleSpan,

@@ -4,7 +4,7 @@ import { readAllPages } from '@/core/readAllPages';
 import { loadTeamWithRates } from '@/core/teamDirectory';
 import { readAcceptedWorkBreaks } from '@/timer/acceptedBreaks';
 import { fetchVisitPages, IDS_A_CALL } from '@/timer/store/visitData';
-import type { JobTimeVisit } from '@/jobs/times/visits';
+import type { JobTimeVisit } from '@/jobs/times/recordedVisits';
 import { buildSections, daysAround } from '../../supabase/functions/_shared/hours/sections';
 import { fetchFormerStays } from './formerStays';
 import { rangeDays } from './range';

@@ -11,7 +11,7 @@ import {
   type ShownStatus,
 } from '@/core/states';
 import { t } from '@/i18n/messages';
-import { timerCheckAfterMs } from './times/rules';
+import { timerCheckAfterMs } from './times/timerRules';
 import { normalizeFrequency } from './frequencies';
 
 type Tables = Database['public']['Tables'];

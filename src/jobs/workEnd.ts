@@ -3,7 +3,7 @@ import { jobMinutes } from '../../supabase/functions/_shared/jobMinutes';
 import { getIsoDateInTz, isIsoDay } from '@/core/businessDay';
 import { getCachedTzid } from '@/core/identity';
 import { nowIn } from '@/core/clock';
-import { AUTOTIMER_RULES, instantOf, MINUTE_MS } from './times/rules';
+import { AUTOTIMER_RULES, instantOf, MINUTE_MS } from './times/timerRules';
 
 /** A job, or a shift with a job's column names. */
 export interface TimedWork {
@@ -55,8 +55,8 @@ export const keepsStop = (work: LedWork, others: readonly LedWork[] = []): boole
 function timerStopOf({ scheduled_date: day, completed_at }: TimedWork, today: string, zone: string) {
   if (!completed_at || !day) return completed_at;
   const stopDay = getIsoDateInTz(zone, completed_at);
-  // A stop from before the job's day doesn't count, as the job was moved since. But a stop today does: the crew may
-  // already be doing a later day's job.
+  // If the timer was stopped before the job's day, the job was moved since, so the stop doesn't count. But a stop from
+  // today always counts: the crew may already be doing a job that is planned for a later day.
   return stopDay < day && stopDay < today ? null : completed_at;
 }
 

@@ -7,7 +7,7 @@ import { piecesOf } from '@/core/piecesOf';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 import { type AcceptedBreak, acceptedWorkingMinutes } from './breaks';
-import { AUTOTIMER_RULES, instantOf } from '@/jobs/times/rules';
+import { AUTOTIMER_RULES, instantOf } from '@/jobs/times/timerRules';
 
 const RPC = 'hours_accepted_breaks';
 const IDS_A_CALL = 50;

@@ -22,7 +22,7 @@ import { geofencesRegistered, occupiedTargets, stopGeofencing, syncGeofences } f
 import { buildTargets, type FenceTarget } from './fences/targets';
 import { clearJobEndingNotice } from './jobEndingNotice';
 import { forgetKilled, isKilled, refreshExitProof } from './remoteSwitches';
-import { MINUTE_MS } from '@/jobs/times/rules';
+import { MINUTE_MS } from '@/jobs/times/timerRules';
 import { currentScope, isCurrent, type Scope } from './store/lists';
 import { syncVisitCorrections } from './store/syncCorrections';
 import { syncTimeLogs } from './sync/syncTimeLogs';

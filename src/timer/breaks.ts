@@ -1,4 +1,4 @@
-import { instantOf, MINUTE_MS, sameInstant } from '@/jobs/times/rules';
+import { instantOf, MINUTE_MS, sameInstant } from '@/jobs/times/timerRules';
 
 /** Minutes of break that were accepted for one exact span of time. */
 export interface AcceptedBreak {

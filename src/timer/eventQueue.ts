@@ -7,7 +7,7 @@ import { storage } from '@/platform/storage';
 import { randomUuid } from '@/platform/uuid';
 import { notifyJobTimes } from './jobTimeChanges';
 import { reconcileEvents, type ReconcileResult } from './reconcile';
-import { CLOCK_LEAD_MS, instantOf, type VisitLog } from '@/jobs/times/rules';
+import { CLOCK_LEAD_MS, instantOf, type VisitLog } from '@/jobs/times/timerRules';
 
 // Arrivals and departures wait here, on the phone, until their visits are saved. The system wakes the app for each
 // one, maybe for seconds only, so storing it must be quick and need no network.

@@ -9,7 +9,7 @@ import { localNotifications } from '@/platform/notifications';
 import { storage } from '@/platform/storage';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import { jobDisplayAddress, type AddressedJob } from './displayAddress';
-import { instantOf, MINUTE_MS, timerCheckAfterMs } from '@/jobs/times/rules';
+import { instantOf, MINUTE_MS, timerCheckAfterMs } from '@/jobs/times/timerRules';
 
 // A worker's arrival at a job plans up to two notices: one shortly before the job should end, and a late one that asks
 // whether they are still on site, as the phone may have missed the departure.

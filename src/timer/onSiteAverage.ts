@@ -3,7 +3,7 @@ import { resolveBusinessTz } from '@/core/businessDay';
 import { dataOf } from '@/core/net';
 import { getJobTimeVisits, refreshJobTimeVisits } from './store/jobVisits';
 import { currentScope } from './store/lists';
-import { averageVisitMinutes } from '@/jobs/times/visits';
+import { averageVisitMinutes } from '@/jobs/times/recordedVisits';
 
 export interface OnSiteAverage {
   avgMinutes: number;

@@ -4,7 +4,7 @@ import { bookedEnd } from '@/jobs/workEnd';
 import { haversineM } from '@/scheduling/route';
 import { NEIGHBOUR_SPLIT_RADIUS_M } from './automation/neighbours';
 import type { GeofenceEvent } from './eventQueue';
-import { AUTOTIMER_RULES, instantOf, type VisitLog } from '@/jobs/times/rules';
+import { AUTOTIMER_RULES, instantOf, type VisitLog } from '@/jobs/times/timerRules';
 
 // Turns one worker's arrivals and departures into visits. Phones report them late, twice, in any order, or not at all.
 // So the arrival at a distant job also ends the current visit. The fences of neighbouring jobs overlap, so the worker

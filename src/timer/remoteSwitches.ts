@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { storage } from '@/platform/storage';
 import { EXIT_PROOF_CACHE_KEY, KILL_CACHE_KEY } from './eventQueue';
-import { MINUTE_MS } from '@/jobs/times/rules';
+import { MINUTE_MS } from '@/jobs/times/timerRules';
 
 // With these switches of the backend we steer the timers of all phones. Each phone keeps a copy for background work.
 

@@ -10,7 +10,7 @@ import { onJobDeparture } from './jobEndingNotice';
 import type { TimerStep } from '@/jobs/times/steps';
 import { type FollowedVisits, followRecordedVisits } from './store/followRecordedVisits';
 import { currentScope, isCurrent, requireCurrent, type Scope } from './store/lists';
-import type { JobTimeVisit } from '@/jobs/times/visits';
+import type { JobTimeVisit } from '@/jobs/times/recordedVisits';
 
 export interface JobTimes {
   /** The newest arrival first. */

@@ -72,10 +72,10 @@ begin
 end $$;
 
 /**
- * Runs when a member writes somebody else's id into the column named as argument, such as `uploaded_by`. In
- * an update, the caller's id replaces it. A new row is refused. This happens when two members share a phone,
- * and the second signs in while the phone is still sending the first one's row. The phone keeps the row until
- * the first member signs in again.
+ * Runs when a member writes somebody else's id into the column named as argument, such as `uploaded_by`. An
+ * update gets the caller's id instead. A new row is refused: it can have another member's id if two members
+ * share a phone, and the second signs in while the phone is still sending the first one's row. The phone
+ * keeps that row until the first member signs in again.
  */
 create function private.name_caller() returns trigger
   language plpgsql set search_path = '' as $$
@@ -194,8 +194,8 @@ begin
   end if;
   -- Don't use `now()`, which is the time when the transaction began: others may have changed the row since,
   -- while this change waited for them. The new version must also be later than the old one, which may come
-  -- from a phone whose clock is fast. If a row has the last possible time, it gets the present time, or
-  -- nobody could change it any more.
+  -- from a phone whose clock is fast. If the old version is already the last time that is allowed, no later
+  -- one is possible, so the row gets the present time.
   new.updated_at := greatest(clock_timestamp(),
     case when old.updated_at < '9999-12-31' then old.updated_at + interval '1 microsecond' end);
   return new;

@@ -109,8 +109,8 @@ begin
   return coalesce(private.left_today(business, 'newcomer_mail') > 0, true);
 end $$;
 
--- The addresses whose readers have heard from each business. On our site, clients must sign in with one of
--- these to see the business.
+-- The e-mail addresses of clients to whom the business `user_id` has sent a mail or a link. On our site,
+-- clients must sign in with one of these addresses to see the business.
 create table told_addresses (
   user_id uuid references profiles on delete cascade deferrable,
   -- In lower case

@@ -204,7 +204,8 @@ create table jobs (
   end_after_visits integer,
   visit_number integer,
   recurring_items json,
-  -- The values of the series for the columns in which this visit differs from it, such as `price`
+  -- The series' values for the columns in which this visit differs. For example, if only this visit costs
+  -- more, `agreed` has the usual price.
   agreed json,
 
   -- Money

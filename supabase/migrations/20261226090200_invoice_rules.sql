@@ -91,8 +91,8 @@ begin
         new.checkout_expires_at, new.refund_type, new.refunded_at)
       is distinct from (old.stripe_payment_intent_id, old.replaced_payment_intent_id, old.checkout_session_id,
         old.checkout_expires_at, old.refund_type, old.refunded_at)
-    -- A card payment can only be taken back by a refund. Its fee can't change either, as a fee of 0 marks a
-    -- payment that was recorded by hand.
+    -- Members may undo a payment that was recorded by hand, but not a card payment, which needs a refund. A
+    -- fee of 0 marks the payments recorded by hand, so members can't change the fee either.
     or old.status = any (private.paid_invoice_statuses()) and old.stripe_payment_intent_id is not null
       and (new.stripe_fee is distinct from old.stripe_fee
         or new.status <> old.status and old.stripe_fee is distinct from 0) then
@@ -123,8 +123,8 @@ declare
   today date := private.today_of(new.user_id);
   days_waited integer := today - new.issue_date;
 begin
-  -- Invoices that the server sends by e-mail keep their dates, as the e-mails are already written. A text
-  -- message contains only a link to the invoice, and may have waited for credits.
+  -- An invoice that the server sends by e-mail keeps its dates, as the e-mail is already written. A text
+  -- message has only a link to the invoice, so the invoice can still get new dates.
   if (current_user = 'authenticated' or new.sent_via = 'sms') and days_waited > 0 then
     if old.status = 'sent' then
       -- Keep `issue_date`: the client has owed the invoice since then, although they couldn't be reached. The

@@ -40,10 +40,10 @@ begin
   perform private.lock_series(business) from private.member_of() business order by business;
   return null;
 end $$;
--- Functions that change a series or sort a day first lock the series, then the visits. These updates must
--- keep to the same order, or an update and a function could wait for each other. A new `status` can add
--- visits to the series. The other columns are set for many visits at once, for example when a client is
--- archived.
+-- Functions that change a series, or the order of a day's visits, lock the series first and then the visits.
+-- This trigger makes updates lock in the same order. Otherwise an update and a function could wait for each
+-- other. `status` is listed below because a new status can add visits to the series. The other columns are
+-- listed because they are set for many visits at once, for example when a client is archived.
 create trigger jobs_lock_series
   before update of status, archived, scheduled_date, pass_fees_to_client, location_address on jobs
   for each statement execute function private.lock_own_series();
@@ -297,7 +297,10 @@ begin
       is_near desc, abs(days), days desc limit 1), day);
 end $$;
 
-/** Saves what the visit has from its series, and its place there. Adds the visit if it has no id. */
+/**
+ * Saves the visit's day, its place in that day and in its series, and the columns that belong to the series,
+ * such as the price. The visit's own notes, status and payment aren't saved. Adds the visit if it has no id.
+ */
 create function private.put_visit(visit public.jobs) returns public.jobs
   language plpgsql set search_path = '' as $$
 declare
@@ -392,10 +395,10 @@ end $$;
  * series began on a phone without a network, some of its visits may already be done, and the phone sends
  * these next.
  *
- * After a change of rhythm, `former` has the visits of the old rhythm. These visits are moved to the new
- * days. If several were due since the previous new day, only one of them is moved, preferably one with
- * something of its own, such as a note. The price, service and so on are those that were agreed for that
- * time. No visit is booked from `until` on, where another rhythm begins.
+ * After a change of rhythm, `former` has the visits of the old rhythm. Each new day takes over one of them
+ * that was due after the previous new day, if there is one. If there are several, it prefers one with
+ * something of its own, such as a note. If another price or service was agreed from some day on, it still
+ * applies from that day. No visit is booked from `until` on, where another rhythm begins.
  */
 create function private.grow_series(visit_id uuid, days_ahead integer default 56,
     from_the_start boolean default false, former public.jobs[] default '{}', until date default null)
@@ -503,8 +506,10 @@ end $$;
  *
  * Some clients have no visit on this day, for example if they have one only each fortnight. Whether they come
  * before or after this visit's client is then taken from the last day on which both had a visit, at most
- * `days_back` days ago. `new_place` is the place of this visit in its day, if the day's other visits aren't
- * renumbered yet.
+ * `days_back` days ago.
+ *
+ * Pass `new_place` if this visit has just got that place in its day, and the day's other visits still have
+ * their old numbers. The visit that had this place until now counts as the next one.
  */
 create function private.place_series(first_id uuid, days_back integer default 56, new_place integer default null)
   returns void
@@ -546,7 +551,8 @@ begin
   ), places as (
     select visit_id,
       1 + coalesce(max(place) filter (where is_before), min(place) filter (where not is_before) - 1) as place
-    -- Only the nearest client on either side counts. Others may have another place on this day.
+    -- Only the nearest client before this one and the nearest one after it count. Clients further away may
+    -- come in another order on this day.
     from neighbours where remoteness = 1 group by visit_id, copied
     -- Leave out the days on which the `sort_order` copied from this visit already fits.
     having copied <= max(number) filter (where is_before) or copied >= min(number) filter (where not is_before)
@@ -612,7 +618,7 @@ begin
         and extract(hour from now() at time zone private.zone_of(id)) between 2 and 4
       order by tried_at nulls first, id
   loop
-    -- Commit this first: if the run is ended, the next one begins with the other businesses.
+    -- Commit `tried_at` first: even if this run is cut off, the next one then begins with another business.
     insert into public.series_nights (business_id) values (business)
       on conflict (business_id) do update set tried_at = now();
     commit;

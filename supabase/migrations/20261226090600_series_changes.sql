@@ -212,8 +212,8 @@ begin
   before := (select jsonb_agg(line order by place)
     from jsonb_array_elements(before) with ordinality element (line, place)
     where place = 1 or private.has_line(private.lines_of_series(series), line) or after @> jsonb_build_array(line)
-      -- But keep a renamed line in `before`. If this call is repeated, the series already has the line's new
-      -- name, so the conditions above don't find the old one.
+      -- But keep the old name of a renamed line. If this call is repeated, the series already has the new
+      -- name. So the conditions above don't find the old one, neither in the series nor in `after`.
       or private.has_line(private.lines_of_series(series), after -> place::integer - 1)
         and not private.has_line(before, after -> place::integer - 1));
   for later in select * from public.jobs where id = any (later_ids) and cardinality(changed) > 0 loop
@@ -258,7 +258,8 @@ begin
   if private.frequency_days(visit.frequency) is distinct from step then
     perform private.change_rhythm(visit, after_day, series.frequency);
   end if;
-  -- `version_with_series` reads who has caused these versions.
+  -- Record that the caller's change of the series gave these visits their new versions. Then the caller's
+  -- phone can still send edits that were made on the older versions: see `version_with_series`.
   update public.former_jobs former set followed_as = j.updated_at, followed_whom = auth.uid()
     from public.jobs j
     where j.id = any (later_ids) and job_id = j.id and former.created_at = now();

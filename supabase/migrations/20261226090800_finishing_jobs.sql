@@ -46,8 +46,9 @@ create trigger jobs_former after update on jobs
   execute function private.keep_former_job();
 
 /**
- * The job's present version, if all its changes since `p_version` came from the caller's own changes of its
- * series. Otherwise null. So the caller's phone can still send changes that it made to the older version.
+ * Returns the job's present version if the job has changed since `p_version`, but only because the caller
+ * changed its series. Otherwise returns null. With the present version, the caller's phone can still send an
+ * edit that was made to the older one.
  */
 create function version_with_series(p_job_id uuid, p_version timestamptz) returns timestamptz
   language sql stable security definer set search_path = '' as $$
@@ -97,7 +98,8 @@ $$;
  * usually returns to its former day and worker. The later visits of its series stay as they are.
  *
  * If the job is already marked done, and the caller is its worker or helper, only its times change. Of the
- * two ends, the earlier one counts. If the job has no start yet, it gets the caller's.
+ * recorded end and the caller's `ended_at`, the earlier one is kept. If the job has no start yet, it gets the
+ * caller's.
  *
  * Returns null if the job was skipped or deleted since, or if its new worker has begun or done it. Also
  * returns null if the job wasn't the caller's, or was taken from them early.

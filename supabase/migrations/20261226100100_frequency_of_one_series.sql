@@ -88,7 +88,8 @@ begin
       'start_time', null, 'confirmation_sent_at', null, 'email_status', null, 'resend_message_id', null) end);
   perform private.hold_versions(false);
 
-  -- If one of these visits changes, the series can't be put back. The key is the reason.
+  -- If one of these visits changes, `put_back_series` refuses to restore the series. It returns the key, such
+  -- as "next_visit_changed", as the reason.
   touched := jsonb_build_object('next_visit_changed', array[head.id],
     'future_visit_changed', array(select id from private.visits_after(head.id)),
     'old_visit_changed', array(select id from public.jobs where id in (select id from unnest(later)) and archived));

@@ -97,9 +97,11 @@ $$;
  * fee is taken off the total.
  * `p_received_cents` is what arrived, if that was less than the total but counts as payment in full. A
  * deposit of this amount that the bank shows later can be recognised as this payment.
- * `p_is_by_hand` is true if a member marked the invoice. Then an unmatched online payment of the invoice
- * counts as sorted out, if the owner has had the e-mail about it. It always counts as sorted out if it and
- * `p_received_cents` together are no more than the total: the client then paid in two parts.
+ *
+ * An online payment may have arrived after the invoice had been changed or closed. The owner then has to sort
+ * that out. Marking the invoice as paid settles that payment in two cases. Either a member marks the invoice
+ * (`p_is_by_hand`), and the owner has had the e-mail about the payment. Or the client has paid in two parts:
+ * the payment and `p_received_cents` together are no more than the total.
  */
 create function mark_invoice_paid(p_invoice_id uuid, p_paid_at timestamptz default null, p_changes json default null,
     p_received_cents bigint default null, p_is_by_hand boolean default false)

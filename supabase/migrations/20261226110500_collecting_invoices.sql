@@ -145,8 +145,8 @@ create index on outdated_drafts (user_id);
 select private.protect('outdated_drafts');
 
 /**
- * Marks the changed row's unsent drafts as outdated. The trigger's arguments are the columns of `invoices`
- * and of the row that must be equal.
+ * Marks the unsent drafts that belong to the changed row as outdated. A draft belongs to the row if its
+ * column named by the trigger's first argument equals the row's column named by the second.
  */
 create function private.renew_drafts() returns trigger
   language plpgsql security definer set search_path = '' as $$

@@ -167,8 +167,9 @@ end $$;
  * The invoices of which clients may be reminded now. A reminder is due on each of the business's reminder
  * days. If it wasn't sent, it can follow one day later, or two if the business's mails had to wait.
  *
- * The reminder days are counted from `visit_due_days` before the due date: if an invoice is due on the 8th,
- * from the 1st. For a visit, that is usually the date of the invoice. A season's bills are made earlier.
+ * The reminder days are counted from the day that is `visit_due_days` before the due date. If an invoice is
+ * due on the 8th, that is the 1st, so the reminder of day 3 is due on the 4th. For a visit, the first day is
+ * usually the date of the invoice. A season's bills are made earlier.
  *
  * There can be tens of thousands of invoices, but a run sends only about seventy reminders. So each call
  * returns at most 500, from random businesses.

@@ -301,7 +301,8 @@ begin
       then 'allowance_used' else 'day_limit' end);
   end if;
 
-  -- A client who is told of a move now needs no e-mail that reminds them within the hour.
+  -- If this text about a move is sent now, drop e-mails about the visit that would follow within the hour:
+  -- the client doesn't need both.
   if asked.template = 'booking_reschedule' and asked.send_after is null then
     perform public.drop_booking_mail(id) from public.email_queue
       where job_id = asked.job_id and kind = 'booking' and status = 'pending' and tried_at is null
@@ -345,8 +346,8 @@ begin
 end $$;
 create trigger sms_messages_new_invoice after insert on sms_messages
   for each row when (new.template = 'invoice_send') execute function private.note_invoice_text();
--- A refused text without `surfaced_at` doesn't count: a member is waiting for it, and their phone sends it
--- instead.
+-- If a text is refused while a member waits for it, `surfaced_at` stays null. The invoice then stays marked
+-- as sent, because the member's phone sends the text instead.
 create trigger sms_messages_invoice after update of status, send_after on sms_messages
   for each row when (new.template = 'invoice_send' and (old.status = 'scheduled'
     or old.status = 'queued' and new.status = 'failed' and new.error_code <> 'unconfirmed' and new.surfaced_at is not null))
@@ -354,8 +355,8 @@ create trigger sms_messages_invoice after update of status, send_after on sms_me
 
 /**
  * Stores what the SMS service reports of a text that it took. The service's answer and events come in any
- * order, or after the text was given up. A reminder of an invoice counts once it has arrived: the next
- * automatic reminder may then be left out.
+ * order, or after the text was given up. If the text is an invoice reminder, `last_reminded_at` is only set
+ * once it has arrived: the next automatic reminder may then be left out.
  */
 create function record_sms(p_id uuid, p_sid text, p_status text, p_error text default null) returns void
   language sql set search_path = '' as $$
@@ -422,9 +423,8 @@ $$;
 create function private.credits_under_way(a_minute numeric) returns numeric
   language sql stable set search_path = '' as $$
   -- For each text, take the credits of this and all later texts, minus those that the phone number could send
-  -- since. The highest result is right. It belongs to the last text that came when no other was waiting.
-  -- Counting from a later text leaves out texts that still wait. Counting from an earlier one includes time
-  -- in which there was nothing to send.
+  -- since. None of these results is too high, so the highest is right. A sum that starts too early subtracts
+  -- time in which there was nothing to send. One that starts too late leaves out texts that still wait.
   select greatest(0, max(credits - a_minute * extract(epoch from now() - sent_at) / 60)) from (
     select sent_at, sum(credits) over (order by sent_at desc) as credits from public.sms_messages
     where sent_at > now() - interval '1 hour' and direction = 'out') since
@@ -534,9 +534,9 @@ declare
   zone constant text := private.zone_of(visit.user_id);
   in_an_hour constant timestamptz := now() + interval '1 hour';
   morning timestamp := (in_an_hour at time zone zone)::date + time '8:00';
-  -- When the visit begins, in minutes after midnight. Without an agreed time, this is the start of the day:
-  -- the message then goes the evening before. If it is already night, this is the end of the day: the message
-  -- then waits for the morning.
+  -- When the visit begins, in minutes after midnight. If no time is agreed, the start of the day is used, so
+  -- that the message goes the evening before. But if it is already night, the end of the day is used, so that
+  -- the message waits for the morning.
   starts_at constant integer := coalesce(lower(private.locked_minutes(visit)),
     case when private.is_day_at(visit.user_id) then 0 else 24 * 60 end);
 begin

@@ -100,8 +100,8 @@ begin
     from unnest(array[coalesce(old.assigned_to, old.user_id), old.helper_id]) worker
     where worker is not null and private.is_stay(old.started_at, departed, interval '5 minutes')
       and (is_still_told and worker in (coalesce(new.assigned_to, new.user_id), new.helper_id)) is not true
-    -- The worker's phone may have recorded this stay already, and started the timer with it. The timer's stop
-    -- counts, as staff may have corrected it.
+    -- The worker's phone may have recorded this stay already, and started the timer with it. If the timer was
+    -- stopped, its stop replaces the recorded departure, as staff may have corrected the timer.
     on conflict (job_id, worker_id, arrived_at) do update
       set is_former = true,
         departed_at = coalesce(old.completed_at, case seen.source when 'auto' then seen.departed_at end, departed)

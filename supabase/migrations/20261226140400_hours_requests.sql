@@ -367,7 +367,7 @@ begin
         'manual', false)
       on conflict (user_id, scheduled_date) do update
         set clock_in = excluded.clock_in, clock_out = excluded.clock_out, source = 'manual', auto_clock_out = false
-        -- Otherwise the shift belongs to another business, or was added at this moment.
+        -- Don't overwrite a shift of another business, or one that was added at this moment.
         where known.business_id = excluded.business_id and (present ->> 'exists')::boolean;
     return found;
   end if;

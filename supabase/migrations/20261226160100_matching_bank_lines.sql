@@ -10,9 +10,9 @@ $$;
 /**
  * Marks invoices as paid by one deposit. `payments` is [{id, version, changes, received_cents}]: `version` is
  * the `updated_at` that the caller saw, and the rest is for `mark_invoice_paid`. Returns [{id, status}] with
- * the earlier status of each invoice, which an undo restores. For an invoice that was waiting to be sent,
- * this is "draft": once paid, it no longer waits, so after an undo it is a draft that still has to be sent.
- * Throws if one of the invoices can't be paid.
+ * the status that an undo gives back to each invoice. Usually, that is its earlier status. But an invoice
+ * that was waiting to be sent becomes a draft: the payment ends the waiting, so after an undo it still has to
+ * be sent. Throws if one of the invoices can't be paid.
  */
 create function private.receive_deposit(business uuid, payments json, at timestamptz) returns json
   language plpgsql set search_path = '' as $$

@@ -1,4 +1,4 @@
-import type { JobTimeVisit } from '@/jobs/times/visits';
+import type { JobTimeVisit } from '@/jobs/times/recordedVisits';
 
 /** Sam's stay at a job, as it was recorded. */
 export function aVisit(fields: Partial<JobTimeVisit> = {}): JobTimeVisit {

@@ -14,7 +14,6 @@ export const TapGuard = () => <View collapsable={false} style={StyleSheet.absolu
  */
 export const choicesClosed = listenersOf();
 
-/** Call it in the view that closes. */
 export const useNotifyChoicesClosed = (visible: boolean): void =>
   useLayoutEffect(() => (visible ? choicesClosed.notify : undefined), [visible]);
 

@@ -10,7 +10,7 @@ import { StepQuoteDelivery } from '../steps/quote/StepQuoteDelivery';
 import { StepQuoteVisitChoice } from '../steps/quote/StepQuoteVisitChoice';
 import { useWizardState } from '../store';
 import type { Wizard } from '../types';
-import { Notice } from '@/invoicing/wizard/Notice';
+import { StepMessage } from '@/app/ui/StepMessage';
 
 export function VisitChoiceScreen({ w }: { w: Wizard }) {
   const { siteVisitMinutes, siteVisitBusy, createdQuote } = useWizardState(w);
@@ -30,13 +30,13 @@ export function VisitChoiceScreen({ w }: { w: Wizard }) {
 export function VisitDoneScreen({ w }: { w: Wizard }) {
   const when = useWizardState(w).siteVisitDone?.when ?? '';
   return (
-    <Notice
+    <StepMessage
       kind="done"
       title={t('siteVisit.doneTitle')}
       text={t('siteVisit.doneBody', { when, section: t('quotes.notSent') })}
     >
       <Button label={t('common.done')} onPress={() => w.props.onSuccess()} />
-    </Notice>
+    </StepMessage>
   );
 }
 
@@ -54,7 +54,7 @@ export function DeliveryScreen({ w }: { w: Wizard }) {
 }
 
 export const ProcessingScreen = ({ w }: { w: Wizard }) => (
-  <Notice kind="working" text={useWizardState(w).quoteStatusText} />
+  <StepMessage kind="working" text={useWizardState(w).quoteStatusText} />
 );
 
 export function QuoteDoneScreen({ w }: { w: Wizard }) {
@@ -65,7 +65,7 @@ export function QuoteDoneScreen({ w }: { w: Wizard }) {
       () => toastError(t('invoiceWizard.couldNotCopyLink')),
     );
   return (
-    <Notice kind="done" {...outcomeOf(w)}>
+    <StepMessage kind="done" {...outcomeOf(w)}>
       {link && sending === 'texting' ? (
         <Button
           variant="quiet"
@@ -83,7 +83,7 @@ export function QuoteDoneScreen({ w }: { w: Wizard }) {
         />
       ) : null}
       <Button label={t('common.done')} onPress={() => w.props.onSuccess()} />
-    </Notice>
+    </StepMessage>
   );
 }
 

@@ -6,13 +6,13 @@ import { clearUnreadableRecovery, retryRecoveryLoad } from '../opening/opening';
 import type { PendingSeasonalBooking } from '../records/pendingSeasonal';
 import { useWizardState } from '../store';
 import type { Wizard } from '../types';
-import { Notice } from '@/invoicing/wizard/Notice';
+import { StepMessage } from '@/app/ui/StepMessage';
 
 /** The phone's records couldn't be read, so it isn't known whether a booking is unfinished. */
 export function RecoveryUnavailable({ w }: { w: Wizard }) {
   const { recoveryDismissable } = useWizardState(w);
   return (
-    <Notice kind="unsure" text={t('quickAdd.jobOrderRecoveryUnavailable')}>
+    <StepMessage kind="unsure" text={t('quickAdd.jobOrderRecoveryUnavailable')}>
       {recoveryDismissable ? (
         <Button
           variant="warning"
@@ -21,7 +21,7 @@ export function RecoveryUnavailable({ w }: { w: Wizard }) {
         />
       ) : null}
       <Button label={t('common.retry')} onPress={() => retryRecoveryLoad(w)} />
-    </Notice>
+    </StepMessage>
   );
 }
 
@@ -29,7 +29,7 @@ export function RecoveryUnavailable({ w }: { w: Wizard }) {
 export function SeasonalRecovery({ w, pending }: { w: Wizard; pending: PendingSeasonalBooking }) {
   const { saving, stepMessage } = useWizardState(w);
   return (
-    <Notice
+    <StepMessage
       kind="unsure"
       title={t('firstRun.seasonalRecoveryTitle')}
       text={t('firstRun.seasonalRecoveryBody', {
@@ -40,6 +40,6 @@ export function SeasonalRecovery({ w, pending }: { w: Wizard; pending: PendingSe
     >
       <Button label={t('firstRun.seasonalCheck')} busy={saving} onPress={() => recoverSeasonalBooking(w)} />
       <Button variant="quiet" label={t('common.close')} onPress={() => w.props.onClose()} />
-    </Notice>
+    </StepMessage>
   );
 }

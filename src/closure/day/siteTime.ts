@@ -1,5 +1,5 @@
 import { totalMinutes } from '../../../supabase/functions/_shared/jobMinutes';
-import { isFilingStamp, validVisitRange } from '@/jobs/times/visits';
+import { isFilingStamp, validVisitRange } from '@/jobs/times/recordedVisits';
 
 interface TimedJob {
   scheduled_date: string | null;

@@ -12,8 +12,8 @@ import { storage } from '@/platform/storage';
 import { randomUuid } from '@/platform/uuid';
 import { isFailureEvent, safeFailurePayload, safeFailureText } from './scrub';
 
-// Sends what happens on the phone to the backend, in batches. Requests of the backend's clients are logged as events
-// too. So this file imports nothing that sends such requests, and uses the platform's own `fetch`.
+// Sends what happens on the phone to the backend, in batches. Uses the platform's own `fetch`: `instrumentedFetch` logs
+// requests through this file, so importing it here would be circular.
 
 const KEY = '@tavrel_remote_events_v2';
 const MOST_KEPT = 500;

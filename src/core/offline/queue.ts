@@ -20,7 +20,7 @@ export interface MoveGuard {
   writtenAt?: string;
 }
 
-/** What a job must still be like when a step of its timer arrives. */
+/** A start or stop of a job's timer (a step) is only saved if the job still has these values. */
 export interface TimerGuard {
   startedAt: string | null;
   /** The step ends a running timer. */
@@ -51,8 +51,8 @@ export interface QueuedAction {
    */
   seen?: Record<string, unknown>;
   /**
-   * When the work began. Only set if an earlier change had this time but wasn't saved. The time is then recorded with
-   * the end of the work.
+   * When the work began. Only set if the start was sent as an earlier change, and wasn't saved. It is then saved
+   * together with the end of the work.
    */
   startedAt?: string;
   reanchor?: ReanchorIntent;
@@ -224,8 +224,8 @@ function canMerge(last: QueuedAction, update: QueuedAction): boolean {
  */
 function leavesSeriesBehind(last: QueuedAction, { payload, reanchor: own }: QueuedAction): boolean {
   if (!last.reanchor) return false;
-  // Between the two changes, the visit's line items were changed for this visit only. Merged, the two would copy these
-  // items to the series too.
+  // Both changes alter the line items of the whole series, but in between, items were changed for this visit only. If
+  // the two were merged, the series would get these items too.
   if (last.reanchor.lines && own?.lines && !isSameJson(last.reanchor.lines.after, own.lines.before))
     return true;
   if ((payload.status ?? 'pending') !== 'pending') return true;

@@ -45,8 +45,8 @@ export type Sent =
       /** Nobody else had changed the row since the member saw it. */
       wasAsKnown?: boolean;
       /**
-       * Others had changed the row before this change was saved. The member's later changes of the job then get the
-       * row's new version only if the row still has the values in their `seen`.
+       * Others had changed the row before this change was saved. A later change by the member then gets the row's new
+       * version only if the row still has the values that the change was made on (its `seen`).
        */
       wasChanged?: boolean;
       movedFrom?: string | null;
@@ -165,8 +165,9 @@ async function createJob(action: QueuedAction, sender: Sender): Promise<Sent> {
         throw new FollowUpFailed(failure, row);
       });
   }
-  // The row is archived if the visit was deleted or its series has ended meanwhile. With "over", a later "Done" of the
-  // visit becomes a conflict, and the member is told.
+  // The row is archived if the visit was deleted or its series has ended meanwhile. The result "over" keeps later
+  // changes from building on it. So if the member has already marked the visit as done, that change becomes a conflict,
+  // and the member is told.
   return row.archived ? { result: 'over', row } : { result: 'saved', row, wasAsKnown };
 }
 
@@ -183,8 +184,8 @@ const BOOKED = [
 ] as const;
 
 /**
- * If an open booking has one of these values, a visit from another phone only counts as the same if it has the value
- * too. Otherwise, a running timer or the assigned member would be lost.
+ * If this phone's booking has one of these values and isn't done yet, another phone's visit must have the same value to
+ * replace it. Otherwise the booking's running timer or its assigned member would be lost.
  */
 const BEGUN = ['started_at', 'assigned_to', 'helper_id'] as const;
 
@@ -308,8 +309,8 @@ export async function sendUpdate(change: SentChange, sender: Sender): Promise<Se
 }
 
 /**
- * Records work even if others have changed the job. Sends a refused edit again if the job has changed only because the
- * member had changed its series.
+ * Sends a change. Work is recorded even if others have changed the job. A refused edit is sent again if nobody else has
+ * changed the job: the member's own change of its series can also cause a refusal.
  */
 async function sendWithFallbacks(action: SentChange, sender: Sender): Promise<Sent> {
   const { payload, baseUpdatedAt = null, timerGuard, onlyIf } = action;
@@ -365,7 +366,8 @@ async function completeChangedJob(
 }
 
 /**
- * Sends the change again on the visit's new version, if only this member's own change of the series came in between.
+ * A member's change of a series also changes its visits. If nothing else has changed this visit, sends the refused
+ * change again on the visit's new version.
  */
 async function followSeries(
   action: QueuedAction,
@@ -416,9 +418,9 @@ const columnsOfTimer = ({ startedAt, running, scheduledDate, lead }: TimerGuard)
 });
 
 /**
- * Saves a start or stop of the job timer if the job still has the values in `guard`, whatever its version is. If it has
- * other values, `writeJob` queues a change that was sent at once, to try it again. A change that comes from the queue
- * is usually dropped without telling the member.
+ * Saves a start or stop of the job timer if the job still has the values in `guard`, whatever its version is. If the
+ * job has other values, a change that `writeJob` sent straight away is put into the queue, to be tried again. A change
+ * that already comes from the queue is usually dropped without telling the member.
  */
 async function sendTimerStep(action: SentChange, guard: TimerGuard, sender: Sender): Promise<Sent> {
   const { actionId, entityId, onlyIf = always } = action;

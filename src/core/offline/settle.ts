@@ -88,8 +88,9 @@ export function rebaseWaiting(actions: QueuedAction[], outcome: Outcome): void {
         continue;
     }
     other.baseUpdatedAt = row.updated_at;
-    // For line items, `seen` gets only what the phone has sent. The saved row may also have items from the series. The
-    // waiting change was made without these, and must not remove them.
+    // For line items, `seen` gets only what the phone has sent, although the saved row may also have items from the
+    // series. The waiting change doesn't have these. If they were in `seen`, the backend would think that the member
+    // had removed them.
     const isLine = (column: string) => column in payload && LINES.some((line) => line === column);
     other.seen = Object.fromEntries(
       seen.map(({ column, stored }) => [column, isLine(column) ? payload[column] : stored]),

@@ -80,8 +80,8 @@ async function findJob(jobs: CachedJob[], id: string, columns: string[]): Promis
 }
 
 /**
- * The backend's values of the columns that `patch` changes. If it marks the job as done, also of those in
- * `DONE_REFERS_TO`. Undefined if the phone doesn't know them.
+ * The backend's values of the columns that `patch` changes. If `patch` marks the job as done, the columns in
+ * `DONE_REFERS_TO` are included. Undefined if the phone doesn't know the values.
  */
 export const valuesBeforePatch = (job: CachedJob | undefined, patch: Fields): Fields | undefined =>
   job && !job._dirty

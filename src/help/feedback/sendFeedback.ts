@@ -9,7 +9,7 @@ export type FeedbackType = 'bug' | 'feature' | 'support';
 const STEP_MS = 10_000;
 
 /**
- * Stores a ticket, and tells our team in its chat. One of the two is enough. Throws if both are refused, or if one
+ * Stores a ticket, then tells our team in its chat. Throws if both steps return an error, or as soon as one of them
  * doesn't answer in time.
  */
 export async function sendFeedback(type: FeedbackType, title: string, message: string): Promise<void> {

@@ -1,7 +1,7 @@
 import { getBusinessDateOffset, isValidTimeHHMM } from '@/core/businessDay';
 import type { TextKey } from '@/i18n/messages';
-import { instantOf, MINUTE_MS } from '@/jobs/times/rules';
-import { businessDayOf } from '@/jobs/times/visits';
+import { instantOf, MINUTE_MS } from '@/jobs/times/timerRules';
+import { businessDayOf } from '@/jobs/times/recordedVisits';
 import type { ClockEntry } from '../../../supabase/functions/_shared/hours/types';
 import { shiftDisplayEnd } from '../clockEntry';
 import { resolveShiftInstant, type ShiftInstantResult, splitShiftInstant } from '../requests/shiftTime';

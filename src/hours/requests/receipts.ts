@@ -1,5 +1,5 @@
 import { notifyJobTimes } from '@/timer/jobTimeChanges';
-import { instantOf } from '@/jobs/times/rules';
+import { instantOf } from '@/jobs/times/timerRules';
 import { notifyHoursRequests } from '../requestChanges';
 import { isRequest } from './records';
 import { type HoursScope, isOwner } from './scope';

@@ -4,7 +4,7 @@ import { compareTexts } from '@/core/compareTexts';
 import type { Json } from '@/core/database';
 import { fieldsOf, isRecord } from '@/core/json';
 import { acceptedWorkingMinutes } from '@/timer/breaks';
-import { AUTOTIMER_RULES, CLOCK_LEAD_MS, MINUTE_MS } from '@/jobs/times/rules';
+import { AUTOTIMER_RULES, CLOCK_LEAD_MS, MINUTE_MS } from '@/jobs/times/timerRules';
 import { resolveShiftInstant } from './shiftTime';
 import type { HoursLine, HoursReader, HoursRequest, HoursTargetKind, HoursValues } from './types';
 

@@ -1,6 +1,6 @@
 import { Temporal } from 'temporal-polyfill';
 import { isIsoDay, isValidTimeHHMM } from '@/core/businessDay';
-import { instantOf } from '@/jobs/times/rules';
+import { instantOf } from '@/jobs/times/timerRules';
 
 export type ShiftInstantResult = { ok: true; iso: string } | { ok: false; reason: 'invalid' | 'gap' };
 

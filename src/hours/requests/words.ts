@@ -1,7 +1,7 @@
 import { dateAndTime, localDay, timeOfDay } from '@/i18n/dates';
 import { t, type TextKey } from '@/i18n/messages';
-import { instantOf } from '@/jobs/times/rules';
-import { businessDayOf } from '@/jobs/times/visits';
+import { instantOf } from '@/jobs/times/timerRules';
+import { businessDayOf } from '@/jobs/times/recordedVisits';
 import { hoursWorkingMinutes } from './records';
 import type { HoursRequest, HoursTargetKind, HoursValues } from './types';
 

@@ -66,7 +66,10 @@ export async function writeVisit(save: Save): Promise<Written> {
   }
 }
 
-/** Whether this moves a season that bills. The server then moves the later visits too, or nothing. */
+/**
+ * Whether this moves the visit and the later ones of a season that is still billed. The server then moves either all of
+ * them or none.
+ */
 const checkSeasonMove = async ({ editing, isForAll }: Save): Promise<boolean> =>
   isForAll && !!(await billingSeasonForJob(editing.job));
 
@@ -111,8 +114,7 @@ async function move(save: Save): Promise<Written> {
       }),
     );
   } catch (failure) {
-    // The backend doesn't accept the session, which can't be renewed now. So the move is queued, even for a visit with
-    // a crew. Without a network, `moveJob` refuses to move such a visit.
+    // The backend doesn't accept the session, which can't be renewed now. So the move is queued.
     if (!isAuthError(failure) || (await checkSeasonMove(save))) throw failure;
     const change = changeOf(save, update);
     await queueJobChange(change);

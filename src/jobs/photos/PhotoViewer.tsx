@@ -75,7 +75,7 @@ function Viewer({
   const pager = useRef<FlatList<JobPhoto>>(null);
   useEffect(() => {
     pager.current?.scrollToOffset({ offset: index * width, animated: false });
-    // eslint-disable-next-line react/exhaustive-deps -- only when the pages change: otherwise the user moves them
+    // eslint-disable-next-line react/exhaustive-deps -- not for `index`, which changes when the user swipes
   }, [photos.length, width]);
 
   function notePage({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>): void {

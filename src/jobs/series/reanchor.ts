@@ -277,14 +277,16 @@ function hasStart({ fixed_start_time }: Visit, intent: ReanchorIntent): boolean 
 
 /** Whether the visit is still as the request expects it. */
 function isAsIntended(visit: Visit, intent: ReanchorIntent): boolean {
-  // An unknown frequency matches no request. Null would match a request for a job that no longer repeats.
+  // An unknown frequency becomes "unknown", which matches no request. If it became null, it would match a request for a
+  // job that no longer repeats.
   const frequency = visit.frequency ? (normalizeFrequency(visit.frequency) ?? 'unknown') : null;
   return (
     hasStart(visit, intent) &&
     (!isToChange(intent, 'scheduled_date') || visit.scheduled_date === intent.newDate) &&
     visit.client_id === intent.clientId &&
     (!isToChange(intent, 'frequency') || frequency === intent.frequency) &&
-    // A visit without a service always matches: the request then has the general name under which the app shows it.
+    // A visit without a service always matches: the app shows it with a general name, such as "Service", and the
+    // request has that name.
     (!isToChange(intent, 'service_type') || !visit.service_type || visit.service_type === intent.serviceType)
   );
 }

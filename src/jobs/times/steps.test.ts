@@ -10,7 +10,7 @@ import {
   type TimedJob,
   type TimerStep,
 } from './steps';
-import type { JobTimeVisit } from './visits';
+import type { JobTimeVisit } from './recordedVisits';
 
 // Brisbane's 6 January begins at 14:00 UTC on the 5th.
 test.each([

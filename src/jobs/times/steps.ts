@@ -1,7 +1,7 @@
 import { resolveBusinessTz } from '@/core/businessDay';
 import type { TimerGuard } from '@/core/offline/queue';
-import { AUTOTIMER_RULES, CLOCK_LEAD_MS, instantOf, MINUTE_MS, sameInstant } from './rules';
-import { isHistoryTime, type JobTimeVisit, visitKey } from './visits';
+import { AUTOTIMER_RULES, CLOCK_LEAD_MS, instantOf, MINUTE_MS, sameInstant } from './timerRules';
+import { isHistoryTime, type JobTimeVisit, visitKey } from './recordedVisits';
 
 // A job's timer is its `started_at` and `completed_at`: with a start and no stop it runs.
 
@@ -80,8 +80,9 @@ const LOOK_BACK_MS = 48 * 60 * MINUTE_MS;
 
 /**
  * Plans which timers the worker's visits start and stop. Pass the returned `marks` in `handledMarks` next time: an
- * arrival or departure must count only once, or it would undo what people change later. The timers of `neighbours`
- * aren't started.
+ * arrival or departure must count only once, or it would undo what people change later. `neighbours` has the ids of
+ * jobs that are close to another open job. Their timers aren't started, as the phone can't tell at which of these jobs
+ * the worker is.
  */
 export function planTimerSteps(
   jobs: readonly TimedJob[],

@@ -67,7 +67,10 @@ export async function addToCopy(jobs: readonly Job[]): Promise<void> {
 
 interface Origin {
   member: ChangeAuthor;
-  /** Whether the member has written these rows. Changes that build on the version before are then no conflict. */
+  /**
+   * Whether the member has written these rows. If so, the member's other changes that were made on the previous version
+   * don't become conflicts.
+   */
   isOwn: boolean;
   /** Used for a job that the copy lacks. If this is missing too, the job's row isn't cached. */
   orElse?: CachedJob;

@@ -18,7 +18,7 @@ export const jobsUpdate = (patch: JobUpdate, client = getClient()) => updateJobs
 export const conditionsOf =
   ({ patch, seen, whilePending }: JobChange): AddConditions =>
   (update) => {
-    // A change of a deleted job is refused, so that a member who still sees the job doesn't drive there.
+    // A change of a deleted job is refused. The refusal warns a member who still sees the job, and might drive there.
     const guarded = where(update, { archived: false, ...seen });
     if (patch.status === 'completed') return guarded.notIn('status', CLOSED_STATUSES);
     return whilePending || patch.status === 'skipped' ? guarded.eq('status', 'pending') : guarded;

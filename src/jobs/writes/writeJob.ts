@@ -64,8 +64,9 @@ async function sendOrKeep(tap: Tap, options: WriteOptions): Promise<WriteOutcome
   const { change, member } = tap;
   const { id, patch, known, seen, moveGuard, timerGuard } = change;
   const columns = Object.keys(patch);
-  // An earlier change of the series still has to be copied to this visit. If this change were sent now, that copy would
-  // look like a change by somebody else. Only the replay of the queue can tell them apart, so this change is queued.
+  // An earlier change of the series must be copied to this visit first. If this change were sent right after that, it
+  // could be refused, as if somebody else had changed the visit. Only the replay of the queue recognises the copy, so
+  // this change is queued.
   if ((seen || moveGuard) && (await isSeriesBehind(id, columns))) return keepForLater(tap);
   const isSendable = isSignedIn(member) && (await jobsToSendNow([id], columns)).length > 0;
   // Sending the queue takes time, in which the member may have signed out.

@@ -45,8 +45,8 @@ export async function fetchArrivalToTell(visitId: string): Promise<string | null
     nowMinutes,
   };
   const last = lastBegunIn(run.map((stop) => readStop(stop, clock)));
-  // Crew members who text their next client are on their way there, so earlier visits that nobody has begun don't
-  // count. If the owner or the office texts the client, these visits do count.
+  // Crew members who text their next client are on their way there. So the arrival time leaves out earlier visits that
+  // nobody has begun. If the owner or the office texts the client, it includes these visits.
   const isNext = isOperator() && run.find((stop, place) => place > last && isToDo(stop)) === visit;
   const left = isNext ? run.filter((stop) => stop === visit || !isToDo(stop) || isBegun(stop)) : run;
   const lead = runLeadOf(worked);

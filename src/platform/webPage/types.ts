@@ -3,8 +3,8 @@ import type { ComponentType } from 'react';
 interface Props {
   url: string;
   /**
-   * Called before the page opens another address; false prevents that. A browser calls it only afterwards, and only for
-   * our own site's addresses.
+   * In the phone app, this is called before the page opens another address, and false prevents that. In a browser, it
+   * is called after an address of our own site has opened, and the result is ignored.
    */
   mayOpen: (url: string) => boolean;
   onFail: () => void;

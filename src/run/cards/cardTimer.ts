@@ -2,7 +2,7 @@ import { t } from '@/i18n/messages';
 import { formatActualDuration, formatElapsedSince, runningTimerNeedsCheck } from '@/jobs/job';
 import { acceptedWorkingMinutes, breakMatchesSpan } from '@/timer/breaks';
 import { isCurrentTimer } from '@/jobs/times/steps';
-import { isHistoryTime, visitSummary, type VisitSummary } from '@/jobs/times/visits';
+import { isHistoryTime, visitSummary, type VisitSummary } from '@/jobs/times/recordedVisits';
 import { isClosed } from './jobAction';
 import type { JobCardProps, RunJob } from './jobCard/types';
 

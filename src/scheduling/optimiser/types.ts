@@ -23,7 +23,7 @@ export type LockPlan =
       ok: true;
       /** All jobs in their new order */
       ids: string[];
-      /** The lock that pushed the most jobs behind it, and how many. */
+      /** `count` jobs were before this locked job and now come after it. No other locked job has a higher `count`. */
       spill: { lockId: string; count: number } | null;
       /** Locks whose time had passed: they come next. */
       overdue: string[];

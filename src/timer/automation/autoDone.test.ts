@@ -9,7 +9,7 @@ import { freshBackend } from '../../../tests/support/backend';
 import { openAllHours } from '../../../tests/support/openHours';
 import { people, type PersonName } from '../../../tests/support/people';
 import { aClient, aJob, aSeasonalPlan } from '../../../tests/support/records';
-import type { VisitLog } from '@/jobs/times/rules';
+import type { VisitLog } from '@/jobs/times/timerRules';
 import { autoCompleteVisitedJobs, autoDoneCandidates, subscribeAutoDone } from './autoDone';
 
 const backend = freshBackend();

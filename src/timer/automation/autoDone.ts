@@ -11,7 +11,7 @@ import { storage } from '@/platform/storage';
 import { haversineM } from '@/scheduling/route';
 import type { MaybePlaced } from '@/scheduling/travel';
 import { onJobDeparture } from '../jobEndingNotice';
-import { AUTOTIMER_RULES, instantOf, MINUTE_MS, type VisitLog } from '@/jobs/times/rules';
+import { AUTOTIMER_RULES, instantOf, MINUTE_MS, type VisitLog } from '@/jobs/times/timerRules';
 import { runsJob } from '@/jobs/times/steps';
 import { completeJobs, fetchJobsOfDays, fetchBusinessPlace } from './automationData';
 import { isNextToHome, NEIGHBOUR_SPLIT_RADIUS_M, pinOf, workedBy } from './neighbours';

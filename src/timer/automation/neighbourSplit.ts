@@ -1,8 +1,8 @@
 import { USUAL_MINUTES } from '../../../supabase/functions/_shared/jobMinutes';
 import { getIsoDateInTz } from '@/core/businessDay';
 import { compareTexts } from '@/core/compareTexts';
-import { instantOf, MINUTE_MS, sameInstant } from '@/jobs/times/rules';
-import type { JobTimeVisit } from '@/jobs/times/visits';
+import { instantOf, MINUTE_MS, sameInstant } from '@/jobs/times/timerRules';
+import type { JobTimeVisit } from '@/jobs/times/recordedVisits';
 import { neighbourGroup, type PlacedJob } from './neighbours';
 
 export interface DayJob extends PlacedJob {

@@ -2,7 +2,7 @@ import { type Embedded, embeddedRow } from '@/core/embedded';
 import type { MapPoint } from '@/scheduling/mapPoint';
 import { haversineM } from '@/scheduling/route';
 import { isPlaced, type MaybePlaced } from '@/scheduling/travel';
-import { AUTOTIMER_RULES } from '@/jobs/times/rules';
+import { AUTOTIMER_RULES } from '@/jobs/times/timerRules';
 import { runsJob, type TimedJob } from '@/jobs/times/steps';
 
 // If an owner parks once for several neighbouring jobs, the phone records a single long stay, at one of them. So the

@@ -2,7 +2,7 @@ import { readCopy } from '@/core/offline/readCopy';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 import { planTimerSteps, type TimedJob, type TimerStep } from '@/jobs/times/steps';
-import type { JobTimeVisit } from '@/jobs/times/visits';
+import type { JobTimeVisit } from '@/jobs/times/recordedVisits';
 
 export interface TimerContext {
   business: string;

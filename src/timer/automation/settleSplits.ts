@@ -3,7 +3,7 @@ import { getCachedBusinessId, getCachedRole, getCachedUserId } from '@/core/iden
 import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
 import { notifyJobTimes } from '../jobTimeChanges';
-import { instantOf, MINUTE_MS } from '@/jobs/times/rules';
+import { instantOf, MINUTE_MS } from '@/jobs/times/timerRules';
 import { applySplit, fetchJobsOfDays, fetchOwnersStays, fetchVisits } from './automationData';
 import { neighbourGroup } from './neighbours';
 import { planNeighbourSplit } from './neighbourSplit';
@@ -42,7 +42,7 @@ async function settle(now: number): Promise<number> {
   const stays = await fetchOwnersStays(owner, now - LOOK_BACK_MS);
   if (!stays.length) return 0;
 
-  // A stay is only shared among jobs of its own day.
+  // The time of a stay is only split among jobs of the same day.
   const days = [...new Set(stays.map(({ arrived_at }) => getIsoDateInTz(zone, arrived_at)))];
   const jobs = await fetchJobsOfDays(owner, days);
   const groups = stays

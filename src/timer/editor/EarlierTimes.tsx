@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { visitKey } from '@/jobs/times/visits';
+import { visitKey } from '@/jobs/times/recordedVisits';
 import { ClearButton } from './ClearButton';
 import { type TimesEditor, timesOf } from './useTimesEditor';
 import { dayAndRange } from './words';

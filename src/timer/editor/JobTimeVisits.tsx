@@ -9,7 +9,7 @@ import { Spacing } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import type { TimerOrigin } from '@/jobs/times/steps';
-import { visitKey } from '@/jobs/times/visits';
+import { visitKey } from '@/jobs/times/recordedVisits';
 import { EarlierTimes } from './EarlierTimes';
 import { TimesRow } from './TimesRow';
 import type { TimesProblem } from './typedTimes';

@@ -4,7 +4,7 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t, type TextKey } from '@/i18n/messages';
 import { acceptedWorkingMinutes } from '../breaks';
-import { type JobTimeVisit, visitKey } from '@/jobs/times/visits';
+import { type JobTimeVisit, visitKey } from '@/jobs/times/recordedVisits';
 import { TimesRow } from './TimesRow';
 import { type TimesEditor, timesOf } from './useTimesEditor';
 

@@ -4,12 +4,12 @@ import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import { confirmDialog } from '@/core/dialogs';
 import { isOperator } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { sameInstant } from '@/jobs/times/rules';
+import { sameInstant } from '@/jobs/times/timerRules';
 import { describeTimer, isCurrentTimer } from '@/jobs/times/steps';
 import { dismissVisitConflict, removeVisit, saveVisitCorrection } from '../store/corrections';
 import { syncVisitCorrections } from '../store/syncCorrections';
 import { useJobTimeVisits } from '../useJobTimes';
-import { businessDayOf, type JobTimeVisit, splitVisitsByDay, visitKey } from '@/jobs/times/visits';
+import { businessDayOf, type JobTimeVisit, splitVisitsByDay, visitKey } from '@/jobs/times/recordedVisits';
 import { readTypedTimes, type Times, type TimesProblem, type TypedTimes } from './typedTimes';
 import { dayAndRange } from './words';
 

@@ -1,6 +1,6 @@
 import { shortDay, timeOfDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
-import { businessDayOf } from '@/jobs/times/visits';
+import { businessDayOf } from '@/jobs/times/recordedVisits';
 import type { Times } from './typedTimes';
 
 /** "7:05 am – 7:40 am", in the given time zone */

@@ -8,7 +8,7 @@ import type { Crossing } from '@/platform/fences/types';
 import { storage } from '@/platform/storage';
 import type { MapPoint } from '@/scheduling/mapPoint';
 import { isApart } from '../reconcile';
-import { AUTOTIMER_RULES } from '@/jobs/times/rules';
+import { AUTOTIMER_RULES } from '@/jobs/times/timerRules';
 
 /**
  * Where fences overlap, the stay goes to the job with the lowest rank: 0 for today's open jobs, 1 for today's other

@@ -3,7 +3,7 @@ import { restarts } from '@/platform/restarts';
 import { NEIGHBOUR_SPLIT_RADIUS_M } from '../automation/neighbours';
 import { readOwnEvents } from '../eventQueue';
 import { isApart } from '../reconcile';
-import { AUTOTIMER_RULES, instantOf, MINUTE_MS, timerCheckAfterMs } from '@/jobs/times/rules';
+import { AUTOTIMER_RULES, instantOf, MINUTE_MS, timerCheckAfterMs } from '@/jobs/times/timerRules';
 import type { FencedJob } from './registration';
 
 /**

@@ -3,7 +3,7 @@ import { readCopy } from '@/core/offline/readCopy';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 import { LAST_PROOF_KEY } from '../eventQueue';
-import { AUTOTIMER_RULES, instantOf } from '@/jobs/times/rules';
+import { AUTOTIMER_RULES, instantOf } from '@/jobs/times/timerRules';
 import type { DepartureProof } from './departure';
 
 // The departures that were proven last, by job. If the worker is back within minutes, the proof was wrong.

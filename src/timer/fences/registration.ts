@@ -4,7 +4,7 @@ import { storage } from '@/platform/storage';
 import { randomUuid } from '@/platform/uuid';
 import { autoTimerRegionCap } from '@/utils/mileage/jobFences';
 import { readOwnEvents, visitsFromEvents } from '../eventQueue';
-import { AUTOTIMER_RULES } from '@/jobs/times/rules';
+import { AUTOTIMER_RULES } from '@/jobs/times/timerRules';
 import { currentScope } from '../store/lists';
 import { autoTimerDeliverySafe } from './permission';
 import type { FenceTarget } from './targets';

@@ -16,7 +16,7 @@ import {
   recordArrivalSeen,
 } from '../eventQueue';
 import { onJobArrival, onJobDeparture, onJobExitUnproven } from '../jobEndingNotice';
-import { instantOf, MINUTE_MS } from '@/jobs/times/rules';
+import { instantOf, MINUTE_MS } from '@/jobs/times/timerRules';
 import { runBackgroundPassWithin } from '../sync/backgroundPass';
 import { proveDeparture } from './departure';
 import { noteCrossing, rankOf } from './arrival';

@@ -1,8 +1,8 @@
 import { randomUuid } from '@/platform/uuid';
 import { purgeGeofenceEvents } from '../eventQueue';
 import { notifyJobTimes } from '../jobTimeChanges';
-import { AUTOTIMER_RULES, instantOf } from '@/jobs/times/rules';
-import { type JobTimeVisit, validVisitRange, visitKey } from '@/jobs/times/visits';
+import { AUTOTIMER_RULES, instantOf } from '@/jobs/times/timerRules';
+import { type JobTimeVisit, validVisitRange, visitKey } from '@/jobs/times/recordedVisits';
 import { refreshJobTimeVisits } from './jobVisits';
 import {
   changingLists,

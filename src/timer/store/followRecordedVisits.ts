@@ -2,7 +2,7 @@ import { getAppState, onAppStateChange } from '@/platform/appState';
 import { cachedAcceptedWorkBreaks } from '../acceptedBreaks';
 import type { AcceptedBreak } from '../breaks';
 import { subscribeJobTimes } from '../jobTimeChanges';
-import type { JobTimeVisit } from '@/jobs/times/visits';
+import type { JobTimeVisit } from '@/jobs/times/recordedVisits';
 import { getJobTimeVisits, refreshJobTimeVisits } from './jobVisits';
 import { syncVisitCorrections } from './syncCorrections';
 

@@ -2,8 +2,8 @@ import { getCachedDisplayName, getCachedRole } from '@/core/identity';
 import { breakMatchesSpan } from '../breaks';
 import { type GeofenceEvent, readEventQueue, visitsFromEvents } from '../eventQueue';
 import { notifyJobTimes } from '../jobTimeChanges';
-import { instantOf, isConfirmedVisit, type VisitLog } from '@/jobs/times/rules';
-import { type JobTimeVisit, visitKey } from '@/jobs/times/visits';
+import { instantOf, isConfirmedVisit, type VisitLog } from '@/jobs/times/timerRules';
+import { type JobTimeVisit, visitKey } from '@/jobs/times/recordedVisits';
 import {
   changingLists,
   type RecordedVisitCorrection,

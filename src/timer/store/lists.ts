@@ -3,7 +3,7 @@ import { isRecord } from '@/core/json';
 import { messageOf } from '@/core/net';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
-import type { JobTimeVisit } from '@/jobs/times/visits';
+import type { JobTimeVisit } from '@/jobs/times/recordedVisits';
 
 // What the phone keeps of visits: a copy of the backend's rows, and the changes that still have to be sent.
 

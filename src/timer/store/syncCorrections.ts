@@ -1,6 +1,6 @@
 import { messageOf } from '@/core/net';
 import { notifyJobTimes } from '../jobTimeChanges';
-import type { JobTimeVisit } from '@/jobs/times/visits';
+import type { JobTimeVisit } from '@/jobs/times/recordedVisits';
 import { refreshJobTimeVisits } from './jobVisits';
 import {
   changingLists,

@@ -6,7 +6,7 @@ import { piecesOf } from '@/core/piecesOf';
 import { randomUuid } from '@/platform/uuid';
 import { cachedAcceptedWorkBreaks, readAcceptedWorkBreaks } from '../acceptedBreaks';
 import { type AcceptedBreak, breakMatchesSpan } from '../breaks';
-import { type JobTimeVisit, visitKey } from '@/jobs/times/visits';
+import { type JobTimeVisit, visitKey } from '@/jobs/times/recordedVisits';
 import { type RecordedVisitCorrection, requireCurrent, type Scope } from './lists';
 
 export const IDS_A_CALL = 50;

@@ -8,7 +8,7 @@ import { freshBackend } from '../../../tests/support/backend';
 import { people, type PersonName } from '../../../tests/support/people';
 import { aJob } from '../../../tests/support/records';
 import { appendGeofenceEvent, readEventQueue } from '../eventQueue';
-import type { JobTimeVisit } from '@/jobs/times/visits';
+import type { JobTimeVisit } from '@/jobs/times/recordedVisits';
 import { dismissVisitConflict, removeVisit, saveVisitCorrection } from './corrections';
 import { getJobTimeVisits, refreshJobTimeVisits } from './jobVisits';
 import { syncVisitCorrections } from './syncCorrections';

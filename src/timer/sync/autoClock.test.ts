@@ -7,7 +7,7 @@ import { freshBackend } from '../../../tests/support/backend';
 import { setClock } from '../../../tests/support/clock';
 import { people } from '../../../tests/support/people';
 import { at, timerPhone } from '../../../tests/support/timerPhone';
-import type { VisitLog } from '@/jobs/times/rules';
+import type { VisitLog } from '@/jobs/times/timerRules';
 import { applyAutoClock, backfillAutoClock, getAutoClockSince, setAutoClockEnabled } from './autoClock';
 import { subscribeAutoClock } from './autoClockChanges';
 

@@ -6,7 +6,7 @@ import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { storage } from '@/platform/storage';
 import { fetchVisits } from '../automation/automationData';
 import { automationAllowed } from '../eventQueue';
-import { instantOf, MINUTE_MS, type VisitLog } from '@/jobs/times/rules';
+import { instantOf, MINUTE_MS, type VisitLog } from '@/jobs/times/timerRules';
 import { currentScope, isCurrent, type Scope } from '../store/lists';
 import { notifyAutoClock } from './autoClockChanges';
 import { clockDayKey } from './clockDay';

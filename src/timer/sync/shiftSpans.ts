@@ -1,6 +1,6 @@
 import { compareTexts } from '@/core/compareTexts';
 import { endOfWorkOn } from '@/jobs/workEnd';
-import { instantOf, type VisitLog } from '@/jobs/times/rules';
+import { instantOf, type VisitLog } from '@/jobs/times/timerRules';
 import { resolveClockTz } from './clockDay';
 
 /** What a member's visits of one day say about their shift. */

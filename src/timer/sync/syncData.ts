@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { dataOf, withTimeout } from '@/core/net';
 import { createSender } from '@/core/offline/sender';
 import { piecesOf } from '@/core/piecesOf';
-import type { VisitLog } from '@/jobs/times/rules';
+import type { VisitLog } from '@/jobs/times/timerRules';
 import type { Scope } from '../store/lists';
 import { clockDayKey } from './clockDay';
 import type { ShiftSpan } from './shiftSpans';

@@ -3,10 +3,10 @@ import { messageOf } from '@/core/net';
 import { autoCompleteVisitedJobs } from '../automation/autoDone';
 import { automationAllowed, drainAndReconcile } from '../eventQueue';
 import { notifyJobTimes } from '../jobTimeChanges';
-import { AUTOTIMER_RULES, instantOf, isConfirmedVisit, type VisitLog } from '@/jobs/times/rules';
+import { AUTOTIMER_RULES, instantOf, isConfirmedVisit, type VisitLog } from '@/jobs/times/timerRules';
 import { refreshJobTimeVisits } from '../store/jobVisits';
 import { currentScope, requireCurrent } from '../store/lists';
-import { type JobTimeVisit, visitKey } from '@/jobs/times/visits';
+import { type JobTimeVisit, visitKey } from '@/jobs/times/recordedVisits';
 import { applyAutoClock, backfillAutoClock } from './autoClock';
 import { saveRecordedVisits } from './syncData';
 

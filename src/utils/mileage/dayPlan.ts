@@ -1,8 +1,8 @@
 import type { MapPoint } from '@/scheduling/mapPoint';
 import { haversineM } from '@/scheduling/route';
 import { compareRunOrder } from '@/scheduling/runOrder';
-import { instantOf } from '@/jobs/times/rules';
-import { isHistoryTime } from '@/jobs/times/visits';
+import { instantOf } from '@/jobs/times/timerRules';
+import { isHistoryTime } from '@/jobs/times/recordedVisits';
 import type { TripClass } from './records';
 import { STOP_RULES } from './recorderRules';
 import { combineDateTime } from './timeOfDay';

@@ -1,5 +1,5 @@
 import { Temporal } from 'temporal-polyfill';
-import { AUTOTIMER_RULES, MINUTE_MS } from '@/jobs/times/rules';
+import { AUTOTIMER_RULES, MINUTE_MS } from '@/jobs/times/timerRules';
 
 // The recorder's limits, and its rules for what the phone reports. All instants are in milliseconds.
 

@@ -1,6 +1,6 @@
-import { instantOf } from '@/jobs/times/rules';
+import { instantOf } from '@/jobs/times/timerRules';
 import { getJobTimeVisits, refreshJobTimeVisits } from '@/timer/store/jobVisits';
-import { isHistoryTime } from '@/jobs/times/visits';
+import { isHistoryTime } from '@/jobs/times/recordedVisits';
 import type { VisitTimes } from './dayPlan';
 
 /** By worker, then by job */

@@ -34,7 +34,10 @@ export async function answer(handler: Handler, request: Request, env: Env): Prom
   return new Response(response.body, { status: response.status, headers });
 }
 
-/** The database's errors about null characters and half emojis in a request. `storableText` removes these. */
+/**
+ * The database's errors about requests that contain null characters or half emojis. `storableText` removes such
+ * characters from a text.
+ */
 const UNSTORABLE = /unsupported Unicode escape|invalid byte sequence|invalid input syntax for type json/;
 
 async function run(handler: Handler, request: Request, env: Env): Promise<Response> {

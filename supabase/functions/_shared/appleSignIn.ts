@@ -19,7 +19,7 @@ export const canEndAppleSignIns = (env: Env): boolean => SETTINGS.every((name) =
 /** A row of `apple_sign_ins`. */
 export interface AppleSignIn {
   user_id: string;
-  /** Sealed. */
+  /** Apple's token, encrypted by `sealedSignIn`. */
   token: string;
 }
 

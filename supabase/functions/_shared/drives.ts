@@ -132,7 +132,11 @@ async function knownDrives(business_id: string, places: string[], server: Supaba
   return data as Drive[];
 }
 
-/** The unknown drives, in few requests: all drives from and to each new place. */
+/**
+ * Returns blocks of drives that include all unknown ones, so that few requests are needed. For this, places with
+ * unknown drives are moved from `old` to `fresh` until all drives between the places in `old` are known. The blocks
+ * then have all drives from and to the places in `fresh`.
+ */
 function missingBlocks(places: string[], drives: ReadonlyMap<string, Drive>): Block[] {
   const isKnown = (from_point: string, to_point: string) =>
     from_point === to_point || drives.has(keyOf({ from_point, to_point }));

@@ -88,7 +88,8 @@ export async function sendPushOrThrow(
     return false;
   }
   const { error } = await server.from('pushes').insert({ user_id, push_token, ticket_id: ticket.id });
-  // Without the row, this notice can't tell us that the app was removed from the phone.
+  // `send-notices` reads the table `pushes` to ask later whether notices arrived. Without a row there, this notice
+  // can't tell us that the app was removed from the phone.
   if (error) console.error(`What becomes of a notice will not be known: ${error.message}`);
   return true;
 }

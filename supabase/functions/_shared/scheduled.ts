@@ -11,8 +11,8 @@ declare const EdgeRuntime: { waitUntil(work: Promise<unknown>): void };
  */
 const MOST_REQUESTS = 500;
 /**
- * After this time, a run begins nothing new. It should have ended two minutes after its start, as the database may then
- * start another run.
+ * After this time, a run begins nothing new, but only finishes what it has begun. Two minutes after its start, the
+ * database may start another run, so it should have ended by then.
  */
 const MOST_MS = 40_000;
 

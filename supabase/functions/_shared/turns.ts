@@ -1,7 +1,10 @@
 import type { Run } from './scheduled.ts';
 
 interface Turns {
-  /** The queue's name. `setbacks` notes failed items under it, so that `private.may_try` can delay their next try. */
+  /**
+   * The queue's name. If an item fails, the table `setbacks` notes the item and this name. The database function
+   * `private.may_try` can then delay the item's next try.
+   */
   kind: string;
   /** How many businesses are served side by side. */
   atOnce: number;

@@ -1,7 +1,7 @@
 import type { RefusalCode } from '../_shared/cards/wire.ts';
 
-// What the clients' page and this function tell each other. Sums, days and times are ready to show, in the request's
-// language and the country's format. The page words everything else.
+// The requests and answers between the clients' page and this function. Sums, days and times are ready to show, in the
+// request's language and the country's format. All other texts are written by the page.
 
 export type PortalRequest =
   | {

@@ -17,7 +17,10 @@ const Answer = z.object({
   language: z.enum(['en', 'es']).default('en'),
 });
 
-/** Records whether a deposit on a bank statement paid what was proposed. Repeating the request changes nothing. */
+/**
+ * Records the user's answer to a proposal of `reconcile-statement`: whether a deposit on a bank statement has paid the
+ * proposed invoices or work. Repeating the request changes nothing.
+ */
 export const handler: Handler = async (request, env) => {
   try {
     return await takeAnswer(request, env);

@@ -30,7 +30,10 @@ export interface RecordedCredit {
   client_id: string | null;
 }
 
-/** What a candidate pays, as the database's `record_statement_credit` takes it. */
+/**
+ * What the deposit pays according to the chosen proposal (`MatchCandidate`), in the form that the database's
+ * `record_statement_credit` takes.
+ */
 interface Payment {
   payments?: DepositPayment[];
   client_id: string | null;
@@ -42,8 +45,9 @@ interface Payment {
 }
 
 /**
- * Throws if the candidate no longer fits. A credit that was recorded meanwhile isn't changed. `others` are lines of the
- * bank feed that show other deposits.
+ * Records that the deposit `credit` has paid what the proposal `candidate` names. Throws if the proposal no longer fits
+ * the invoices or the visit. If the deposit was recorded meanwhile, nothing changes. `others` are the ids of lines of
+ * the bank feed that show other deposits.
  */
 export async function recordCredit(
   bookkeeper: Bookkeeper,
@@ -97,7 +101,8 @@ async function invoicePayment(
   language: PushLanguage,
 ): Promise<Payment> {
   await closePayPages(bookkeeper, invoiceIds).catch((error: unknown) => {
-    // The client can still pay on a page that could not be closed.
+    // If the client's page for paying online couldn't be closed, the client can still pay there. So the deposit isn't
+    // recorded.
     throw error instanceof Refusal ? new Refusal('reconcile_payment_in_progress') : error;
   });
   const rows = await owedInvoices(bookkeeper, invoiceIds);

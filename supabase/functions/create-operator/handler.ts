@@ -52,7 +52,8 @@ export const handler: Handler = async (request, env) => {
       .throwOnError();
   } catch (error) {
     const { code } = error as { code?: string };
-    // Another request has just added this returning member. The login belongs to that request, so it stays.
+    // The login exists already: this member had deleted their account, and another request has just added them again.
+    // The login belongs to that request, so it isn't removed.
     if (code === 'email_exists') throw refusal('nameTaken', 409);
     // If this fails too, what is left does no harm: a login without a business, or a complete member, whom the owner
     // sees in the team.

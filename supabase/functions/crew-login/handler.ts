@@ -91,7 +91,8 @@ async function findLogin(
       refusals.push(error);
     }
   }
-  // Prefers the refusal of a business that has a member of this name.
+  // The login was tried at each business with this e-mail address, and all have refused it. If one of them has a member
+  // of this name, its reason is returned.
   const known = refusals.find((error) => !isRefusal(error, 'worker_not_found'));
   throw known ?? refusal(refusals.length ? 'worker_not_found' : 'business_not_found');
 }

@@ -51,7 +51,10 @@ const PAIR = 0.5;
  * only once, perhaps by chance, counts a third: 1 / (1 + 2).
  */
 const CHANCE = 2;
-/** Added for each word of the longest phrase that the question contains whole. */
+/**
+ * If the question contains a whole phrase of a guide, the guide's score rises by this number for each word of the
+ * phrase. Only the longest such phrase counts.
+ */
 const WHOLE = 0.2;
 
 /** If the second guide's score is at least this share of the best one's, both are the answer. */

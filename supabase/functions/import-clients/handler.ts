@@ -92,6 +92,6 @@ const orTooOften =
 const done = (answer: object) => Response.json({ success: true, ...answer });
 const refused = (status: number, answer: object) => Response.json({ success: false, ...answer }, { status });
 
-// A 403 is safe here. It would make the app's backend client renew the session, and maybe sign the user out. But the
-// app calls this function without that client.
+// After a 403, the app's backend client would renew the session, and maybe sign the user out. But the app calls this
+// function without that client, so a 403 does no harm.
 const denied = () => refused(403, { code: 'access_denied', error: 'Access denied' });

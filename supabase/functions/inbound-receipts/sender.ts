@@ -42,7 +42,8 @@ export function senderIn(head: string): string | null {
 
 /** Such as "amazonses.com; spf=pass (…) …; dkim=pass header.i=@gmail.com; dmarc=pass header.from=gmail.com;" */
 function isVouched(findings: string, domain: string): boolean {
-  // The findings quote the sending server. It may have added a second verdict, or hidden one in quotes.
+  // The findings contain texts that the sending server chose. A forger's server may have put a second verdict
+  // (`dmarc=`) into them, or hidden one in quotation marks. So such findings prove nothing.
   const [dmarc, ...others] = [...findings.matchAll(/dmarc=(\w+)/g)];
   if (!findings.startsWith('amazonses.com;') || /["\\]/.test(findings) || !dmarc || others.length)
     return false;

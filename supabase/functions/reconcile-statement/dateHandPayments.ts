@@ -21,7 +21,10 @@ interface Clues {
   /** Visits that were never billed. */
   visits: Visit[];
   recorded: RecordedBefore[];
-  /** If the deposit's payment was undone, the ids of the invoices or the visit that it had paid. */
+  /**
+   * Some deposits were recorded before, and then the payment was undone. For these, this returns the ids of the
+   * invoices or the visit that the deposit had paid.
+   */
   paidBefore: (credit: StatementCredit) => (string | null)[];
   payerTest: (credit: StatementCredit) => (paid: Payable & { clientId?: string | null }) => boolean;
 }
@@ -102,7 +105,8 @@ export async function dateHandPayments(
     });
     const failure = error && refusalIn(error);
     if (!failure) dated.push({ credit, payment });
-    // The payment was undone meanwhile, or the bank feed has a deposit that may be the same: the owner decides.
+    // After a `Refusal`, the owner decides about the deposit. The payment was undone meanwhile, or the bank feed has a
+    // deposit that may be the same.
     else if (!(failure instanceof Refusal)) throw failure;
   }
   return dated;

@@ -97,7 +97,7 @@ function remittanceOf(text: RemittanceText, business: Bookkeeper['business']): F
       date: paidOn,
       amount,
       description: keptText(description),
-      // Not `paidOn`: without a printed date, that is the day of the upload.
+      // `paidOn` may be the day of the upload. With it, the fingerprint could change when the file is uploaded again.
       fingerprint: fingerprintOf(['remittance', reference, date, number, toCents(amount)]),
       trusted: true,
       reference: number,

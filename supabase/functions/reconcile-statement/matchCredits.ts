@@ -53,7 +53,8 @@ export async function matchCredits(
     settledLines(bookkeeper, first),
     namedClients(bookkeeper.server, bookkeeper.business.id),
   ]);
-  // Clients write "settlement" too, so a line that names an open invoice is no payout.
+  // Words such as "settlement" show that a line is the payout of a card processor. But clients may write them too, so a
+  // line that names an open invoice is no payout.
   const isPayout = ({ trusted, description }: StatementCredit) =>
     !trusted &&
     payoutLine(description, bookkeeper.region) &&
@@ -140,7 +141,8 @@ export async function matchCredits(
   );
   sortAsListed(match, all);
 
-  // One of the deposits may still be for these open invoices, as some clients pay for work before it is invoiced.
+  // `withUnbilledWork` also gets the open invoices for which no deposit was found. One of the deposits may still be for
+  // them, as some clients pay for work before it is invoiced.
   const matched = new Set(match.matched.map(({ invoiceId }) => invoiceId));
   const unpaid = open.filter(({ id }) => !matched.has(id));
   return {

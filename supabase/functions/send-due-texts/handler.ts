@@ -10,7 +10,10 @@ import { takeTurns } from '../_shared/turns.ts';
 
 type DueText = SmsSubject & { id: string; user_id: string; send_after: string | null; created_at: string };
 
-/** Members' own reminders are sent at once, so nearly all that wait come from `queue_visit_reminders`. */
+/**
+ * Whether the text reminds a client of tomorrow's visit. Nearly all reminders in this queue come from
+ * `queue_visit_reminders`, as a reminder that a member sends goes out at once.
+ */
 const isReminder = ({ template }: DueText) => template === 'day_before';
 
 const TURNS = { kind: 'text', atOnce: 10 };

@@ -79,8 +79,9 @@ function wordsOf(notice: DueNotice, owner: Owner): z.output<typeof Words> {
 }
 
 /**
- * Anybody may have written the mail, and listed senders can put expenses into the books. So only the address is quoted,
- * and no link adds it to the list.
+ * Tells the owner that a mail to their address for receipts came from a sender who isn't on their list. Anybody may
+ * have written that mail, so only the sender's address is quoted from it. There is no link that adds the sender to the
+ * list, as listed senders can put expenses into the books.
  */
 const UNLISTED_SENDER_WORDS = {
   en: (sender: string) => ({

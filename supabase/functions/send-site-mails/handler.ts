@@ -34,8 +34,8 @@ const MOST_INVITATIONS_A_DAY = 10;
 
 /**
  * Mails the links with which clients and accountants sign in on our site, and tells accountants that they were invited.
- * Links that couldn't be mailed yet are tried again in each run, after new links. Of these, the latest goes first.
- * Otherwise somebody who asks for thousands of links would keep everybody else waiting.
+ * New links go first, and among them the latest. Otherwise somebody who asks for thousands of links would keep
+ * everybody else waiting. Links that couldn't be mailed yet are tried again in each run, after the new ones.
  */
 export const handler = scheduled(async (run) => {
   const { data: links } = await run.server

@@ -16,9 +16,10 @@ import {
 import type { Cards } from '../_shared/cards/processor.ts';
 import type { Merchant } from '../_shared/cards/terms.ts';
 
-// An owner links an existing account in three steps. /init returns the processor's page, which redirects the browser to
-// `mobile-redirect`. The app sends the `result` that it got there to /complete. Only the browser in which the account's
-// holder agreed gets it, and only the caller of /init can use it. So nobody links somebody else's account.
+// An owner links an existing account in three steps. First, /init returns the processor's page, where the account's
+// holder agrees. Then the processor sends the holder's browser to `mobile-redirect`, which gives it a `result`. Last,
+// the app sends this `result` to /complete, which takes it only from the owner who called /init. So nobody links
+// somebody else's account.
 
 const RESULT_MS = 10 * 60_000;
 

@@ -15,8 +15,8 @@ export const handler = scheduled(async ({ server, env, hasRoom }) => {
       const p_refs = replies.map(({ sid }) => sid);
       const unseen = server.rpc('unseen_events', { p_provider: 'sms', p_refs });
       const refs = new Set((await unseen.throwOnError()).data as string[]);
-      // Pages come newest first, but missed replies are taken oldest first. So if a page has none left, older pages
-      // have none either.
+      // The first page has the newest replies. Each run takes the missed replies oldest first, so a run that ends early
+      // leaves only the newest. If a page has no missed reply, the older pages after it therefore have none either.
       if (!refs.size) break;
       missed.push(...replies.filter(({ sid }) => refs.has(sid)));
     }

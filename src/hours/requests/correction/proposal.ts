@@ -1,7 +1,7 @@
 import { getBusinessDateOffset } from '@/core/businessDay';
 import type { TextKey } from '@/i18n/messages';
 import { normalizeManualJobTime, validateManualJobTime } from '@/scheduling/locks/manualTime';
-import { businessDayOf } from '@/jobs/times/visits';
+import { businessDayOf } from '@/jobs/times/recordedVisits';
 import { validateHoursValues } from '../records';
 import { resolveShiftInstant, splitShiftInstant } from '../shiftTime';
 import type { HoursValues } from '../types';

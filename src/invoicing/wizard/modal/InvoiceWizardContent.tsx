@@ -4,7 +4,7 @@ import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { Spacing } from '@/app/ui/theme';
-import { Notice } from '../Notice';
+import { StepMessage } from '@/app/ui/StepMessage';
 import { t } from '@/i18n/messages';
 import { CurrentStep } from './CurrentStep';
 import type { InvoiceWizard } from './useInvoiceWizard';
@@ -33,13 +33,13 @@ export function InvoiceWizardContent({ wizard }: { wizard: InvoiceWizard }) {
       ? t('invoiceWizard.alreadyOnInvoiceNumbered', { number })
       : t('invoiceWizard.alreadyOnInvoiceGeneric');
     return (
-      <Notice kind="done" title={title} text={t('invoiceWizard.alreadyAddedBody')}>
+      <StepMessage kind="done" title={title} text={t('invoiceWizard.alreadyAddedBody')}>
         <Button label={t('common.done').toUpperCase()} onPress={state.handleDone} />
-      </Notice>
+      </StepMessage>
     );
   }
 
-  if (!state.dataReady) return <Notice kind="working" text={t('invoiceWizard.loadingDetails')} />;
+  if (!state.dataReady) return <StepMessage kind="working" text={t('invoiceWizard.loadingDetails')} />;
   return <CurrentStep wizard={wizard} profile={profile} />;
 }
 

@@ -4,7 +4,7 @@ import type { CardSize } from '../cardSize';
 import type { HomeJob } from '../../home/types';
 import type { RunTimeRow } from '@/scheduling/runTimes';
 import type { AcceptedBreak } from '@/timer/breaks';
-import type { JobTimeVisit } from '@/jobs/times/visits';
+import type { JobTimeVisit } from '@/jobs/times/recordedVisits';
 import type { CardJob } from '../cardStatus';
 
 type RunTiming = Pick<

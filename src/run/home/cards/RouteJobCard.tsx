@@ -10,7 +10,7 @@ import { useOptionsRequest } from '../../cards/useOptionsRequest';
 import { WorkCard } from '../../cards/WorkCard';
 import { fromHomeJob, type WorkItem } from '../../cards/workItem';
 import type { AcceptedBreak } from '@/timer/breaks';
-import type { JobTimeVisit } from '@/jobs/times/visits';
+import type { JobTimeVisit } from '@/jobs/times/recordedVisits';
 import type { CardSize } from '../../cards/cardSize';
 import type { HomeJob } from '../types';
 import { siteTimeText } from './siteTimeText';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aHomeJob } from '../../../../tests/support/homeJobs.ts';
 import type { AcceptedBreak } from '@/timer/breaks';
-import type { JobTimeVisit } from '@/jobs/times/visits';
+import type { JobTimeVisit } from '@/jobs/times/recordedVisits';
 import type { HomeJob } from '../types';
 import { type SiteTimes, siteTimeText } from './siteTimeText';
 

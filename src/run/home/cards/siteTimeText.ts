@@ -1,7 +1,7 @@
 import { formatActualDuration } from '@/jobs/job';
 import { cardTimerOf, workedText } from '../../cards/cardTimer';
 import type { AcceptedBreak } from '@/timer/breaks';
-import type { JobTimeVisit } from '@/jobs/times/visits';
+import type { JobTimeVisit } from '@/jobs/times/recordedVisits';
 import type { HomeJob } from '../types';
 
 export interface SiteTimes {

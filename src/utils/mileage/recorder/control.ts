@@ -145,7 +145,8 @@ export async function prepareRecorderForeground(): Promise<void> {
 }
 
 async function startNativeTasks(): Promise<void> {
-  // A recording that shows its own notice is restarted without it: the keeper task's notice is enough.
+  // The keeper task shows a notice. If the recording shows one too, stop it: `startRecording` starts it again without a
+  // notice.
   if ((await locationUpdates?.running(RECORDER_TASK))?.hasNotice) await stopRecording();
   if (getAppState() !== 'active') return;
   await startKeeper();

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { isRecord } from '@/core/json';
 import { storage } from '@/platform/storage';
-import { CLOCK_LEAD_MS } from '@/jobs/times/rules';
+import { CLOCK_LEAD_MS } from '@/jobs/times/timerRules';
 import { markMileageDaysDirty } from '../dirtyDays';
 import type { OpenTrip, TripStep } from '../openTrip';
 import { mergeStops, readStopsRaw } from '../phoneStops';

@@ -60,9 +60,9 @@ interface Deposit {
 }
 
 /**
- * Returns the ids of the deposits that may belong to payments booked by hand. For each payment, these are the earliest
- * deposit of its amount from its client, and the one nearest to the payment's day. If there is no such deposit from its
- * client, these are all deposits of its amount that name no client.
+ * Returns the ids of the deposits that may belong to payments booked by hand. For each payment, this looks at the
+ * deposits of the same amount that name the payment's client. It takes the earliest of them, and the one nearest to the
+ * payment's day. If no such deposit names the client, it takes all deposits of that amount that name no client at all.
  */
 export function depositsBookedByHand(
   deposits: Deposit[],

@@ -19,7 +19,7 @@ const BANK_FEE_BAND_MAX_PERCENT = 10;
 
 const isCents = (value: number) => Number.isSafeInteger(value) && value > 0;
 
-/** What the owner may call the difference. */
+/** The explanations that the owner can choose from if a payment differs from its invoice. */
 export function kindsFor(received: number, face: number): DifferenceKind[] {
   if (received <= 0 || face <= 0 || received === face) return [];
   if (received < face) return ['bank_fee', 'discount'];

@@ -159,8 +159,9 @@ const newFromOn = ({ new_from, created_at }: StoredConnection, owner: BankOwner)
   new_from ?? businessDayOf(owner, new Date(created_at));
 
 /**
- * When an account is linked again, lines from this day on count as new: the day after the last import or, if the owner
- * had disconnected the account, today at the earliest. Older lines may have paid invoices already.
+ * When an account is linked again, lines from this day on count as new. Older lines may have paid invoices already.
+ * Usually this is the day after the last import. If the owner had disconnected the account, it is today, or tomorrow if
+ * they disconnected it today.
  */
 function newFromAfter(before: StoredConnection, owner: BankOwner): string {
   const { disconnected_at, last_synced_at } = before;

@@ -76,7 +76,8 @@ const addsUpTo = (items: unknown[], tax: number, cents: number) =>
 export function faceCentsOf(row: InvoiceAmounts): number {
   const total = toCents(row.total_amount);
   const net = toCents(row.net_amount);
-  // If `fees_passed` is missing, the lines show it.
+  // If `fees_passed` is missing, we compare the invoice's items with its amounts. If the items add up to the smaller
+  // `net_amount`, a card fee was probably passed on.
   const seemsPassed = () =>
     Array.isArray(row.items) && net > 0 && net < total && addsUpTo(row.items, taxCents(row), net);
   return toCents(invoiceTextAmount({ ...row, fees_passed: row.fees_passed ?? seemsPassed() }, true));

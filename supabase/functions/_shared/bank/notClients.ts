@@ -1,7 +1,8 @@
 import { distinctiveNameTokens, lineWords } from './clientNames.ts';
 import type { OwnerIdentity } from './types.ts';
 
-// Money in that no client sent, such as payouts of card processors, interest, refunds and the owner's own transfers.
+// Recognises incoming payments that aren't from clients, such as payouts of card processors, interest, refunds and the
+// owner's own transfers.
 
 /** Matches whole words in any case. " " stands for white space, and " ?" for white space or nothing. */
 function phrases(...found: string[]): RegExp {
@@ -56,7 +57,10 @@ type Region = 'AU' | 'US';
 type Description = string | null | undefined;
 type Owner = OwnerIdentity | null | undefined;
 
-/** What a card processor or a platform pays out: its invoices are paid already. */
+/**
+ * Whether a card processor or a platform pays out money that it has received from clients. The invoices for this money
+ * are paid already.
+ */
 export const payoutLine = (description: Description, region: Region): boolean =>
   isPayout[region](description ?? '');
 

@@ -40,7 +40,9 @@ const hasDecimals = (cells: string[]): boolean => cells.some((cell) => /[.,]\d{1
 
 const markerOf = (cell = ''): number => (OUT_MARKER.test(cell) ? -1 : IN_MARKER.test(cell) ? 1 : 0);
 
-/** Null when the file doesn't tell. */
+/**
+ * Finds the columns with the payments, and how the file tells money in from money out. Null if this can't be found out.
+ */
 export function moneyIn(titles: string[], payments: Cells[], columns: number[]): StatementMoney | null {
   const sample = payments.slice(0, SAMPLE);
   const filled = (column: number) => sample.flatMap((cells) => cells[column] || []);
@@ -92,9 +94,9 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
       .filter(({ grows, shrinks }) => grows + shrinks >= MOST),
   );
   const hasOut = ({ centsIn }: Reading) => sample.some((cells) => centsIn(cells) < 0);
-  // If the file's words tell money in from money out (`isTold`), they count even if the balance falls when money comes
-  // in: an overdrawn balance may have no minus. But if the balance falls with some of these payments and rises with
-  // others, a word such as "CR" belongs to the balance, not to the amount.
+  // Titles of columns, or words such as "CR", can tell money in from money out (`isTold`). They are trusted even if the
+  // balance falls when money comes in, as an overdrawn balance may have no minus. But if the balance falls with some
+  // incoming payments and rises with others, a word such as "CR" belongs to the balance, not to the amount.
   const proven =
     proofs.find(
       ({ isTold, columns: { length }, grows, shrinks }) => isTold && (length > 1 || !grows || !shrinks),

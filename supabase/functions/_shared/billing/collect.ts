@@ -58,9 +58,9 @@ export async function collectInvoices(run: Run): Promise<void> {
       if (!claimed.length) return;
       const outcomes = await Promise.all(claimed.map((work) => settle(run, work)));
       const isHeldUp = !outcomes.some((outcome) => outcome === 'done' || outcome === 'refused');
-      // Mails that have to wait can mean that the mail service is down. Invoices that also go as a text message don't
-      // count here: they are claimed even if their business may send no more mails today, and then their mail waits for
-      // that reason.
+      // If all claimed mails have to wait, the mail service may be down. Invoices that also go as a text message don't
+      // show this. They are claimed even if their business may send no more mails today, and then their mail waits
+      // because of that limit.
       p_is_mail_out ||= isHeldUp && claimed.some(({ way }) => way !== 'charge' && !TEXTED.includes(way));
       await run.server.rpc('note_queue', {
         p_name: p_charges ? 'charge' : 'mail',

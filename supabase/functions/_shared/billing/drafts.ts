@@ -28,7 +28,7 @@ export interface BilledClient extends Client {
   gst_free: boolean;
   pass_fees: boolean | null;
   invoice_delivery: string | null;
-  /** Only set if the client was read with a visit. */
+  /** Only set if the query selects the contracts too, with `CONTRACTS_FOR_PRICE`. */
   contracts?: ContractForPrice[];
 }
 

@@ -20,9 +20,10 @@ export interface UnsentJob {
 }
 
 /**
- * `unsent` are jobs whose invoice the owner still has to share with the client.
- * `queued` counts the jobs that this batch has billed, even if they are in `unsent` or a prepaid visit covers them.
- * `billed` counts the jobs that are billed, also by earlier batches, except those in `unsent`.
+ * `queued`: how many jobs this request has billed. This includes jobs in `unsent`, and jobs that a prepaid visit
+ * covers.
+ * `billed`: how many of the requested jobs are billed now, by this request or before. This leaves out jobs in `unsent`.
+ * `unsent`: the jobs whose invoice the owner still has to share with the client.
  */
 export type BatchChargeAnswer =
   | { success: true; queued: number; skipped: number; billed: number; unsent: UnsentJob[] }

@@ -1,4 +1,4 @@
-// What the app and the functions that look after a business's account at the card processor tell each other.
+// The requests and answers between the app and the functions for a business's account at the card processor.
 
 /** The processor's pages lead phones back to this link, with `error` if the setup failed, or `result` after linking. */
 export const STRIPE_RETURN_LINK = 'tavrel://stripe-return';
@@ -32,7 +32,10 @@ export interface AccountRefused {
 export interface OnboardingRequest {
   returnUrl: string;
 }
-/** From `stripe-connect-onboarding` and `stripe-connect-oauth/init`. If our site asks, the pages return to the site. */
+/**
+ * The answer of `stripe-connect-onboarding` and `stripe-connect-oauth/init`. `url` is a page of the card processor.
+ * From there, the owner returns to our site if the request came from the site, and otherwise to the app.
+ */
 export type AccountLinkAnswer = { success: true; url: string } | AccountRefused;
 
 /** For `stripe-connect-oauth/complete`. The return link's `result` works for ten minutes, also repeatedly. */

@@ -40,8 +40,8 @@ export interface PayingClient {
 
 const LINK_DAYS = 90;
 /**
- * New mails offer the same link again only up to this age. A mail can be about a visit in eight weeks, and its link
- * must still work then.
+ * A new mail contains an earlier link again only if that link is younger than this. A link works for 90 days
+ * (`LINK_DAYS`). A mail can be about a visit in eight weeks, and its link must still work then.
  */
 const OFFERED_DAYS = 30;
 const WHEN_CHARGED = 'after each visit, and for each monthly bill if you have a season';
@@ -53,9 +53,10 @@ const NAMING_MANDATE = ['payto', 'acss_debit'];
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
 
 /**
- * The highest single charge that the client allows with a new setup. The client's own limit comes before `asked`, which
- * may be meant for all clients or come from an older link. The limit always covers a season's monthly bill and, if the
- * owner has set none, the dearest visit.
+ * The highest single charge that the client allows with a new setup. The limit that the owner has set for the client
+ * comes first. `asked` only counts without one, as it may be meant for all clients or come from an older link. The
+ * result is always enough for a season's monthly bill. If the owner has set no limit, neither for this client nor for
+ * all clients, it is also enough for the dearest visit.
  */
 export async function setupLimitCents(
   { server }: Cards,

@@ -15,8 +15,8 @@ export interface NoticeDates {
 }
 
 /**
- * The form with which a buyer can cancel, twice: one copy to keep, one to send. The law sets most of its wording (16
- * CFR 429.1), so check there before you change it.
+ * Returns two copies of the form with which a buyer can cancel: one to keep, and one to send. The law sets most of its
+ * wording (16 CFR 429.1), so check there before you change it.
  */
 export function renderCancellationNotice(
   language: string | null | undefined,

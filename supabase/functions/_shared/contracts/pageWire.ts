@@ -1,7 +1,8 @@
 import type { RenderedContract } from './render.ts';
 import type { ContractLanguage } from './terms.ts';
 
-// What a contract's web page and the function `contract-page` tell each other. Days are the business's.
+// The requests and answers between a contract's web page and the function `contract-page`. All days are in the
+// business's time zone.
 
 export const MOST_NAME_LETTERS = 160;
 

@@ -143,7 +143,10 @@ export async function fetchRecords(
   };
 }
 
-/** The records as they will be once sent: not a draft, and with the client's present reference. */
+/**
+ * The records as they will be once the document is sent: a draft counts as sent. Without a `sent_reference`, the
+ * document shows the client's present reference number.
+ */
 export function asSent(records: DocumentRecords): DocumentRecords {
   const { invoice } = records;
   const status = invoice.status === 'draft' ? 'sent' : invoice.status;

@@ -68,7 +68,10 @@ export interface InvoicePage {
   hasPortal: boolean;
 }
 
-/** "not_found" comes with status 200: the page asks each region, and two of three never know the token. */
+/**
+ * "not_found" comes with status 200, as it isn't an error: the page asks all three regions, and at least two of them
+ * don't have the document.
+ */
 export type ReadAnswer = ({ success: true } & InvoicePage) | { success: false; code: 'not_found' };
 /** Accepting twice is a success. */
 export type AcceptAnswer =

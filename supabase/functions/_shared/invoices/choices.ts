@@ -37,7 +37,8 @@ export function choicesOf(
   visit?: QuotedVisit,
 ) {
   const { taxInclusiveDefault } = getTaxConfig(country);
-  // When this draft was saved, the business took no cards, so nobody chose who pays the fee.
+  // An unsent draft without a card fee was saved while the business took no cards. So nobody has chosen yet who pays
+  // the fee.
   const hadNoFee = isUnsentDraft(saved) && !saved?.fees_passed && !saved?.stripe_fee;
   const chosenFree = saved ? saved.chosen_gst_free : visit?.quoted_gst_free;
   return {

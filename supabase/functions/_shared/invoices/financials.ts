@@ -68,8 +68,8 @@ function taxesOf(input: FinancialsInput): TaxSplit {
     splitTax(amount, config.taxRate, secondPercent / 100, isIncluded);
   const taxes = split(sum, isTaxInclusive);
   if (!isQuote || !isTaxInclusive || config.taxInclusiveDefault) return taxes;
-  // The quote's visits are booked at `subtotal`, and tax is added to that again. Rounding must not raise this sum above
-  // the total that the client accepts.
+  // The quote's visits are booked at the price without tax (`subtotal`), and their invoices add the tax again. Rounding
+  // could make this more than the total that the client accepts. So `subtotal` is lowered by the excess.
   const excess = Math.max(split(taxes.subtotal, false).total - taxes.total, 0);
   return {
     ...taxes,

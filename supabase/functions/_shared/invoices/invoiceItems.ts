@@ -64,7 +64,8 @@ function itemsOfVisit(visit: DraftedVisit, saved: readonly InvoiceItem[]): Invoi
     description: item.description,
     amount: round2Money(readNumber(item.price)),
   }));
-  // The draft had the amounts of the visit's lines, but perhaps other names.
+  // Finds the draft's item for each line that the visit had when the draft was saved. An item may have another name
+  // than its line, but it has the same amount.
   const former = (visit.drafted_work ? linesOf(visit.drafted_work) : []).map((line) => {
     const drafted = takeSame(rest, line) ?? take(rest, ({ amount }) => amount === line.amount);
     return { ...line, item: drafted?.item };
@@ -98,8 +99,9 @@ const takeSame = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount) =
   take(from, (line) => isNamed(wanted)(line) && line.amount === wanted.amount);
 
 /**
- * Takes the line with that name, if possible at the same price. If several lines have the name, the visit's first line
- * (`place` 0) takes the first of them. Any other line takes the last, as lines that bill other visits come last.
+ * Takes the line out of `from` that has the same name as `wanted` and, if possible, the same price. If several lines
+ * share only the name, the visit's first line (`place` 0) gets the first of them, and its later lines get the last. The
+ * later lines may bill other visits, and such lines come last in `from` too.
  */
 const takeLine = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount, place: number) =>
   takeSame(from, wanted) ?? take(from, isNamed(wanted), place > 0);

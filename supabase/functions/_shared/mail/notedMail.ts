@@ -59,7 +59,7 @@ export async function sendNotedMail(
         p_message_id: outcome.fate === 'sent' ? outcome.messageId : null,
         p_status: outcome.fate,
       });
-  // The service's event may still record the outcome.
+  // If the mail service reports on this mail later, `resend-webhook` may still record the outcome.
   if (error) console.error(`Mail ${id} could not be noted as ${outcome.fate}: ${error.message}`);
   return { fate: outcome.fate, found, isBusy, isFinal };
 }

@@ -46,13 +46,16 @@ export async function senderOf({ server, env }: Post, user_id: string): Promise<
 }
 
 /**
- * If a mailbox doesn't say whether it sent a mail, that mail can't be repeated, and may be lost. To lose no more, the
- * next ones leave from our address for this time.
+ * Sometimes a mailbox doesn't say whether it has sent a mail. We can't repeat that mail, so it may be lost. For this
+ * long afterwards, mails are sent from our address instead, so that no more are lost.
  */
 const REST_MS = 30 * 60_000;
 const isResting = ({ doubted_at }: Mailbox) => !!doubted_at && Date.now() - Date.parse(doubted_at) < REST_MS;
 
-/** Sends a mail through the owner's mailbox. A mailbox that lets us send no more is marked. Never throws. */
+/**
+ * Sends a mail through the owner's mailbox. If the mailbox no longer lets us send mails, its `status` becomes
+ * "needs_reconnect". Never throws.
+ */
 export async function sendThrough(post: Post, mailbox: Mailbox, mail: Mail, pdfUrl?: string): Promise<Fate> {
   if (mailbox.status !== 'active' || isResting(mailbox)) return 'refused';
   const { kind, user_id, created_at } = mailbox;

@@ -49,7 +49,8 @@ export async function sendWaitingMail(post: Post, mail: WaitingMail): Promise<Ma
 }
 
 async function note({ server }: Post, { id, was_tried }: WaitingMail, outcome: MailOutcome): Promise<void> {
-  // The mail stays queued, as this try or the earlier one may have sent it.
+  // This try or an earlier one may have sent the mail, but we don't know. So the mail stays queued for another try. If
+  // it was sent, the next try doesn't send it again.
   if (outcome.fate === 'unknown' && !outcome.isFinal) return;
   if (outcome.fate === 'failed' && was_tried) return;
   if (outcome.fate === 'failed' && outcome.isBusy) {

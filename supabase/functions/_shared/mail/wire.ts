@@ -135,5 +135,8 @@ export function postalLineOf(
   return address ? `${name}, ${address}` : null;
 }
 
-/** "rate_limit": ten days' worth of letters wait already, or the day's notices have been used up. */
+/**
+ * "rate_limit": the business has reached its daily limit for messages about visits. For other messages, it means that
+ * earlier ones already have to wait for more than ten days.
+ */
 export type BulkEmailAnswer = ({ success: true } & QueuedOwnWords) | MailRefused;

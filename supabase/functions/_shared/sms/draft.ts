@@ -147,8 +147,9 @@ async function checkNewDay(
 ): Promise<boolean> {
   const known = server.rpc('known_day_of', { p_job_id, p_notice_asked_at: created_at });
   const { data: knownDay } = await known.throwOnError();
-  // Without a `knownDay`, we don't know which day the client expects. If the visit has moved again since the text was
-  // requested, it may be back on the day that the client expects.
+  // Without a `knownDay`, we don't know which day the client expects. Then the day counts as news, as the text is about
+  // a move. But if the visit has moved again since the text was requested (`hasMoved`), it may be back on the day that
+  // the client expects.
   return knownDay ? knownDay !== day : !hasMoved;
 }
 

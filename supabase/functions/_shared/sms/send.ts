@@ -45,7 +45,8 @@ export async function sendClientSms(texting: Texting, business: TextingBusiness,
   const { data: added, error } = await server.rpc('add_sms', {
     p_text: { ...row, ...timesOf(business, order, draft) },
   });
-  // Without a code, the database's answer was lost. If it has stored the text for later, the text will go.
+  // An error without a `code` means that the database's answer was lost. The database may still have stored the text,
+  // and then the text will be sent.
   if (error) throw error.code ? error : smsRefusal('unconfirmed');
   if (added.error) throw smsRefusal(added.error);
 

@@ -60,8 +60,8 @@ export function visitSmsBody(
   const daysAhead = daysBetween(today, day);
   if (template === 'on_my_way' && daysAhead <= 0)
     return worded('eta_now', to, { ...vars, time: vars.time ?? FALLBACK_WORDS.arrival });
-  // "Heading to you now" would be untrue of a visit on a later day, and "coming tomorrow" of one that has moved
-  // or in a text that was held overnight.
+  // If the visit is on a later day, "Heading to you now" would be untrue. If the visit has moved, or the text was held
+  // overnight, "coming tomorrow" would be untrue. Then the text only confirms the booking.
   const isUntrue = template === 'on_my_way' || (template === 'day_before' && daysAhead !== 1);
   const type = isUntrue ? 'booking_confirmation' : template;
   return worded(type, to, { ...vars, date: messageDate(day, locale) });

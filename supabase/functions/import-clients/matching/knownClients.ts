@@ -17,8 +17,10 @@ export interface Match {
   client: KnownClient;
   likeness: Likeness;
   /**
-   * "certain" by its details, "one of several" that are certain, "judged" to be the same by the model, or only
-   * "possible".
+   * "certain": the details show that it is the same client.
+   * "judged": the details left doubt, but the model says that it is the same client.
+   * "one of several": the details show this for several known clients.
+   * "possible": it may be the same client.
    */
   standing: 'certain' | 'judged' | 'one of several' | 'possible';
 }

@@ -50,7 +50,8 @@ export function likenessOf(a: Traits, b: Traits): Likeness {
   }
   if (areSimilar(a.name, b.name))
     return { grade: shared.length ? 'likely' : 'none', name: 'similarName', shared };
-  // An agent's phone and e-mail address are listed with each of their sites, which are different clients.
+  // A property agent's phone and e-mail address may be listed with each of their sites, which are different clients. So
+  // sharing both proves less if the two clients have different addresses.
   const isElsewhere = !isShared.address && a.address.length > 0 && b.address.length > 0;
   const grade = shared.length > 1 && !isElsewhere ? 'likely' : shared.length ? 'hint' : 'none';
   return { grade, name: 'otherName', shared };

@@ -56,7 +56,10 @@ export async function partsByModel(list: string, model: Model, share: number): P
   return parts.join('').split('\0').filter(Boolean);
 }
 
-/** The previous piece, and from the earlier ones the lines without digits, which include the headings. */
+/**
+ * The text before a piece, from which the model learns under which headings the piece stands. It has the whole previous
+ * piece. Of the pieces before that, it has only the lines without digits, which include the headings.
+ */
 const above = (pieces: string[]) =>
   pieces
     .slice(0, -1)

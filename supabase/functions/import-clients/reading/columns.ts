@@ -34,8 +34,9 @@ const isLacking = (cell: string) => /^no \p{L}/iu.test(cell) && isImportable(col
 const SAMPLE_ROWS = 50;
 
 /**
- * Returns the columns if row `at` is a heading. Within a table, whose columns are `above`, only clear titles count.
- * There, "Olga Street, Cape Town" is a client, although "Street" and "Town" can be titles.
+ * Returns the columns if row `at` is a heading. If the row stands within a table, `above` has the columns of that
+ * table. Then only clear titles count: "Olga Street, Cape Town" is a client there, although "Street" and "Town" can be
+ * titles.
  */
 export function headingOf(
   rows: string[][],
@@ -49,7 +50,8 @@ export function headingOf(
   if (above && cells.every((cell, i) => cell === above[i]?.title)) return above;
   const columns = columnsOf(withGroups(cells, rows[at - 1]), meanings);
   const below = rows.slice(at + 1, at + 1 + SAMPLE_ROWS);
-  // Titles that say little count only above the first client. Below, the row may be a client.
+  // A row with vague titles (not `saysEnough`) can only be a heading above the first client. Further down, it may be a
+  // client.
   const isOfClient = (cell: string) => isContact(cell) || hasStreet(cell);
   const isOpen = !above && at < SAMPLE_ROWS && !rows.slice(0, at).flat().some(isOfClient);
   const isHeading = saysEnough(columns) || (isOpen && fitsRows(columns, below));

@@ -32,8 +32,8 @@ export function entriesOfList(rows: string[][]): Entry[] {
 const DAY_AND_TOWN = /^(?![Dd]omingo)(\p{L}{5,})[ ,:–-]+\(?(\p{Lu}[^\d@]*?)\)?$/u;
 
 /**
- * "Thursday Kew" above its clients is read as "Thursday, Kew". Several towns are dropped, as each client lives in only
- * one.
+ * Splits a day and a town that stand above clients: "Thursday Kew" becomes "Thursday" and "Kew". If there are several
+ * towns, as in "Thursday Kew / Enmore", only the day is kept, as each client lives in only one of them.
  */
 const withDaysApart = (rows: string[][]): string[][] =>
   rows.flatMap((cells, i) => {
@@ -131,8 +131,8 @@ function clientsIn(pieces: Piece[]): Piece[][] {
   const beginsWithWords = (place: number) => !/street|contact|area/.test(lines[place]![0]!.kind);
   const isContact = (line: number) => lines[line]?.every(({ kind }) => kind === 'contact');
   /**
-   * A client begins on the nearest line above its street that isn't a phone. The first client shows how far up that can
-   * be.
+   * `place` is the line with a client's street. The client begins on the nearest line above that isn't just a phone
+   * number or e-mail address. The search goes up by no more lines than stand above the first street of the list.
    */
   const firstOf = (place: number) => {
     let line = place;

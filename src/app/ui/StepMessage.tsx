@@ -15,7 +15,7 @@ interface Props {
 }
 
 /** A message that is shown instead of a step. */
-export function Notice({ kind, title, text, error, children }: Props) {
+export function StepMessage({ kind, title, text, error, children }: Props) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;

@@ -2,7 +2,7 @@ import { Temporal } from 'temporal-polyfill';
 import { getIsoDateInTz } from '@/core/businessDay';
 import { guessedEnd } from '../workEnd';
 import { unionMinutes } from '../../../supabase/functions/_shared/hours/spans';
-import { AUTOTIMER_RULES, CLOCK_LEAD_MS, instantOf, MINUTE_MS } from './rules';
+import { AUTOTIMER_RULES, CLOCK_LEAD_MS, instantOf, MINUTE_MS } from './timerRules';
 
 /** One stay of one worker at a job. */
 export interface JobTimeVisit {
@@ -143,8 +143,9 @@ function breakMinutesOf(visit: JobTimeVisit): number {
 }
 
 /**
- * Whether a completion time is only the estimate that `workEndedAt` makes for a job marked as done on a later day. The
- * phone may have used its own time zone or the business's.
+ * Whether a completion time is only an estimate. If a job is marked as done on a later day, `workEndedAt` may estimate
+ * when the work ended, such as at 17:00 on the job's day. It may have used the business's time zone or the phone's, so
+ * both are tried.
  */
 export function isFilingStamp(
   stamp: Maybe,
