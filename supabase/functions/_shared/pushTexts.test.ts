@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
+import { catalogs } from '../../../src/i18n/catalog/ofApp.ts';
 import { dayIn, TEXTS, textIn } from './pushTexts.ts';
 
-test.each(['en', 'es'] as const)("notices are worded as in the app's catalogue: %s", async (language) => {
+test.each(['en', 'es'] as const)("notices are worded as in the app's catalogue: %s", (language) => {
   for (const key of Object.keys(TEXTS.en)) {
-    const group = await import(`../../../src/i18n/catalog/${language}/${key.split('.')[0]}.ts`);
-    expect({ ...group }).toHaveProperty(key, TEXTS[language][key] ?? 'missing');
+    expect(catalogs[language]).toHaveProperty(key, TEXTS[language][key] ?? 'missing');
   }
 });
 
