@@ -300,9 +300,7 @@ begin
   return null;
 end $$;
 create trigger jobs_service_date after update on jobs
-  for each row when (
-    'pending' in (old.status, new.status) and new.invoice_id = old.invoice_id and new.worked_on <> old.worked_on
-  )
+  for each row when (old.status = 'pending' and new.invoice_id = old.invoice_id and new.worked_on <> old.worked_on)
   execute function private.move_service_date();
 
 /**

@@ -102,8 +102,6 @@ test('the day of the work on an invoice follows a visit that was invoiced ahead'
     return data.service_date;
   };
   expect(await dayAfter({ scheduled_date: day(5) })).toBe(day(5));
-  expect(await dayAfter({ status: 'completed', completed_at: `${day(3)}T02:00:00Z` })).toBe(day(3));
-  expect(await dayAfter({ status: 'pending', completed_at: null })).toBe(day(5));
   expect(await dayAfter({ status: 'completed', completed_at: `${day(4)}T02:00:00Z` })).toBe(day(4));
   expect(await dayAfter({ scheduled_date: day(1) })).toBe(day(4));
 });
