@@ -70,9 +70,9 @@ async function replaceDatabase(
   // If a migration fails, this throws, and the old database stays in its place.
   await createDatabase(server, draft);
   await migrate(server, draft, migrations);
-  // Only one earlier database is kept. Usually that is the current one, and the one set aside before is deleted. But if
-  // only the latter has accounts besides the demo's, it stays, and the current one is deleted. Otherwise a second edit
-  // of a migration could delete these accounts.
+  // Only one earlier database is kept: usually the current one. But if accounts besides the demo's are only in the
+  // database that was set aside before, that one is kept. Otherwise a second edit of a migration could delete these
+  // accounts.
   const keepsAside =
     asideChange !== 'missing' &&
     (await hasOwnAccounts(server, aside)) &&

@@ -68,7 +68,7 @@ export async function startPostgres(dir: string, { durable }: { durable: boolean
       ...account,
       cwd: data,
       // The last server may have left its process id in its lock file, and another process may have this id by now.
-      // This variable makes PostgreSQL ignore it.
+      // `PG_GRANDPARENT_PID` makes PostgreSQL ignore the id.
       env: { ...process.env, LC_ALL: 'C', PG_GRANDPARENT_PID: stalePid },
       // Ctrl-C reaches this process alone, which stops the server when its own work is done.
       detached: true,
@@ -153,7 +153,7 @@ async function findPrograms(dir: string): Promise<string> {
 }
 
 function createData(programs: string, data: string): void {
-  // Renamed into place, so that a start that is killed never leaves half of it.
+  // Renamed into place, so that a start that is killed never leaves half of the data.
   const draft = `${data}.new`;
   rmSync(draft, { recursive: true, force: true });
   mkdirSync(draft, { mode: 0o700 });

@@ -30,8 +30,8 @@ function isInstalled() {
   });
 }
 
-// Two installs at once break each other. So npm and all that it runs must end with this process, even if that is
-// killed: then a pipe closes, and the helper that reads it kills them.
+// Two installs at once break each other. So npm and all that it runs must end with this process. If this process is
+// killed, a pipe closes, and the helper that reads the pipe kills npm's process group.
 const END_WITH_PARENT = '(read -r _ || kill -s KILL -- -$$) <&3 >/dev/null 2>&1 & exec "$@" 3<&-';
 
 async function npm(...args) {

@@ -160,7 +160,7 @@ function functionType(fn: DbFunction, tables: Set<string>): string {
     : outputs.length
       ? `{ ${outputs.map(({ name, type }) => `${name}: ${typeOf(type)};`).join('')} }`
       : `${typeOf(fn.returns)}${fn.returns === 'void' || fn.returnsMany ? '' : ' | null'}`;
-  // If it returns a table's rows, a call can select relations too.
+  // If the function returns a table's rows, a call can also select rows related to them.
   const source = fn.returnsMany && tables.has(fn.returns);
   return `${fn.name}: {
     Args: ${args.length ? `{ ${args.join('')} }` : 'Record<PropertyKey, never>'};

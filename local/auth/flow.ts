@@ -7,8 +7,8 @@ import { isSame, sha256 } from './secrets.ts';
 import { startSession } from './sessions.ts';
 
 /**
- * Protects a link that strangers may read. The link brings only a code, which is worthless without a secret. When the
- * app asks for the link, it sends the secret's hash.
+ * Protects a link that strangers may read. When the app asks for the link, it sends the hash of a secret. The link
+ * brings only a code, which is worthless without that secret.
  */
 export interface Flow {
   challenge: string;

@@ -5,7 +5,7 @@ import { authSetting } from './settings.ts';
 export interface Limits {
   /** Counts a request of this kind, or throws if there were too many. */
   request(kind: string): void;
-  /** Counts a mail, or throws if there were too many. Also counts addresses without a user. */
+  /** Counts a mail, or throws if there were too many. Does the same for an address that no user has. */
   mail(to: string): void;
 }
 

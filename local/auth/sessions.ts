@@ -18,8 +18,8 @@ interface SessionRow {
 }
 
 /**
- * How long a used refresh token still works. The most recently used one has no such limit: the next token may never
- * have reached the app.
+ * How long a used refresh token still works. The token that was used last has no such limit, as the app may never have
+ * received the next one.
  */
 const REUSE_INTERVAL_MS = 10_000;
 
@@ -38,8 +38,8 @@ export async function startSession(
 }
 
 /**
- * Trades a refresh token for the next one. The last used tokens still work, as their answers may have got lost. An
- * older token was copied by someone, and ends the session.
+ * Trades a refresh token for the next one. The tokens that were used last still work, as the app may not have received
+ * the next one. An older token was copied by someone, and ends the session.
  */
 export async function refreshSession(setup: RegionSetup, token: string): Promise<Session> {
   const [id = '', count = ''] = token.split('.');

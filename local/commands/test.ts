@@ -44,8 +44,8 @@ async function runAll(scratch: string, cleanup: AsyncDisposableStack): Promise<T
   const checks = [
     ...checkCode(),
     check('iOS bundle', exportFor('ios')),
-    // Isn't compiled to bytecode: both platforms have the same engine, so the iOS bundle already shows what it can't
-    // compile.
+    // Isn't compiled to bytecode: both platforms have the same engine, so the iOS bundle already shows code that can't
+    // be compiled.
     check('Android bundle', exportFor('android', '--no-bytecode')),
     runPhoneTests(scratch, cleanup, []),
   ];

@@ -76,7 +76,7 @@ const DETAILS: Record<string, Partial<NewRow<'clients'>>> = {
   'Beatrix Holloway': { usual_payment_method: 'bank_transfer' },
 };
 
-/** Who has AutoPay. The stand-in for the card processor declines Mick's card, and a bank debit settles later. */
+/** Who has AutoPay. The stand-in for the card processor declines Mick's card. */
 const AUTOPAY: Record<string, { customer: string; brand: string; method: string; limit: number }> = {
   'Sophie Nguyen': { customer: 'cus_sophie', brand: 'card', method: 'pm_sophie', limit: 200 },
   'Lakshmi Pillai': { customer: 'cus_lakshmi', brand: 'card', method: 'pm_lakshmi', limit: 120 },

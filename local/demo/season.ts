@@ -11,8 +11,8 @@ export function demoSeasons(jobs: NewRow<'jobs'>[], today: Temporal.PlainDate): 
   return seasons.flatMap((visits) => {
     const [first] = visits!;
     if (!first?.seasonal_plan_id) return [];
-    // Seasons are billed on the 1st or on the 15th of each month. Until the 8th, the 1st was within the last week, so
-    // this takes the 15th. Then a season that began a week ago has had no bill yet.
+    // Seasons are billed on the 1st or on the 15th of each month. This takes a day that wasn't within the last week, so
+    // that a season that began a week ago has had no bill yet.
     const billing_day = today.day <= 8 ? 15 : 1;
     const firstBill = today.with({ day: billing_day }).add({ months: billing_day === 1 ? 1 : 0 });
     return {

@@ -15,7 +15,7 @@ export interface OutboxMessage {
   replyTo?: string;
   html?: string;
   tags?: Record<string, string>;
-  /** The address to which a mail program posts when its reader unsubscribes. */
+  /** The URL to which a mail program posts when the recipient unsubscribes. */
   unsubscribeUrl?: string;
   // Only for mails from an owner's own mailbox
   mailbox?: { kind: MailboxKind; email: string };

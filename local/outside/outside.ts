@@ -22,8 +22,8 @@ import { supportDesk } from './supportDesk.ts';
 import { weatherService } from './weather.ts';
 
 /**
- * Each stands in for a service of another company, under /NAME/. Its address and the region's own key
- * for it are the settings NAME_URL and NAME_KEY. Faults are planned with the backend's `faults`.
+ * Each stands in for a service of another company, under /NAME/. The setting NAME_URL holds its address, and NAME_KEY
+ * the region's own key for it. Faults are planned with the backend's `faults`.
  */
 const STAND_INS: Record<string, (setup: RegionSetup) => Service> = {
   mail: mailService,

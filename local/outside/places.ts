@@ -142,7 +142,10 @@ function geocode(query: URLSearchParams) {
   return { status: results.length ? 'OK' : 'ZERO_RESULTS', results };
 }
 
-/** Finds streets whose name has the text's first word, and whose address has all its words. */
+/**
+ * Finds streets whose address has all words of `text`, apart from the house number. The street's name must have the
+ * first of these words.
+ */
 function placesOf(
   text: string,
   query: URLSearchParams,

@@ -33,7 +33,7 @@ create table storage.objects (
 alter table storage.buckets enable row level security;
 alter table storage.objects enable row level security;
 grant all on storage.buckets, storage.objects to anon, authenticated, service_role;
--- Migrations write policies for these tables, which only an owner may.
+-- Migrations write policies for these tables. Only an owner may do this.
 alter table storage.buckets owner to postgres;
 alter table storage.objects owner to postgres;
 
@@ -58,8 +58,8 @@ create trigger protect_buckets_delete before delete on storage.buckets
 create trigger protect_objects_delete before delete on storage.objects
   for each statement execute function storage.protect_delete();
 
--- `postgres` owns tables of the services only to add policies and triggers. Like the hosted service, this keeps it from
--- altering them.
+-- `postgres` owns tables of the services only to add policies and triggers. As in the hosted service, it may not alter
+-- these tables.
 create function storage.keep_tables() returns event_trigger language plpgsql as $$
 declare
   changed text := (select object_identity from pg_event_trigger_ddl_commands() where schema_name in ('auth', 'storage') limit 1);

@@ -13,7 +13,7 @@ create table cron.job (
 );
 grant select, insert, update, delete on cron.job to postgres;
 
--- The hosted service notes each run here. This machine prints those that fail instead.
+-- The hosted service notes each run of a job here. This machine only prints the runs that fail.
 create table cron.job_run_details (
   runid bigint primary key generated always as identity,
   jobid bigint,

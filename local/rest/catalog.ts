@@ -180,7 +180,7 @@ const computedOf = ({ name }: { name: string }, functions: DbFunction[]) =>
 const byName = <T extends { name: string }>(items: T[]) => new Map(items.map((item) => [item.name, item]));
 
 interface CatalogReader {
-  /** Runs `plan` with the catalog. If `plan` meets an unknown name, reads the catalog again and repeats it. */
+  /** Runs `plan` with the catalog. If `plan` meets an unknown name, reads the catalog anew and runs `plan` again. */
   use<T>(plan: (catalog: Catalog) => T): Promise<T>;
 }
 

@@ -29,8 +29,8 @@ const OPERATOR = new RegExp(
   'y',
 );
 const STATES = ['null', 'not_null', 'true', 'false', 'unknown'];
-// For values in a list. Quotes are removed only if they enclose a whole value, as clients don't escape a `"` inside
-// one.
+// For values in a list. The quotes around a whole value are removed. Other quotes belong to the value, as clients don't
+// escape them.
 const QUOTED_VALUE = /"(?:[^"\\]|\\.)*"(?=[,)])/suy;
 const PLAIN_VALUE = /[^,)]*/suy;
 const ARRAY = /\{[^{}]*\}/suy;

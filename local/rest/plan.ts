@@ -14,9 +14,9 @@ export interface Plan {
   isReadOnly: boolean;
   /** The statement's own time limit, if it has one. */
   limit?: string | null;
-  /** The result is one row of type `Answer`. Otherwise only the number of changed rows counts. */
+  /** The result is one row of type `Answer`. Otherwise only the number of changed rows is used. */
   hasAnswer: boolean;
-  /** The answer is its only row or value, not a list. */
+  /** The answer is one row or value, not a list. */
   isOne: boolean;
 }
 

@@ -70,7 +70,7 @@ const TABLES = `
   create policy post on postbox for insert with check (letter <> 'refused');
 `;
 
-/** The app's schema has none of these tables, so this client leaves its columns untyped. */
+/** The app's schema has none of the tables above, so `gardenClient` has no types for their columns. */
 interface GardenBackend extends TestBackend {
   gardenClient(who?: PersonName | 'nobody'): Promise<SupabaseClient>;
 }

@@ -39,7 +39,7 @@ export interface StoredObject {
 
 const COLUMNS = 'id, bucket_id, name, version, created_at, updated_at, last_accessed_at, metadata';
 
-// Each version of an object lies in a file named by a fresh id: no name of a caller becomes a path.
+// Each version of an object lies in a file named by a fresh id: a name that a caller chose never becomes a path.
 const fileOf = (setup: RegionSetup, version: string) => join(setup.filesDir, version);
 
 async function removeFiles(setup: RegionSetup, versions: string[]): Promise<void> {

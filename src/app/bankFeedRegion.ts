@@ -16,7 +16,7 @@ export const bankFeedFunction = () => (isAuBankFeeds() ? 'bank-feed-au' : 'bank-
 
 const bankFeedCurrency = () => (isAuBankFeeds() ? 'AUD' : 'USD');
 
-/** The currency of a line or an invoice. "XXX", the code for no currency, replaces an unreadable one. */
+/** The currency of a bank transaction or an invoice. An unreadable code becomes "XXX", which means no currency. */
 export function bankFeedRowCurrency(code?: string | null): string {
   if (!code) return bankFeedCurrency();
   const currency = code.trim().toUpperCase();

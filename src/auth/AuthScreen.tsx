@@ -16,7 +16,7 @@ import { useForm } from './ui/useForm';
 
 type Mode = 'admin' | 'crew';
 
-/** Owners sign in with their own address, and their team with the business's. */
+/** Owners sign in with their own e-mail address. Their team signs in with the business's address and a name. */
 export function AuthScreen({ navigation, route }: ScreenProps<'Auth'>) {
   const { params } = route;
   const [mode, setMode] = useState<Mode>('admin');

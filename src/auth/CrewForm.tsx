@@ -16,7 +16,7 @@ interface Props {
   actions: Actions;
 }
 
-/** Signs a member of a team in. The root then shows the next screen. */
+/** Signs in a member of a team. The root then shows the next screen. */
 export function CrewForm({ form, actions: { isBusy, run } }: Props) {
   const colors = useTheme();
   const [isShown, setIsShown] = useState(false);

@@ -29,7 +29,7 @@ export function ResetPasswordScreen({ onComplete }: Props) {
   const [isShown, setIsShown] = useState(false);
   const { isBusy, run } = useActions();
   const { password, confirmation } = form.fields;
-  /** A password that was sent without an answer: it may be stored already. */
+  /** The last password that was sent, but got no answer. The backend may have stored it already. */
   const unanswered = useRef('');
 
   async function submit(): Promise<void> {

@@ -13,7 +13,7 @@ const WORDINGS: [refusal: RegExp, key: TextKey][] = [
   // The service's mail server or database failed.
   [/^(error sending|database error)/i, 'auth.resendLater'],
   [/network|fetch/i, 'common.connectionRetry'],
-  // The library's message for an error without a text, such as a gateway's.
+  // The library's message for an error without a text, such as an error from a gateway.
   [/^(\{|HTTP \d)/, 'auth.connectionBody'],
 ];
 

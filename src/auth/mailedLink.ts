@@ -39,8 +39,9 @@ export interface FollowedLink {
 }
 
 /**
- * Signs in by a link. Asks before it changes accounts, as a stranger may have sent the link to make the user work in
- * the stranger's account. Null for a used or expired link. After other failures it throws, and the link may still work.
+ * Signs in by a link. Asks before it switches to another account, as a stranger may have sent the link to make the user
+ * work in the stranger's account. Returns null for a used or expired link. After other failures it throws, and the link
+ * may still work.
  */
 export async function followMailedLink(link: MailedLink): Promise<FollowedLink | null> {
   const current = await currentUser();
@@ -49,8 +50,8 @@ export async function followMailedLink(link: MailedLink): Promise<FollowedLink |
   const { config, session } = opened;
   if (current && current.id !== session.user.id && !(await askToSwitch(current, session.user)))
     return { isForNewPassword: false };
-  // The phone stores one session for each region. Without this sign-out, the old region's session would stay, and
-  // `current` would be signed in again when somebody else signs up in that region.
+  // The phone stores one session for each region. Without this sign-out, the old region's session would stay, and could
+  // later sign `current` in again.
   if (current && config.region !== getRegion()) await getClient().auth.signOut({ scope: 'local' });
   await adoptRegionalSession(config, session);
   return {

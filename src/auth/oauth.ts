@@ -72,7 +72,7 @@ export async function signInWithOAuthProvider(
   }
 }
 
-/** The user's region. If the lookup fails, an older account stays where it is, and a new one gets undefined. */
+/** The user's region. If the lookup fails, returns `current` for an older account, and undefined for a new one. */
 async function findPlace(
   user: User,
   isFresh: boolean,
@@ -151,7 +151,7 @@ function decoded(value: string): string {
   }
 }
 
-/** Whether the account was probably made by this sign-in, or by one that left its region undecided. */
+/** Whether this sign-in has probably made the account, or the account's region is still undecided. */
 export function isFreshAccount(user: Pick<User, 'created_at' | 'user_metadata'>, now: number): boolean {
   if (user.user_metadata?.[REGION_UNDECIDED] === true) return true;
   return now - Date.parse(user.created_at) < FRESH_ACCOUNT_MS;

@@ -1,7 +1,7 @@
 import type { Routes } from '@/app/navigation/routes';
 
 // An owner whose account was made in the wrong region signs up again in the right one. Signing out replaces all
-// screens, so the sign-in screen asks here whether to open the sign-up.
+// screens, so this file tells the sign-in screen to open the sign-up.
 
 let waiting: Routes['SignUp'];
 

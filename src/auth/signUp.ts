@@ -95,9 +95,7 @@ const isMadeUp = (user: User | null) => user?.identities?.length === 0;
 
 const SAME_SIGN_UP_MS = 30_000;
 
-/**
- * Whether an earlier sign-up made the account. The first mail is sent at once, and any other at least a minute later.
- */
+/** Whether an earlier sign-up made the account. If this sign-up made it, the mail was sent at once. */
 const wasMadeEarlier = (user: User | null) =>
   Date.parse(user?.confirmation_sent_at ?? '') - Date.parse(user?.created_at ?? '') > SAME_SIGN_UP_MS;
 

@@ -13,7 +13,7 @@ type Props = ScreenProps<'BankFeed'>;
 
 const MAX_FOCUS_LENGTH = 100;
 
-/** Opens for links to the sample of the bank feed. All others lead on to the payments tab. */
+/** Only links to the sample stay on this screen. All other links to the bank feed lead on to the payments tab. */
 export function BankFeedScreen(props: Props) {
   const userId = getCachedUserId();
   const isSample = props.route.params?.entry === 'sample';

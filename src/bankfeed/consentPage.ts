@@ -1,8 +1,8 @@
 import { settings } from '@/core/settings';
 
 /**
- * Whether an address is the page on which owners let us read their bank account. Addresses from the backend are checked
- * before they are opened.
+ * Whether a web address belongs to the site on which owners let us read their bank account. Addresses from the backend
+ * are checked before they are opened.
  */
 export function isConsentPage(address: unknown): address is string {
   const origin = settings.bankConsentOrigin();

@@ -33,7 +33,7 @@ export function parseBankFeedAttention(answer: unknown): BankFeedAttention | nul
 const wholeOf = (value: unknown): number =>
   typeof value === 'number' && Number.isFinite(value) ? Math.max(0, Math.floor(value)) : 0;
 
-/** Null when it can't be read, and for members who may not see finances. */
+/** Null if the read fails, and for members who may not see finances. */
 export async function loadBankFeedAttention(): Promise<BankFeedAttention | null> {
   if (!canSeeFinances()) return null;
   try {

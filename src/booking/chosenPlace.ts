@@ -2,7 +2,7 @@ import { fetchClientPropertiesStrict } from '@/clients/properties/properties';
 import { selectedProperty } from './derived';
 import type { Wizard } from './types';
 
-/** Whether the work is at a further address of the client that isn't loaded yet. */
+/** Whether the work is at one of the client's other addresses, and that address isn't loaded yet. */
 export function isPlaceUnread(w: Wizard): boolean {
   const { client, selectedLocationId } = w.store.get();
   return !!client && !!selectedLocationId && !selectedProperty(w) && !w.props.jobToReschedule;

@@ -12,7 +12,7 @@ import { compareRunOrder } from '@/scheduling/runOrder';
 import type { SeasonalQuoteTerms } from '../../supabase/functions/_shared/invoices/seasonTerms';
 import type { CrewOption, QuoteStage, Wizard, WizardState } from './types';
 
-// What follows from the wizard's state. A call may create new objects: compare them by value.
+// Values computed from the wizard's state. A call may create new objects: compare them by value.
 
 export const hasCrew = (w: Wizard): boolean => w.store.get().crewHomes.length > 1;
 

@@ -10,7 +10,7 @@ import type { QuickAddProps, Wizard, WizardState, WizardStore } from './types';
 export const isGuideMode = (props: QuickAddProps): boolean =>
   !!props.onSkipGuide && !props.jobToReschedule && !props.extraForInvoice;
 
-/** The state of every opening, before the values for its mode are added. */
+/** The wizard's state when it opens, before the values for its mode are added. */
 export const startingState = (props: QuickAddProps): WizardState => ({
   step: 'client',
   saving: false,
@@ -96,7 +96,7 @@ export const startingState = (props: QuickAddProps): WizardState => ({
   draftOfferPending: false,
 });
 
-/** The guide books a plain one-off job. The owner's own values return when it is skipped. */
+/** The first-job guide books a plain one-off job. The owner's own values return when the guide is skipped. */
 const HELD_BY_GUIDE = {
   frequency: null,
   isOneOff: true,

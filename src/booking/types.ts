@@ -40,9 +40,9 @@ export interface QuoteToBook {
   minutes?: number | null;
   status: InvoiceStatus;
   accepted_at: string | null;
-  /** The client's further address for which the quote was written. */
+  /** The client's additional address for which the quote was written. */
   propertyId?: string;
-  /** The terms of an offered season, whose first visit is booked. */
+  /** The terms of an offered season whose first visit is to be booked. */
   seasonalTerms?: SeasonalQuoteTerms | null;
 }
 
@@ -63,10 +63,10 @@ export interface QuickAddProps {
   onBushJobSaved?: (noteId: string) => unknown;
   /** Skips the choice of the client. */
   initialClient?: BookingClient;
-  /** The client's further address at which the work is, until the user chooses another. */
+  /** The client's additional address that is selected until the user chooses another. */
   initialPropertyId?: string | null;
   initialQuote?: QuoteToBook;
-  /** The lines of work that is booked again. */
+  /** If earlier work is booked again, its price lines. */
   initialLines?: PricedLine[];
   initialMinutes?: number | null;
   /** One-off work that is billed on this invoice. */
@@ -122,7 +122,7 @@ export interface CrewOption {
 interface WorkState {
   /** The booking's id. A repeat with the same id can't book twice. */
   bookingId: string;
-  /** The service that was last sent under that id. Its job may be saved, though the answer got lost. */
+  /** The service that was last sent with `bookingId`. Its job may be saved even if the backend's response got lost. */
   sentService: string | null;
   client: BookingClient | null;
   serviceName: string;
@@ -138,7 +138,7 @@ interface WorkState {
   clientNote: string;
   /** Null until it is read. */
   loadedClientNote: string | null;
-  /** The client's further addresses. */
+  /** The client's additional addresses. */
   properties: ClientProperty[];
   /** The address from a resumed draft, used until the client's addresses are read. */
   resumedProperty: ClientProperty | null;
@@ -177,7 +177,7 @@ interface DayState {
   dayStart: string;
   /** True even if the day couldn't be read. */
   dayReady: boolean;
-  /** The day can't be checked: the job goes to its end, and its order is left alone. */
+  /** The day can't be checked. So the job goes last, and the order of the day's other jobs isn't changed. */
   scheduleUnavailable: boolean;
   dayCapacityMinutes: number;
   /** The jobs of all members, without a visit that is being moved. */
@@ -202,7 +202,7 @@ interface SeriesState {
   seriesCheck: SeriesCheckState;
   seriesChoice: 'move' | 'add' | null;
   seriesRetries: number;
-  /** A series was moved only in part, and couldn't be moved back: nothing more can be confirmed in this opening. */
+  /** A series was moved only in part, and couldn't be moved back. This wizard can't confirm anything more. */
   seriesMoveNeedsReview: boolean;
 
   seasonalSeriesNotice: string | null;
@@ -228,7 +228,7 @@ interface QuoteState {
   newQuoteId: string;
   /** The draft that was saved for a site visit, and can be sent later. */
   createdQuote: { id: string; invoiceNumber: number | null; shareToken: string } | null;
-  /** Set while the booking is that quote's site visit. */
+  /** Set while the wizard books the site visit for `createdQuote`. */
   siteVisit: { quoteId: string; invoiceNumber: number | null } | null;
   siteVisitMinutes: number;
   siteVisitBusy: boolean;
@@ -250,7 +250,7 @@ interface RecoveryState {
   /** The owner may clear the phone's record of a booking, as it can't be read or finished. */
   recoveryDismissable: boolean;
   finalizationFailure: 'refused' | 'missing' | null;
-  /** This opening keeps a draft on the phone. */
+  /** Whether this wizard keeps a draft on the phone. */
   draftEligible: boolean;
   draftOfferPending: boolean;
 }

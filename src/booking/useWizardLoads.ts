@@ -95,7 +95,7 @@ async function fetchPresets(): Read {
   };
 }
 
-/** Includes `chosenId` even if it is archived: work that is booked again, or from a quote, may be there. */
+/** Includes the address `chosenId` even if it is archived: a quote, or work that is booked again, may be for it. */
 const fetchProperties = async (clientId: string, chosenId: string | null): Read => ({
   properties: await fetchClientPropertiesStrict(clientId, chosenId),
 });

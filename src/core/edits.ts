@@ -52,7 +52,7 @@ export async function saveEdit<Name extends Table, Loaded extends Partial<Row<Na
   key: Partial<Row<Name>>,
   { ms, ...edit }: Edit<Name, Loaded> & { ms?: number },
 ): Promise<Row<Name> | Loaded | null> {
-  // The client's types can't follow a table that only the caller knows.
+  // The types of `BackendClient` don't work for a generic `table`.
   const rows = () => (getClient() as SupabaseClient).from(table);
   let refusal: unknown;
   const saved = await saveEditBy<Name, Loaded, Row<Name>>(edit, {

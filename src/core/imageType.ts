@@ -10,7 +10,7 @@ export type ImageType = (typeof SIGNATURES)[number][1];
 
 export const IMAGE_START_BYTES = 12;
 
-/** The type by the file's first bytes, one character each: file names are often wrong. */
+/** Reads the type from the file's first bytes, as file names are often wrong. `start` has a character for each byte. */
 export const imageTypeOf = (start: string): ImageType | null =>
   start.length < IMAGE_START_BYTES
     ? null

@@ -158,7 +158,7 @@ export async function withSecondTry<Answer>(write: () => Promise<Answer>): Promi
   }
 }
 
-/** Whether there is already a row with that key, or with another of its unique values. */
+/** Whether a write failed because a value that must be unique, such as the key, is already in another row. */
 export const isDuplicateKey = (failure: unknown): failure is DataError =>
   failure instanceof DataError && failure.code === '23505';
 

@@ -73,8 +73,8 @@ export async function readReceiptAsBase64(uri: string): Promise<string | null> {
 }
 
 /**
- * Uploads a photo and returns its path in the bucket. If it returns null, keep a camera photo in the gallery: it may
- * exist only in the app's cache.
+ * Uploads a photo and returns its path in the bucket. If it returns null, save a photo from the camera to the gallery:
+ * that photo may exist only in the app's cache.
  */
 export async function uploadReceiptPhoto(uri: string): Promise<string | null> {
   const businessId = getCachedBusinessId();

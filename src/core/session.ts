@@ -170,7 +170,7 @@ interface Recovery {
 
 let recovery: Recovery | undefined;
 
-/** Checks the session until it is known to be valid or dead. While that runs, a further call does nothing. */
+/** Checks the session until it is known to be valid or dead. While that runs, another call does nothing. */
 export function startSessionRecovery(onRecovered: () => void): void {
   if (recovery) return;
   const run: Recovery = {};

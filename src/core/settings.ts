@@ -22,7 +22,7 @@ export const settings = {
     url: given('EXPO_PUBLIC_UK_URL', process.env.EXPO_PUBLIC_UK_URL),
     anonKey: given('EXPO_PUBLIC_UK_ANON_KEY', process.env.EXPO_PUBLIC_UK_ANON_KEY),
   }),
-  /** The Australian project finds an account's region. */
+  /** The Australian backend finds an account's region. */
   regionResolverUrl: () => `${settings.AU().url}/functions/v1/region-resolver`,
   siteUrl: () => given('EXPO_PUBLIC_SITE_URL', process.env.EXPO_PUBLIC_SITE_URL),
   /** The address to which crashes are reported. Without it, none are. */

@@ -25,9 +25,7 @@ export const MONEY_COMMITTED_STATES = [...PAID_STATES, 'processing'] as const;
 export const OWED_STATES = ['unpaid', 'invoiced', 'failed'] as const;
 /** No money was taken for the job itself, nor is it on its way. */
 export const NO_MONEY_STATES = [...OWED_STATES, 'no_invoice'] as const;
-/**
- * The states in `NO_MONEY_STATES`, except "invoiced". After a failed charge, the client may still have an open invoice.
- */
+/** The states in `NO_MONEY_STATES`, except "invoiced". A "failed" job may still be on an open invoice. */
 export const UNBILLED_STATES = ['unpaid', 'no_invoice', 'failed'] as const;
 /** The job needs no invoice of its own. */
 export const NOTHING_TO_BILL_STATES = ['prepaid', 'no_invoice'] as const;

@@ -30,7 +30,7 @@ import { useExpensesData } from './useExpensesData';
 
 const NO_RECEIPT = { visible: false, imageUrl: null, text: null };
 
-/** What the business spends. Receipts that came by e-mail count once a member has accepted them. */
+/** What the business spends. Receipts that came by e-mail only count after a member has accepted them. */
 export function ExpensesScreen() {
   useLanguage();
   const { bgCanvas } = useTheme();

@@ -157,8 +157,8 @@ const send = ({ kind, expenseId, businessId, category }: Review): Promise<Expens
     : acceptExpense(expenseId, businessId);
 
 /**
- * Sends a review, or stores it until it can be sent and returns "kept". Reviews run one at a time, or an earlier choice
- * could arrive after a later one.
+ * Sends a review. If it can't be sent yet, stores it and returns "kept". Reviews run one at a time, or an earlier
+ * choice could arrive after a later one.
  */
 export const reviewExpense = (review: Review): Promise<Expense | 'kept'> =>
   exclusively(`${KEY}.sending`, async () => {

@@ -10,7 +10,7 @@ export interface ExpenseReviewAction {
   userId: string;
   businessId: string;
   expenseId: string;
-  /** "accept" ends a receipt's review, so that the receipt counts. "category" changes the category. */
+  /** "accept" ends a receipt's review, so that the totals include the receipt. "category" changes the category. */
   kind: 'accept' | 'category';
   /** Null removes the category. Absent from "accept". */
   category?: string | null;

@@ -35,7 +35,7 @@ export function useExpensesData() {
     fyStartMonth,
   );
 
-  /** Exports the listed expenses that count, for the accountant. */
+  /** Exports the listed expenses for the accountant, without those held for review. */
   async function exportCsv(): Promise<void> {
     if (!list.loaded) return;
     try {

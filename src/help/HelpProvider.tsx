@@ -9,7 +9,7 @@ import { rememberHasThread } from './support/marks';
 import { useSupportUnread } from './support/useSupportUnread';
 
 interface Props {
-  /** False until the member has a business, which support needs to know. */
+  /** False until the member has a business. */
   isAtWork?: boolean;
   children: ReactNode;
 }

@@ -82,7 +82,7 @@ function cardRow({ id, name }: Person, jobs: readonly HomeJob[], team: Team) {
 
 /**
  * A job counts in its helper's progress, but not in their earnings and hours. So somebody who only helped, and forgot
- * to clock on, has no hours: `crewDayRows` finds them by that.
+ * to clock on, has no hours. `crewDayRows` then sets `missing`.
  */
 export function workOf(
   id: string | null,

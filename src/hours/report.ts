@@ -77,7 +77,7 @@ export function withTimesheetReportStats(
     const hasHelped = timer || (job.status === 'completed' && job.helper_id !== lead);
     const present = [timer && lead, hasHelped && job.helper_id].filter((id) => id && memberIds.has(id));
     for (const worker of new Set([...stays.map(({ visit }) => visit.worker_id), ...present] as string[])) {
-      // If the job has a timer, the lead's recorded visits don't count.
+      // If the job has a timer, the lead's times come from it, not from recorded visits.
       const visited = timer && worker === lead ? [] : stays.filter(({ visit }) => visit.worker_id === worker);
       const spans = visited.length ? visited.map(({ span }) => span) : timer ? [timer] : [];
       const ofTimer = timer && breakFor(job.id, worker, job.started_at, job.completed_at);
@@ -131,7 +131,7 @@ interface Stay {
   span: Span;
 }
 
-/** The members' visits that count, by their job. */
+/** The members' visits by job id, without those that are ignored, guessed or implausible. */
 function groupStays(
   visits: readonly JobTimeVisit[],
   memberIds: ReadonlySet<string>,

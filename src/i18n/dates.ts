@@ -24,7 +24,7 @@ export const briefDay = (day: string, locale = getDateLocale()): string =>
 export const mediumDay = (day: string, locale = getDateLocale()): string =>
   localDay(day, { ...DAY_AND_MONTH, year: 'numeric' }, locale);
 
-// The functions below keep one order in all countries, except for `dateAndTime`.
+// Except for `dateAndTime`, the functions below write a date's parts in the same order in all countries.
 
 /** "Thu 10 Apr" in the phone's time zone, or an empty text for an invalid moment */
 export function shortDate(moment: string): string {
@@ -66,7 +66,7 @@ function inWords(date: Date, options: Intl.DateTimeFormatOptions, locale = getDa
     .join(' ');
 }
 
-/** "7:05 am" of "07:05" or "07:05:00". Other texts stay. */
+/** Turns "07:05" or "07:05:00" into "7:05 am". Other texts stay as they are. */
 export const clockTime = (time: string, locale = getDateLocale()): string => clockTimeIn(time, locale);
 
 /** "7:05 am" in this time zone, or else the phone's. Empty for an invalid moment. */

@@ -1,7 +1,7 @@
 import { repairedSplit, type Constructor, type Memory } from './missingParts';
 
 // On some phones `formatToParts` leaves out the weekday, the month, the year or "pm". Code that reads dates from their
-// parts then fails, in libraries too. So the entry loads this file before all others. It checks once, and repairs
+// parts then fails, in libraries too. So `index.ts` loads this file before all others. It checks once, and repairs
 // `formatToParts` for the whole process if parts are missing.
 
 type Options = Intl.DateTimeFormatOptions;

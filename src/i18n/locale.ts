@@ -31,7 +31,7 @@ const COUNTRY_KEYS: Record<Country, TextKey> = {
   CA: 'settings.countryCA',
 };
 
-/** The locale to format dates in, by default for the user's business, or else for the phone's country. */
+/** The locale to format dates in. Without a `country`, that of the business decides, or else the phone's. */
 export function getDateLocale(country?: string | null): string {
   if (getLanguage() === 'es') return 'es-419';
   return `en-${normalizeBusinessCountry(country || getCachedCountry() || getRegion()) ?? 'AU'}`;

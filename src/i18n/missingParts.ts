@@ -113,7 +113,7 @@ function textOf(field: Field, options: Options, format: (wanted: Options) => str
       return withZone.startsWith(hour) ? withZone.slice(hour.length).trim() : '';
     }
     case 'hour':
-      // British English writes a lone hour as "01", but "1:30" with "1".
+      // In British English, an hour alone is written "01", but with minutes it is "1:30".
       return digitsOf(write({ hour: options.hour, minute: options.minute, ...clock }));
     case 'minute':
     case 'second': {

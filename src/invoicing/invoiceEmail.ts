@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { FunctionError, pause, refusalOf } from '@/core/net';
 import { type EmailWitness, readEmailWitness, requestInvoiceEmail } from './emailData';
 
-// The answer can get lost though the e-mail is sent. So the document's row is read before the call, and again
+// The e-mail may be sent even if the server's reply gets lost. So the document's row is read before the call, and again
 // afterwards if the outcome is unclear.
 
 export interface EmailOutcome {
@@ -11,7 +11,7 @@ export interface EmailOutcome {
    * before sending again.
    */
   kind: 'sent' | 'waiting' | 'unconfirmed' | 'failed';
-  /** Why it failed. If `kind` is "sent", "throttled" means that an earlier call was for the same e-mail. */
+  /** Why it failed. If `kind` is "sent", "throttled" means that an earlier call asked for the same e-mail. */
   code?: string;
   /** For "throttled": "recent" if the earlier call has sent the e-mail, "queued" if it may have sent it. */
   reason?: string;

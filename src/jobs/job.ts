@@ -74,7 +74,7 @@ export type Job = ReturnType<typeof formatJobFromDB>;
 const STATUSES: JobStatus[] = ['pending', ...CLOSED_STATUSES];
 const PAYMENT_STATUSES: PaymentStatus[] = [...NO_MONEY_STATES, ...MONEY_COMMITTED_STATES];
 
-/** A new version, later than `current` even if the phone's clock is slow. */
+/** A new `updated_at` for a job, later than `current` even if the phone's clock is slow. */
 export const nextVersion = (current?: string | null): string =>
   new Date(Math.max(Date.now(), (Date.parse(current ?? '') || 0) + 1)).toISOString();
 

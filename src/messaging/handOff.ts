@@ -7,8 +7,8 @@ import { links } from '@/platform/links';
 import { chatNumber, dialledNumber } from './chatNumber';
 
 /**
- * Opens a text in WhatsApp or in the phone's own app, where the user sends it, or else copies it. In place of an empty
- * text, `copyFallback` is copied. Never throws.
+ * Opens a text in WhatsApp or in the phone's own app, where the user sends it. Otherwise, copies the text, or
+ * `copyFallback` if the text is empty. Never throws.
  */
 export async function openSMS(
   phone: string,
@@ -47,7 +47,7 @@ function copyTextForClient(text: string): void {
   });
 }
 
-/** A browser refuses to copy if the tap was more than a few seconds ago. */
+/** Copying can fail: a browser refuses it if the tap was more than a few seconds ago. */
 const copyAndTell = (text: string, tellCopied: () => void): Promise<void> =>
   copyText(text).then(tellCopied, () => toastError(t('common.dbErrFallbackGeneric')));
 

@@ -21,7 +21,7 @@ import {
 } from './serverSmsAnswers';
 import { callSms } from './serverSmsCall';
 
-/** Whether the backend sends texts to clients, for the businesses that may use it. */
+/** Whether the backend sends texts to clients at all. */
 export const SERVER_SMS_ENABLED: boolean = true;
 
 const isAuSms = (): boolean => getCachedCountry() === 'AU';
@@ -196,8 +196,8 @@ export async function sendServerSms(
     if (!reply) continue; // the text may have been sent: the key prevents a second one
     const sent = SentAnswer.safeParse(reply.answer).data;
     if (sent) return sent;
-    // If the first try got no answer, it may have sent the text. If the second try then fails with "internal", that is
-    // still unclear.
+    // If the first try got no answer, it may have sent the text. If the second try then fails with "internal", we
+    // still don't know whether the text was sent.
     const error = refusalIn(reply.answer);
     return { ok: false, error: tries > 0 && error === 'internal' ? 'unconfirmed' : error };
   }
@@ -213,7 +213,7 @@ export async function previewServerSms(
   return PreviewAnswer.safeParse(reply.answer).data ?? null;
 }
 
-/** Cancels a text that waits. Returns whether the backend has confirmed it, or null if no answer came. */
+/** Cancels a text that waits. Returns whether the backend has confirmed the cancelling, or null if no answer came. */
 export async function cancelHeldSms(messageId: string): Promise<boolean | null> {
   if (!serverSmsAvailableHere()) return false;
   const reply = await callSms('sms-send', { action: 'cancel', message_id: messageId });

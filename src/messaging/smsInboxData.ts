@@ -24,7 +24,7 @@ const unread = <Columns extends string>(businessId: string, columns: Columns) =>
 interface TextsNeedingYou {
   replies: number;
   failed: number;
-  /** The client to whom the bell leads: their text has failed, or waits for credits or the next day. */
+  /** The client to whom the bell leads: their text has failed, or waits for credits or for the next day. */
   clientId: string | null;
 }
 
@@ -45,8 +45,8 @@ export async function countSmsNeedsYou(businessId: string): Promise<TextsNeeding
   if (!texts) return null;
 
   const failed = texts.filter(({ direction }) => direction === 'out');
-  // The bell leads to one client until their texts are marked as read. A text that still waits can't be marked, so the
-  // bell would keep leading to its client. That's why texts that have failed come first.
+  // Failed texts come first. A text that still waits can't be marked as read, so the bell would keep leading to its
+  // client.
   const newest = failed.find(({ status }) => status !== 'scheduled') ?? failed[0];
   return {
     replies: texts.length - failed.length,

@@ -11,7 +11,7 @@ export const PURCHASE_URLS = {
   },
 };
 
-/** App stores restrict links to purchases elsewhere. The App Store in the United States allows them. */
+/** App stores restrict links to purchases outside the store. The App Store in the United States allows them. */
 const storePurchaseAllowed = (platform: string, storeCountry?: string | null): boolean =>
   platform === 'web' || (platform === 'ios' && storeCountry === 'USA');
 

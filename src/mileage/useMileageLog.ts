@@ -106,7 +106,7 @@ export function useMileageLog(link: { day: string } | undefined) {
     const mayRebuild = rebuild && canManageMileage(ctx);
     const { start, end } = weekRange(day);
     const plan = rebuildPlan(day, today, {
-      // Also builds an older week's missing trips: the report asks the user to open such days.
+      // The report asks the user to open weeks with missing trips, which are then built here.
       week: mayRebuild && builtWeek.current !== start,
       lastDays: mayRebuild && isRecentPending.current ? MAX_REBUILD_DAYS : 0,
     });

@@ -60,16 +60,16 @@ export async function loadNewOwner(): Promise<NewOwner | null> {
     email,
     isEmailHidden: isRelayAddress(email ?? ''),
     businessName: draft ?? business?.business_name ?? givenName,
-    // Uses the backend's region only if no country is known: for a New Zealander, it would give Australia.
+    // The backend's region counts only if no country is known: New Zealand has no region of its own.
     country: resolveOnboardingCountry(storedCountry ?? given.business_country, getRegion()),
     storedCountry,
   };
 }
 
 /**
- * For office and crew, who sign in with a made-up address. On a weak signal, the app may take a new member for an
- * owner, and open this screen. Renewing the session makes the root check again, and replace the screen. Throws if that
- * takes too long.
+ * For office and crew, who sign in with a made-up e-mail address. On a weak signal, the app may take a new member for
+ * an owner, and open this screen. Renewing the session makes the app check who the user is, and replace the screen.
+ * Throws if that takes too long.
  */
 async function sendMemberBack(): Promise<never> {
   await withTimeout(renewSession(), PROFILE_MS);
@@ -79,7 +79,7 @@ async function sendMemberBack(): Promise<never> {
 
 /**
  * Members whose account was deleted, perhaps with their employer's business, look like new owners until their session
- * expires. This call notices it, and ends the session.
+ * expires. This call notices the deletion, and ends the session.
  */
 const fetchUser = () => withAuthRetry(fetchSignedInUser);
 
@@ -125,7 +125,7 @@ type Outcome =
   | { status: 'already_done' }
   | { status: 'country_changed'; storedCountry: string | null };
 
-/** The owner whose business this phone has sent. It may be stored although the answer was lost. */
+/** The owner whose business this phone has sent to the backend, even if the answer was lost. */
 let sentFor: string | undefined;
 
 export async function setUpBusiness(business: NewBusiness, choice: Choice): Promise<Outcome> {

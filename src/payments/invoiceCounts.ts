@@ -30,8 +30,8 @@ export async function fetchInvoiceAttentionCounts(client: BackendClient, busines
 const MOST_ROWS = 1000;
 
 /**
- * How many owed invoices have a failed mail, their own or that of one of their jobs. Invoices that were texted or
- * shared since don't count.
+ * How many owed invoices have a failed e-mail, by the `email_status` of the invoice or of one of its jobs. Leaves out
+ * invoices that were texted or shared since.
  */
 export async function countUndeliveredInvoices(client: BackendClient, businessId: string): Promise<number> {
   const sent = <Columns extends string>(columns: Columns) =>

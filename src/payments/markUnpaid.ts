@@ -22,7 +22,7 @@ const fetchPayment = (jobId: string) =>
     CALL_MS,
   );
 
-/** Runs `revertPaidInvoice` through `writeJobsOnline`, as the database also reopens the invoice's jobs. */
+/** The database also reopens the invoice's jobs, so `writeJobsOnline` reads these again. */
 export const reopenInvoice = (invoiceId: string, status: 'sent' | 'draft') =>
   writeJobsOnline(
     (cached) => cached.invoice_id === invoiceId,

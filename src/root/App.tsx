@@ -97,7 +97,7 @@ function useMailedLink(root: Root) {
   return { link, endLink };
 }
 
-/** Returns whether the app's fonts have loaded, or failed to. Hides the splash screen at most five seconds later. */
+/** Returns true once the app's fonts have loaded, or failed to. Then hides the splash screen within five seconds. */
 function useFonts(): boolean {
   const [hasFonts, setHasFonts] = useState(false);
   useEffect(() => {

@@ -67,7 +67,7 @@ export function Frame({ root, state }: Props) {
 
 function Screens({ root, state }: Props) {
   const isAllowed = state.authGate === 'allowed';
-  // After the sign-in, the app still loads the role. Meanwhile it covers the form, which would look idle.
+  // While the user's role loads after the sign-in, the starting screen covers the sign-in form, which would look idle.
   const isComingIn = !isAllowed && state.session !== null;
   const newcomer = isAllowed && state.newcomer;
   useEffect(() => {

@@ -22,7 +22,7 @@ export interface RootState {
   homeReachedBy: string | null;
   /** The start route with which the present screens were mounted. */
   builtFor: RouteName;
-  /** Whether the business had field crew at that time. */
+  /** Whether the business had field crew when the present screens were mounted. */
   builtForCrew: boolean;
   /** The email address of a user who has signed in by a mailed link, until a toast says so. */
   newcomer?: string;
@@ -49,7 +49,7 @@ const NOBODY = {
 
 export const SIGNED_OUT = { ...NOBODY, authGate: 'signedOut' } satisfies Change;
 
-/** The id of the signed-in user, even if only the phone knows it yet. */
+/** The id of the signed-in user. Without a session, this is the id that the phone remembers. */
 export const userOf = ({ session }: Pick<RootState, 'session'>) => session?.user.id ?? getCachedUserId();
 
 const hasComeHome = (state: RootState): boolean =>

@@ -4,7 +4,7 @@ const SERVES_MS = 10_000;
 
 /**
  * Calls with the same id share one answer for ten seconds, as the boot and the sign-in events load the same data. Reads
- * again after a failure, a sign-out or an empty answer: a new owner may be setting up the business.
+ * again after a failure or a sign-out, and after an empty answer, as a new owner may be setting up the business.
  */
 export function sharedRead<T>(read: (id: string) => Promise<T>): (id: string) => Promise<T> {
   let last: { id: string; askedAt: number; answer: Promise<T> } | null = null;

@@ -96,7 +96,8 @@ export async function fetchRoadTable(
 }
 
 /**
- * The metres by road from each point to the next, null for a leg without a road. Returns null if they are unavailable.
+ * The metres by road from each point to the next, null for a leg without a road. Returns null if the distances are
+ * unavailable.
  */
 export async function fetchLegDistances(points: readonly MapPoint[]): Promise<(number | null)[] | null> {
   if (points.length < 2 || points.length > MOST_POINTS || !(await isOnline())) return null;

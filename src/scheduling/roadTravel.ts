@@ -51,7 +51,7 @@ export function makeRoadCost(
   { minsPerKm = 0, onFallback }: RoadCostOptions = {},
 ): RouteCost {
   const rate = minsPerKm > 0 ? minsPerKm : (fitTableMinsPerKm(table, points) ?? DEFAULT_MINS_PER_KM);
-  // Of points at the same place, the first counts.
+  // If several points are at the same place, uses the drives of the first.
   const places = new Map(points.map((point, place) => [coordKey(point), place] as const).reverse());
   return (from, to) => {
     const [start, end] = [places.get(coordKey(from)), places.get(coordKey(to))];

@@ -92,7 +92,7 @@ export function orderRouteSegment(
   return { ids: idsOf(points, order), polished };
 }
 
-/** A quick order for few stops, whose first and last one are chosen by their distance from the start. */
+/** Orders few stops quickly. The first and the last stop are chosen by their distance from the start. */
 export function orderRoute(
   stops: readonly Stop[],
   start: MapPoint,
@@ -124,7 +124,7 @@ export function orderRoute(
   return { ids: idsOf(points, order), polished };
 }
 
-/** Reverses stretches between the ends where that makes the whole way cheaper. */
+/** Reverses stretches if that makes the whole way cheaper. The first and the last stop keep their places. */
 function untangled(order: number[], leg: (from: number, to: number) => number): number[] {
   const price = (stops: number[]) =>
     stops.slice(1).reduce((sum, stop, index) => sum + leg(stops[index]!, stop), 0);

@@ -45,7 +45,7 @@ export function runsByPerson<Job extends Crewed>(jobs: readonly Job[], myRunId: 
     .filter((run) => run.jobs.length > 0);
 }
 
-/** Whether jobs that are shown as one run are the viewer's. Only these move after a tap on "Start from now". */
+/** Whether jobs that are shown as one run are the viewer's. "Start from now" moves only the viewer's own run. */
 export const isOwnRun = (jobs: readonly Crewed[], filter: PersonFilter, myRunId: string | null): boolean =>
   filter === undefined
     ? jobs.every(({ assigned_to }) => !assigned_to || assigned_to === myRunId)

@@ -45,8 +45,8 @@ export function suggestQuickAddSlot(
     return { slot: cheapestInsertion(free, run, newJob, home, direction), basis: 'insertion' };
 
   const { insertIndex } = pickInsertIndex(run, newJob, home, direction);
-  // A place next to unfinished work at the same address comes first: the crew then drives there only once. The place in
-  // the ideal route (`insertIndex`) may be elsewhere, as the run may be in another order.
+  // A place next to unfinished work at the same address comes first, even if the ideal route (`insertIndex`) has the
+  // new job elsewhere: the crew then drives there only once.
   const isThere = (job?: RunEntry) =>
     isPlaced(job) && job.status !== 'completed' && haversineKm(job, newJob) < SAME_ADDRESS_KM;
   const beside = free.filter((slot) => isThere(run[slot.insertIndex - 1]) || isThere(run[slot.insertIndex]));
@@ -71,8 +71,8 @@ function cheapestInsertion(
   home: MaybePlaced | null | undefined,
   direction: RouteDirection,
 ): SlotOption {
-  // With "farthest", the run begins far from home and ends near it: only the short drive back home counts. With
-  // "nearest", only the short drive out counts.
+  // Of the drives from and to home, only the short one is part of a detour: the drive back with "farthest", the drive
+  // out with "nearest".
   const start = direction === 'nearest' ? home : null;
   const end = direction === 'farthest' ? home : null;
   const km = (from?: MaybePlaced | null, to?: MaybePlaced | null) =>

@@ -215,7 +215,7 @@ const compareBills = (a: SeasonalBill, b: SeasonalBill): number =>
   (a.installment_number ?? LAST) - (b.installment_number ?? LAST) ||
   compareTexts(a.issue_date ?? '', b.issue_date ?? '');
 
-/** Ended agreements come last. They are sorted by another date, so they can't be mixed with the others. */
+/** Ended agreements come last: they are sorted by `since`, the others by `startDate`. */
 const STAGE_RANK: Record<SeasonalStage, number> = {
   attention: 0,
   book: 1,

@@ -90,7 +90,7 @@ async function fetchSeasonals(businessId: string, clientId: string): Promise<Sea
 
 let running: { key: string; isFresh: () => boolean; found: Promise<SeasonalAgreement[]> } | undefined;
 
-/** Calls at the same time share one load. An opening list makes two: when it mounts, and when its screen gets focus. */
+/** Simultaneous calls share a load: an opening list calls twice, when it mounts and when its screen gets focus. */
 export function loadSeasonals(businessId: string, clientId = ''): Promise<SeasonalAgreement[]> {
   const key = `${businessId}:${clientId}`;
   if (running?.key === key && running.isFresh()) return running.found;

@@ -145,8 +145,8 @@ export interface SettingsStore {
   ) => void;
 
   /**
-   * Call it with the stored columns after a separate save, such as that of the logo, a switch or a service. They don't
-   * count as edits, and a load that began earlier doesn't bring old values back.
+   * Call it with the stored columns after a separate save, such as that of the logo, a switch or a service. The columns
+   * don't count as edits, and a load that began earlier doesn't bring old values back.
    */
   noteSaved: (columns?: Partial<Profile>) => void;
 }

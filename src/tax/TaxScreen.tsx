@@ -26,7 +26,7 @@ import { ReportFigures } from './report/ReportFigures';
 import { useTaxReport } from './report/useTaxReport';
 import { TaxSetAsideCard } from './setAsideCard/TaxSetAsideCard';
 
-/** What the business received, spent and owes in tax in a period, with files for its accountant. */
+/** A period's income, expenses and taxes, with files for the accountant. */
 export function TaxScreen() {
   const { seeFinances } = useOfficePermissions();
   return (

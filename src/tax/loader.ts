@@ -141,7 +141,7 @@ function boundsOf({ startKey, endKey, profile }: ReportRequest): string[] {
 function within<Narrowed extends { or: (filters: string) => Narrowed }>(
   request: ReportRequest,
   query: Narrowed,
-  /** A column, and what else must hold for it to count. */
+  /** Each names a column, with filters that the row must match too. */
   ...moments: [column: string, ...conditions: string[]][]
 ): Narrowed {
   const bounds = boundsOf(request);
@@ -193,8 +193,8 @@ async function fetchRows(request: ReportRequest, mode: ReportMode) {
         .eq('user_id', businessId)
         .neq('type', 'quote')
         .in('status', isLive ? ['paid'] : PAID_INVOICE_STATUSES)
-        // Keeps invoices without jobs, or whose jobs are all archived or prepaid. The amounts of all other invoices
-        // come with the rows of their jobs.
+        // The first two filters skip archived and prepaid jobs, and the third keeps invoices that have no other jobs.
+        // The amounts of invoices with other jobs come with the rows of these jobs.
         .not('jobs.archived', 'is', true)
         .neq('jobs.payment_status', 'prepaid')
         .is('jobs', null),

@@ -50,8 +50,8 @@ function getFinancialYearDates(yearsBack = 0, startMonth = JULY): Period {
 }
 
 /**
- * `index` 0 is the current financial year's first quarter, and -1 the quarter before it. A quarter that hasn't begun
- * means last year's.
+ * `index` 0 is the current financial year's first quarter, and -1 the quarter before it. For a quarter that hasn't
+ * begun, returns last year's.
  */
 export function getQuarterDates(index: number, startMonth = JULY): Period {
   const begun = index > currentQuarterIndex(startMonth) ? index - 4 : index;

@@ -20,7 +20,7 @@ export interface TaxDueRow {
   /** "pattern": the usual date, which isn't published yet. */
   status: 'official' | 'pattern';
   sourceUrl: string;
-  /** The day on which it was last compared with its source. */
+  /** The day on which these dates were last compared with `sourceUrl`. */
   verifiedAt: string;
 }
 

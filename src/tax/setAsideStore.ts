@@ -56,7 +56,7 @@ export async function readServerPct(businessId: string): Promise<ServerPct> {
   }
 }
 
-/** Returns whether the backend has confirmed it. */
+/** Returns whether the backend has confirmed the percentage. */
 export async function writeServerPct(businessId: string, pct: number | null): Promise<boolean> {
   try {
     await dataOf(

@@ -157,7 +157,7 @@ export interface PnlCrew {
   actual: number;
   /** Estimated pay that isn't entered as expenses. */
   estimate: number;
-  /** There is an estimate, and the user doesn't count it. */
+  /** There is an estimate, but the user leaves it out of `amount`. */
   excluded: boolean;
   /** The members whose pay makes up `estimate`. */
   members: CrewMemberPay[];

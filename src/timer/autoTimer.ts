@@ -27,8 +27,8 @@ import { currentScope, isCurrent, type Scope } from './store/lists';
 import { syncVisitCorrections } from './store/syncCorrections';
 import { syncTimeLogs } from './sync/syncTimeLogs';
 
-// Keeps the phone's geofences in step with the worker's jobs while the automatic timer is switched on. The user may
-// sign out or switch the timer off during a refresh, so it checks that several times.
+// Keeps the phone's geofences in step with the worker's jobs while the automatic timer is switched on. Each refresh
+// checks several times whether the user has signed out or switched the timer off meanwhile.
 
 /** The member for whom the fences were set. */
 const WORKER_KEY = 'AUTOTIMER_WORKER_ID';
@@ -116,8 +116,8 @@ export async function refreshAutoTimer(reason: RefreshReason): Promise<void> {
     report(refresh, { state: 'error' });
   }
   if (!isLatest(refresh)) return;
-  // If the timer is off, hardly anything waits to be sent. `keepMaintaining` sends it a minute later, which spares the
-  // app's start some requests.
+  // If the timer is off, leave the sending to `keepMaintaining`, a minute later: then the app's start makes fewer
+  // requests.
   if (isOwn(refresh) && getAutoTimerStatus().state !== 'off') void drainTimers();
   running = null;
   const next = waiting;

@@ -27,7 +27,7 @@ export function acceptedWorkingMinutes(start: Stamp, end: Stamp, breakMinutes = 
   return isSpan && isBreak ? Math.round(minutes) - breakMinutes : null;
 }
 
-/** A break counts no longer once the times for which it was accepted have changed. */
+/** A break applies only while the times that it was accepted for are unchanged. */
 export const breakMatchesSpan = (
   { start_at, end_at }: Pick<AcceptedBreak, 'start_at' | 'end_at'>,
   start: Stamp,

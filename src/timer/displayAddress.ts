@@ -3,6 +3,6 @@ export interface AddressedJob {
   location_address?: string | null;
 }
 
-/** A job at one of the client's further properties has its own address. Other jobs use the client's. */
+/** A job at an additional property of the client has its own address. Other jobs use the client's address. */
 export const jobDisplayAddress = (job: AddressedJob, clientAddress?: string | null): string =>
   (job.property_id && job.location_address) || clientAddress || job.location_address || '';

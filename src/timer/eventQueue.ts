@@ -39,13 +39,13 @@ const GeofenceEvent = z.object({
   businessId: z.string().optional(),
   /** The phone's position has shown that the worker left. */
   proven: z.boolean().optional(),
-  /** The original time of an arrival whose `at` was moved to the end of the visit before. */
+  /** The original time of an arrival whose `at` was moved to the end of the previous visit. */
   enteredAt: z.string().optional(),
   /** Of an arrival: how long the phone had been on, in milliseconds. */
   mark: z.number().optional(),
   /**
-   * The id of the set of fences that reported the event. A new set first reports which fences the phone is outside of:
-   * it may have left these long ago.
+   * The id of the set of fences that reported the event. A new set first reports a departure from each fence that the
+   * phone is outside of, even if the worker left long ago.
    */
   watch: z.string().optional(),
   /** Of an arrival: where fences overlap, the stay goes to the job with the lowest rank. */
@@ -104,7 +104,7 @@ export async function appendGeofenceEvent(
   return eventId;
 }
 
-/** The present time, or the last event's if that is slightly later. Far later means that the phone's clock was off. */
+/** The present time, or the last event's if that is slightly later. If it is far later, the phone's clock was wrong. */
 function nextStamp(last?: GeofenceEvent): number {
   const now = Date.now();
   const lastAt = instantOf(last?.at);

@@ -21,7 +21,7 @@ export interface OnSiteMatch {
 const MOST_JOBS = 20;
 const READ_MS = 10_000;
 
-/** How long such a visit to the client usually takes. Null when that isn't known, or can't be read. */
+/** How long the client's jobs that fit `match` usually take. Null when that isn't known, or can't be read. */
 export async function getClientAverageOnSiteMinutes(
   clientId: string,
   match?: OnSiteMatch,

@@ -9,8 +9,7 @@ import { AUTOTIMER_RULES, instantOf, type VisitLog } from '@/jobs/times/timerRul
 // Turns one worker's arrivals and departures into visits. Phones report them late, twice, in any order, or not at all.
 // So the arrival at a distant job also ends the current visit. The fences of neighbouring jobs overlap, so the worker
 // can be inside several at once. Then one of the jobs has the current visit, and the others are candidates: when the
-// visit ends, a candidate may get the next one. Open jobs of that day come first, then the job that became a candidate
-// first.
+// visit ends, a candidate may get the next one, preferably an open job of that day, or else the earliest candidate.
 
 const { minDwellMs, rejoinWindowMs, duplicateWindowMs, geofenceRadiusM, maxInferredVisitMs, maxRealVisitMs } =
   AUTOTIMER_RULES;
@@ -94,7 +93,7 @@ export function reconcileEvents(
   return { logs, remaining: stillNeeded(left, unfinished), discarded };
 }
 
-/** Orders the events by time, and drops those that soon repeat the same job's last event. */
+/** Orders the events by time, and drops those that repeat the same job's last event within `duplicateWindowMs`. */
 function sortOut(events: readonly GeofenceEvent[]) {
   const timed = events
     .map((event, index): Timed => {
@@ -324,7 +323,7 @@ type Placed = Pick<Stay, 'place'>;
 export const isApart = ({ place: a }: Placed, { place: b }: Placed, metres: number): boolean =>
   !!a && !!b && haversineM(a, b) > metres;
 
-/** The events from which the next run rebuilds the unfinished stays. */
+/** The events from which the next `reconcileEvents` rebuilds the unfinished stays. */
 function stillNeeded(events: readonly GeofenceEvent[], unfinished: readonly Stay[]): GeofenceEvent[] {
   const staysOfJob = new Map<string, Stay[]>();
   for (const stay of unfinished) staysOfJob.set(stay.jobId, [...(staysOfJob.get(stay.jobId) ?? []), stay]);

@@ -21,7 +21,7 @@ export interface JobTimes {
   loading: boolean;
   error: boolean;
   refresh: () => Promise<void>;
-  /** When they were last read, in milliseconds. */
+  /** When the visits and breaks were last read, in milliseconds. */
   now: number;
 }
 

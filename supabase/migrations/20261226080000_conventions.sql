@@ -126,7 +126,7 @@ begin
 
   changed := coalesce(changed, added) || private.columns_of_members(target, 'update');
   added := added || private.columns_of_members(target, 'insert');
-  -- Triggers run in the order of their names. With `_accept_`, these come first.
+  -- Triggers run in the order of their names. With `_accept_` in their names, the triggers below run first.
   foreach event in array '{insert, update}'::text[] loop
     execute format('create or replace trigger %I before %s on %s for each row when (%s)
       execute function private.take_columns(%s)', name || '_accept_' || event, event, target, by_member,
@@ -153,8 +153,8 @@ begin
 
   -- Refuse values that make calculations fail, although the database accepts them: "-infinity" as a date,
   -- "NaN" as a price, and json with "\u0000" or extreme numbers. One such value would stop a scheduled job
-  -- that reads all businesses. Members' texts are limited to what people type. Names have the lowest limit,
-  -- as one notice can list thousands.
+  -- that reads all businesses. Texts that members write also have a maximum length. Names have the lowest
+  -- one, as a single notice can list thousands of names.
   select string_agg(format(
       case when atttypid = 'text'::regtype
           then 'length(%I) <= ' || case when attname like '%name%' then 500 else 20000 end

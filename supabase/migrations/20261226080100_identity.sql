@@ -77,8 +77,7 @@ create table profiles (
   briefing_enabled boolean not null default true,
   reminder_cadence text not null default 'standard' check (reminder_cadence in ('gentle', 'standard', 'advanced')),
   briefing_time text not null default '06:00',
-  -- The reminders of all businesses read this as `jsonb`, which refuses "\u0000". So check it with the same
-  -- cast.
+  -- The query for reminders casts this column to `jsonb`, which refuses "\u0000". So use the same cast here.
   reminder_schedule_days json check (
     jsonb_typeof(reminder_schedule_days::jsonb) = 'array' and json_array_length(reminder_schedule_days) <= 90
   ),
@@ -96,7 +95,7 @@ create table business_members (
   color text,
   clock_pin_hash text,
   hourly_rate numeric,
-  -- [{until, rate}], the earliest first. `rate` is the pay for an hour before the day `until`.
+  -- [{until, rate}], the earliest first. `rate` is the hourly pay that applied before the day `until`.
   past_rates jsonb not null default '[]',
   is_active boolean not null default true,
   can_autopay boolean not null default false,
@@ -426,7 +425,8 @@ begin
       tzid = excluded.tzid,
       default_pass_fees = excluded.default_pass_fees,
       onboarding_complete = true
-    -- Otherwise, a second call could change the country without the checks of `set_business_country`.
+    -- If the business is already set up, keep its row. Otherwise a second call could change the country
+    -- without the checks of `set_business_country`.
     where not own.onboarding_complete;
 
   insert into public.business_members (business_id, user_id, role, display_name)

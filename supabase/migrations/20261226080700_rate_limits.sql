@@ -45,7 +45,7 @@ begin
   return hit;
 end $$;
 
-/** Counts stored kilobytes for the subject's whole business, as its owner can create many logins. */
+/** Counts stored kilobytes for the subject's whole business, so that more logins don't raise the limit. */
 create function count_stored(p_kind text, p_subject text, p_most integer, p_kilobytes integer) returns uuid
   language sql set search_path = '' as $$
   select public.count_hit(p_kind, coalesce(private.business_of_member(p_subject), p_subject), p_most, 24 * 60, p_kilobytes)
@@ -159,8 +159,8 @@ create function take_back_client_mail(p_hit uuid) returns void
 $$;
 
 /**
- * Whether the business reached its limit of e-mails in the last two days. If so, the server still sends
- * payment reminders and members' own messages that would otherwise be too old.
+ * Whether the business reached its limit of e-mails in the last two days. If so, payment reminders and
+ * members' own messages may be sent later than usual.
  */
 create function private.had_to_wait(business uuid) returns boolean
   language plpgsql stable set search_path = '' as $$

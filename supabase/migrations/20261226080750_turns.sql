@@ -2,13 +2,13 @@
 -- would come first in every run, and other tasks would never get their turn.
 
 -- The queues of tasks. While another company's service is down, the tasks that need it fail. After the first
--- success, the others are tried at once.
+-- success, the failed tasks are tried again without waiting.
 create table queues (
   name text primary key,
   -- Whether that service seemed to be down in the last run
   is_held_up boolean not null,
-  -- The end of the last outage, taken as 30 seconds before the first success. Tasks that failed before this
-  -- time are tried again at once. Later failures had another cause, as other tasks succeeded in the same run.
+  -- The end of the last outage, taken as 30 seconds before the first success. Only tasks that failed before
+  -- this time are tried again without waiting.
   back_at timestamptz
 );
 -- Without a policy, only the server reaches this table.

@@ -289,8 +289,8 @@ alter table seasonal_plans
   add constraint seasonal_plans_root_job_id_fkey
     foreign key (root_job_id, user_id) references jobs (id, user_id) deferrable;
 
--- Check each client on its own: collecting all visits of a member first would take longer. Only
--- `authenticated` can read these columns of `jobs`, not `anon`.
+-- Check each client on its own: collecting all visits of a member first would take longer. The policy is only
+-- for `authenticated`, as `anon` can't read the columns of `jobs` that are used here.
 create policy "crew, of the visits that they lead or help on" on clients for select to authenticated using (
   user_id = any (array(select private.crew_of()))
   and exists (select from jobs where client_id = clients.id and (select auth.uid()) in (assigned_to, helper_id))
@@ -336,7 +336,7 @@ create policy "crew read their own and what is done" on jobs for select to authe
   user_id = any (array(select private.crew_of()))
   and (status = 'completed' or (select auth.uid()) in (assigned_to, helper_id))
 );
--- The trigger `jobs_guard` limits what crew may change, as it can say why it refuses.
+-- The trigger `jobs_guard` limits what crew may change: unlike a policy, it can say why it refuses.
 create policy "crew change what they read" on jobs for update using (
   user_id = any (array(select private.crew_of()))
   and (status = 'completed' or (select auth.uid()) in (assigned_to, helper_id))

@@ -234,7 +234,7 @@ begin
       where id = new.user_id and invoice_setup_complete and new.payment_status = 'paid' and new.invoice_id is null);
   end if;
   -- The day on which the visit is due by the rhythm of its series. It stays the same when the visit is moved
-  -- to another day, and when it is deleted, even if that has cleared the frequency.
+  -- to another day or deleted, even if the deletion has cleared the frequency.
   new.recurrence_anchor_date := case
     when new.frequency is not null then coalesce(new.recurrence_anchor_date, new.scheduled_date)
     when new.archived then new.recurrence_anchor_date

@@ -280,7 +280,7 @@ begin
     where visit.bill_to_invoice_id = new.id and visit.id::text = billed.visit_id
       and visit.invoice_id is null
       -- A visit that is billed by these lines has the status "no_invoice" and the price 0. If somebody has
-      -- changed the status since, the price still tells.
+      -- changed the status since, the visit is recognised by its price.
       and (visit.payment_status = 'no_invoice'
         or visit.payment_status = any (private.owed_states() || array['paid']) and visit.price = 0)
       and (is_void or not new.items::jsonb @> jsonb_build_array(jsonb_build_object('source_job_id', billed.visit_id)));
@@ -297,7 +297,7 @@ create trigger invoices_added_visits_first after insert on invoices
 /**
  * Adds the draft of an invoice or a quote and links the visit to it, all or nothing. Otherwise the client
  * could get this draft and another invoice for the same visit. Throws if the visit was deleted or already
- * paid, or has another invoice. Returns when the draft was created.
+ * paid, or has another invoice. Returns the `created_at` of the draft.
  */
 create function add_visit_invoice(p_job_id uuid, p_invoice json) returns timestamptz
   language plpgsql set search_path = '' as $$

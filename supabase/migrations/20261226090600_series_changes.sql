@@ -164,8 +164,8 @@ $$;
  *
  * Without `changed`, it applies all columns in which the visit differs from its series. `before` and `after`
  * are the lines before and after the change. By default, they are those of the series and of the visit.
- * Returns the visits that were archived as they come after the end of the series. Called again, it changes
- * nothing more.
+ * Returns the ids of visits that were archived because they come after the end of the series. Called again,
+ * it changes nothing more.
  */
 create function private.follow_visit(visit_id uuid, after_day date, moves boolean, changed text[] default null,
     before jsonb default null, after jsonb default null)

@@ -146,7 +146,7 @@ begin
   return job;
 end $$;
 
-/** Completes a job that the caller saw at `p_version`. Returns no row if their work doesn't count. */
+/** Completes a job that the caller saw at `p_version`. Returns no row if `job_as_done` returns null. */
 create function complete_job(p_job_id uuid, p_version timestamptz, p_completed_at timestamptz,
     p_started_at timestamptz default null)
   returns setof jobs

@@ -95,7 +95,7 @@ begin
     case when step is null and head.seasonal_plan_id is null then 'unknown_frequency' end,
     private.rhythm_block(head, later),
     case
-      -- The first visit may have another crew, as long as all later visits have the same crew.
+      -- All later visits must have the same crew, but the first visit may have a different one.
       when exists (select from unnest(later) j
         where (assigned_to, helper_id) is distinct from ((later[1]).assigned_to, (later[1]).helper_id)
           or private.frequency_days(frequency) is distinct from step

@@ -49,8 +49,8 @@ create trigger payment_authorities_staff_limit before update on payment_authorit
 
 /**
  * Staff can resume AutoPay that staff paused, or that was paused because the client's name and contact
- * details changed. After a client has withdrawn, only a new setup resumes it. A pause for a card swap ends
- * with the swap, unless staff pause AutoPay too, such as when they archive the client.
+ * details changed. After a client has ended AutoPay, only a new setup resumes it. A pause for a card swap
+ * ends with the swap, unless staff pause AutoPay too, such as when they archive the client.
  */
 create function private.keep_others_pause() returns trigger
   language plpgsql set search_path = '' as $$

@@ -1,5 +1,6 @@
--- Setups of a business's own card account that an owner has begun on the card processor's pages. The browser
--- comes back without a session, but with the id, which works once. Only the server reaches this table.
+-- Setups of a business's own card account that an owner has begun on the card processor's pages. When the
+-- browser comes back from there, it isn't signed in, but brings the row's id, which works once. Only the
+-- server reaches this table.
 create table account_setups (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,

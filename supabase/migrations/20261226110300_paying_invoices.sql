@@ -71,8 +71,9 @@ create function private.why_not_payable(invoice public.invoices) returns text
 $$;
 
 /**
- * The amount that was paid. Until then, the amount owed without the card fee: only clients who pay online are
- * asked for the fee. The app and the edge functions have the same rule in `_shared/invoices/amountAsked.ts`.
+ * The amount that was paid or, before the payment, the amount owed without the card fee: only clients who pay
+ * online are asked for the fee. The app and the edge functions have the same rule in
+ * `_shared/invoices/amountAsked.ts`.
  */
 create function private.amount_of(invoice public.invoices) returns numeric
   language sql immutable
@@ -99,9 +100,9 @@ $$;
  * deposit of this amount that the bank shows later can be recognised as this payment.
  *
  * An online payment may have arrived after the invoice had been changed or closed. The owner then has to sort
- * that out. Marking the invoice as paid settles that payment in two cases. Either a member marks the invoice
- * (`p_is_by_hand`), and the owner has had the e-mail about the payment. Or the client has paid in two parts:
- * the payment and `p_received_cents` together are no more than the total.
+ * that out. This function marks the online payment as sorted out in two cases. Either a member marks the
+ * invoice as paid (`p_is_by_hand`), and the owner has had the e-mail about the online payment. Or the client
+ * has paid in two parts: the online payment and `p_received_cents` together are no more than the total.
  */
 create function mark_invoice_paid(p_invoice_id uuid, p_paid_at timestamptz default null, p_changes json default null,
     p_received_cents bigint default null, p_is_by_hand boolean default false)

@@ -99,7 +99,8 @@ revoke execute on function record_card_refunds from public, anon, authenticated;
 grant execute on function record_card_refunds to service_role;
 
 -- A full refund closes the balances of prepaid visits, but a partial one doesn't: nobody knows for which
--- visits it was. If the full refund fails after all, the invoice is paid again, which opens the balances.
+-- visits it was. If the full refund fails after all, the invoice gets the status "paid" again, which opens
+-- the balances.
 create trigger invoices_prepaid_refunded after update of refund_type on invoices
   for each row when (new.refund_type = 'full' and old.refund_type is distinct from 'full')
   execute function private.close_prepaid_balances();

@@ -131,7 +131,7 @@ create trigger jobs_since_draft_written before update of invoice_id on jobs
   for each row execute function private.forget_drafted_work();
 
 -- Drafts to write again, as their visit, client or business has changed. This can't wait until somebody opens
--- a draft: lists and links show its total, and it counts when the visit is marked as paid or owed.
+-- a draft, as lists and links show its total.
 create table outdated_drafts (
   invoice_id uuid primary key,
   user_id uuid not null,
@@ -145,8 +145,8 @@ create index on outdated_drafts (user_id);
 select private.protect('outdated_drafts');
 
 /**
- * Marks the unsent drafts that belong to the changed row as outdated. A draft belongs to the row if its
- * column named by the trigger's first argument equals the row's column named by the second.
+ * Marks the unsent drafts that belong to the changed row as outdated. The trigger's arguments are the columns
+ * that link them: first that of `invoices`, then that of the row, such as `client_id` and `id`.
  */
 create function private.renew_drafts() returns trigger
   language plpgsql security definer set search_path = '' as $$

@@ -114,7 +114,7 @@ begin
         coalesce(i.id, j.id) as amount_id,
         coalesce(i.amount, j.price) as amount,
         private.pill_of(shown.state) as pill,
-        -- An invoice whose payment is on its way is listed as owed, but not counted in that sum.
+        -- An invoice whose payment is on its way is listed as owed, but left out of the owed total.
         shown.state = 'processing' as is_settling,
         coalesce(case when j.id is null then i.issue_date else j.scheduled_date end,
           (coalesce(j.moment, i.created_at) at time zone zone)::date) as day,
@@ -195,8 +195,8 @@ begin
 end $$;
 
 /**
- * The count `toInvoice` of the whole list. The open phones of staff ask for it every minute, so this reads
- * only what isn't invoiced yet.
+ * The count `toInvoice` that `get_invoice_history_page` returns without filters. The open phones of staff ask
+ * for it every minute, so this reads only what isn't invoiced yet.
  */
 create function to_invoice_count() returns bigint
   language plpgsql stable security definer set search_path = '' as $$

@@ -24,8 +24,8 @@ create function private.overdue_season_bills(plan_id uuid, today date) returns i
 $$;
 
 /**
- * Completes a visit of a season, as the caller saw it at `p_version`, and counts it once. Crew can complete
- * their own visits.
+ * Completes a visit of a season, and counts it once. `p_version` is the visit's `updated_at` that the caller
+ * saw. Crew can complete their own visits.
  */
 create function complete_seasonal_visit(p_job_id uuid, p_user_id uuid, p_completed_at timestamptz,
     p_version timestamptz default null, p_started_at timestamptz default null)

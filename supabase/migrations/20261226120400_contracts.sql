@@ -101,8 +101,8 @@ create function private.season_of(contract public.contracts) returns uuid
 $$;
 
 /**
- * Whether the invoice is for work under a contract that its client has cancelled in time. They don't owe it
- * then.
+ * Whether the invoice is for work under a contract that its client has cancelled in time. If so, the client
+ * doesn't owe the invoice.
  */
 create function private.is_called_off(invoice public.invoices) returns boolean
   language sql stable set search_path = '' as $$

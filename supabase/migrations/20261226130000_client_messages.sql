@@ -25,7 +25,7 @@ create table email_queue (
   -- The time that a member chose, and the earliest time at which the mail may go
   scheduled_for timestamptz,
   send_after timestamptz,
-  -- When the minute job last tried to send the mail. `change_contract` sets it for the first try.
+  -- When the minute job last tried to send the mail, or when `change_contract` added it
   tried_at timestamptz,
   sent_at timestamptz,
   created_at timestamptz not null default now(),
@@ -72,7 +72,8 @@ create table sms_messages (
   job_id uuid,
   invoice_id uuid,
   direction text not null check (direction in ('in', 'out')),
-  -- "reminder" is any other text about a visit. "keyword" is a STOP, START or HELP, which needs no answer.
+  -- "reminder" is any text about a visit except "on my way". "keyword" is a STOP, START or HELP, which needs
+  -- no answer.
   kind text not null check (kind in ('invoice', 'on_my_way', 'reminder', 'reply', 'keyword')),
   template text,
   body text not null,
@@ -86,8 +87,7 @@ create table sms_messages (
   idempotency_key text,
   -- The client's number, in international form
   phone text,
-  -- The arrival time that the sender gave, in words, and the visit's day when it was given. The time holds
-  -- for that day alone.
+  -- The arrival time that the sender gave, in words, and the day of the visit for which it holds
   eta text,
   visit_date date,
   -- The credits that the text costs. `paid_with` says how many came from the month's allowance and from each
@@ -128,7 +128,8 @@ select private.protect('sms_messages');
 create policy "staff read" on sms_messages for select using (user_id = any (array(select private.staff_of())));
 
 -- Messages in the business's own words. Clients can unsubscribe from these e-mails (see `unsubscribe_links`),
--- except from "booking", which are about their visits. They still get the notices in `email_queue`.
+-- except from "booking", which are about their visits. Clients who have unsubscribed still get the notices in
+-- `email_queue`.
 create table client_messages (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,

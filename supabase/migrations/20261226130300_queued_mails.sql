@@ -64,8 +64,8 @@ $$;
  * The day on which the client expects the visit: the last day that we told them, or else the due day from
  * which the visit was moved. Null if there is neither, such as after a move of the whole series.
  *
- * The caller is writing a notice that was requested at `notice_asked_at`. The same notice may already have
- * gone out in its other form, as an e-mail or as a text. That one doesn't count.
+ * The caller is writing a notice that was requested at `notice_asked_at`. If the client gets this notice both
+ * as an e-mail and as a text, the one that was sent first is ignored here.
  */
 create function private.known_day(visit public.jobs, notice_asked_at timestamptz default now()) returns date
   language sql stable set search_path = '' as $$
@@ -127,7 +127,7 @@ $$;
  * a new business can't send more today.
  *
  * `recent` counts repeats, which aren't queued: a notice of the same day and agreed time has just gone to the
- * same address, or waits for the same time.
+ * same e-mail address, or already waits to be sent when this one would be.
  */
 create function queue_booking_mails(p_mails json) returns json
   language plpgsql set search_path = '' as $$
@@ -358,8 +358,8 @@ end $$;
 
 /**
  * Queues the receipt for a payment through the card processor. Its text is written when it is sent. After a
- * slow bank debit, nobody is waiting for the receipt: it counts as requested an hour ago, so that it is sent
- * by day.
+ * slow bank debit, nobody is waiting for the receipt. So its `send_after` is an hour ago: mails that are this
+ * late are only sent by day.
  */
 create function private.queue_receipt(invoice public.invoices, has_taken_days boolean) returns void
   language sql set search_path = '' as $$
@@ -431,10 +431,10 @@ $$;
 
 /**
  * Reserves mails for this run, one of each business. Notices come first, then receipts and letters, which can
- * be hundreds. Mails that have failed before come last, as a first mail that fails looks like an outage.
+ * be hundreds. Mails that have failed before come last: a run whose first mail fails looks like an outage.
  *
- * Each call reads the whole queue, so ask for many mails. With `p_from_mailboxes`, only businesses that send
- * from their own mailbox count. `p_without` are businesses to leave out.
+ * Each call reads the whole queue, so ask for many mails. With `p_from_mailboxes`, only mails of businesses
+ * that send from their own mailbox are reserved. `p_without` are businesses to leave out.
  */
 create function claim_queued_mails(p_most integer, p_from_mailboxes boolean default false, p_without uuid[] default '{}')
   returns json
@@ -455,7 +455,7 @@ begin
     -- tried can still go, as they are worded anew.
     is_over := mail.due_at < now() - interval '23 hours'
       and (mail.tried_at is not null or mail.is_own_words and not private.had_to_wait(mail.business_id));
-    -- After an outage, one call may not have time to end all old mails.
+    -- After an outage, one call may not have time to mark all old mails as failed.
     continue when is_over and ended = 300
       or not is_over and (mail.business_id = any (businesses) or p_from_mailboxes and not exists (
         select from public.mailbox_senders where user_id = mail.business_id and status = 'active'));

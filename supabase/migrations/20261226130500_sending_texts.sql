@@ -422,9 +422,9 @@ $$;
  */
 create function private.credits_under_way(a_minute numeric) returns numeric
   language sql stable set search_path = '' as $$
-  -- For each text, take the credits of this and all later texts, minus those that the phone number could send
-  -- since. None of these results is too high, so the highest is right. A sum that starts too early subtracts
-  -- time in which there was nothing to send. One that starts too late leaves out texts that still wait.
+  -- For each text, add up its credits and those of all later texts, and subtract what the phone number could
+  -- send since. The highest result is right. Lower ones leave out texts that still wait, or subtract time in
+  -- which there was nothing to send.
   select greatest(0, max(credits - a_minute * extract(epoch from now() - sent_at) / 60)) from (
     select sent_at, sum(credits) over (order by sent_at desc) as credits from public.sms_messages
     where sent_at > now() - interval '1 hour' and direction = 'out') since

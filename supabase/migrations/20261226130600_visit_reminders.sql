@@ -1,9 +1,9 @@
 -- "Coming tomorrow", texted in the evening for the businesses that have switched it on.
 
 /**
- * Queues a text for each client with a visit tomorrow, if it is between 17:00 and 20:00 there and nobody has
- * sent one. The minute job words it and sends it, or drops it. Commits after each business, so that no
- * member's text waits for another business's reminders.
+ * Queues a text for each client with a visit tomorrow, if it is between 17:00 and 20:00 where the business is
+ * and nobody has sent one. The minute job words it and sends it, or drops it. Commits after each business, so
+ * that no member's text waits for another business's reminders.
  */
 create procedure private.queue_visit_reminders()
   language plpgsql as $$

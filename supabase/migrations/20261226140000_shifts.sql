@@ -45,7 +45,7 @@ $$;
 
 /**
  * Refuses crew's shifts outside of `hours_open` or with impossible times, also those that functions write.
- * After this error, phones go on with the next day or change.
+ * This error doesn't keep a phone from sending its later shifts and changes.
  */
 create function private.guard_shift() returns trigger
   language plpgsql set search_path = '' as $$

@@ -77,8 +77,8 @@ create function private.keep_former_stays() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
   departed timestamptz := coalesce(old.completed_at, now());
-  -- Whether the job's new times include the old stay. If a member typed the new times, they do. If they came
-  -- with a "Done", they may be those of a second stay, which began after the old one.
+  -- Whether the job's new times include the old stay. Times that a member typed include it. Times that came
+  -- with a "Done" may be those of a second stay, which began after the old one.
   is_still_told boolean := coalesce(
     new.completed_at - new.started_at <= interval '12 hours' and (new.status = old.status or new.started_at < departed),
     new.started_at < departed and (new.scheduled_date = old.scheduled_date
@@ -308,8 +308,8 @@ create function save_job_time_visit(
 $$;
 
 /**
- * Like `save_job_time_visit`, but throws if staff have corrected the visit since. An ignored visit counts in
- * no sum, and needs no departure.
+ * Like `save_job_time_visit`, but throws if staff have corrected the visit since `p_expected_revision`. An
+ * ignored visit counts in no sum, and needs no departure.
  */
 create function correct_job_time_visit(
   p_request_id uuid, p_visit_id uuid, p_expected_revision integer,

@@ -1,7 +1,7 @@
 -- Clocks members on and off by their visits.
 
--- Days whose shift staff have deleted, so that it isn't added again automatically. A shift that a person adds
--- on such a day is still ended automatically.
+-- When staff delete a member's shift, its day is stored here, so that the shift isn't added again
+-- automatically. A shift that a person adds on such a day is still ended automatically.
 create table time_entry_auto_suppress (
   business_id uuid references profiles on delete cascade deferrable,
   user_id uuid,

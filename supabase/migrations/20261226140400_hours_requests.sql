@@ -1,6 +1,6 @@
 -- What members see of their hours, what they ask to have corrected, and what the owner decides.
 
--- Corrections of their hours that members ask their owner for. Only functions write this table.
+-- Members' requests to the owner to correct their hours. Only functions write this table.
 create table hours_requests (
   id uuid primary key default gen_random_uuid(),
   business_id uuid not null references profiles on delete cascade deferrable,

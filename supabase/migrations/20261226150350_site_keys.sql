@@ -136,7 +136,8 @@ $$;
 
 /**
  * The invitations that weren't mailed yet. A business that has invited many waits until the next day, as all
- * share our sending address. `send-site-mails` counts them, so that deleted ones count too.
+ * share our sending address. Invitations that were deleted after they were mailed count towards
+ * `p_most_a_day` too.
  */
 create function invitations_to_mail(p_most_a_day integer) returns setof accountant_links
   language sql stable set search_path = '' as $$

@@ -31,7 +31,7 @@ end $$;
 
 -- Only accountants read these tables as `anon`, so `anon` gets single columns. The app reads whole rows, but
 -- always as a member.
--- Members' policies for reading them are for `authenticated` alone. With further policies for `anon`, the
+-- Members' policies for reading them are for `authenticated` alone. If they were for `anon` too, the
 -- planner's estimates would be far too low: it would expect a single row, and join the thousands of rows of a
 -- year one by one.
 revoke select on profiles, clients, invoices, invoice_refunds, jobs, expenses from anon;

@@ -93,8 +93,8 @@ create index on vehicle_odometer_readings (vehicle_id);
 
 create table mileage_settings (
   user_id uuid primary key references profiles on delete cascade deferrable,
-  -- Whether the runs start at a place of business: if so, the first and the last drive of a run aren't
-  -- commuting.
+  -- Whether the owner's drives of a day start at a place of business. If so, the first and the last drive
+  -- aren't commuting.
   home_office boolean,
   answered_by uuid,
   answered_at timestamptz,

@@ -2,7 +2,7 @@
 
 /**
  * Whether all of the owner's drives of a past day were added by hand. The phone then builds none, as it
- * leaves out such drives.
+ * leaves out drives that are already there.
  */
 create function private.is_driven_by_hand(business uuid, driven_on date) returns boolean
   language sql stable cost 10000 set search_path = '' as $$

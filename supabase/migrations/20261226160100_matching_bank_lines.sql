@@ -1,5 +1,5 @@
--- How the lines of a bank account pay invoices. Functions that lock invoices and a line lock the invoices
--- first, by id.
+-- How the lines of a bank account pay invoices. If a function locks invoices and a line, it locks the
+-- invoices first, by id.
 
 /** Whether the line is matched to the invoices that it names. */
 create function private.is_settled(line public.bank_feed_transactions) returns boolean

@@ -78,7 +78,7 @@ select private.protect('statement_refusals');
  *   invoice_cents: the amount of an invoice that was paid short
  *   fee_description: the text for the bank's fee, if that explains the difference
  *   other_lines: the lines of the bank feed that are other deposits
- *   is_by_hand: the invoice or visit is already marked as paid, and only gets its day
+ *   is_by_hand: the invoice or visit is already marked as paid, and only its `paid_at` changes
  */
 create function record_statement_credit(p_credit json, p_payments json, p_match json, p_zone text) returns boolean
   language plpgsql set search_path = '' as $$

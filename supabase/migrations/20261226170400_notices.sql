@@ -202,9 +202,11 @@ create function private.has_bills_under_way(business uuid) returns boolean
 $$;
 
 /**
- * The notices to send now, on phones or by e-mail: each member's first one comes before all second ones. On a
- * billing day an owner can have hundreds of bills to send. These share one notice, with the facts of each
- * bill, once all have been tried, or after an hour. Mails that an outage has lost share one too.
+ * The notices to send now, on phones or by e-mail: each member's first one comes before all second ones.
+ *
+ * On a billing day, there can be hundreds of bills that an owner has to send themselves. One notice lists
+ * them all. It is sent once all bills have been tried, or after an hour. Mails that were lost in an outage
+ * are listed in one notice too.
  */
 create function notices_due(p_by_mail boolean)
   returns table (id uuid, user_id uuid, kind text, about text, facts json, ids uuid[])

@@ -91,8 +91,8 @@ end $$;
 /**
  * Deletes the caller's sign-in and profile. An owner's business is deleted too, with the sign-ins of its
  * team: without a business, they would count as new owners. Members who also belong to another business keep
- * theirs. If the caller is only a member, their hours and visits stay, as they belong to the business. The
- * membership keeps the member's name, and is switched off.
+ * their sign-in. If the caller is only a member, their hours and visits stay, as they belong to the business.
+ * The membership keeps the member's name, and is switched off.
  *
  * Called again, it succeeds: the first answer may have been lost.
  */
@@ -166,8 +166,8 @@ create function claim_deleted_business() returns setof deleted_businesses
 $$;
 
 /**
- * Files of a deleted business, whose id is the first folder in each bucket. Only as many as can be removed at
- * once.
+ * Files of a deleted business, whose id is the first folder in each bucket. Returns only as many as one call
+ * can remove.
  */
 create function files_left_behind(p_business_id uuid) returns table (bucket_id text, name text)
   language sql stable security definer set search_path = '' as $$

@@ -62,7 +62,7 @@ export function createBanks({ region, keys, db, file, cardEvents }: BanksSetup) 
       return ledger.put({ object: 'bank_session', id, client_secret, holder, accounts: [], ...fields });
     },
 
-    /** The owner decides on the bank's page, which is named by its address or the session's id. */
+    /** Plays the owner's choice on the bank's page. `idOrUrl` is the session's id or the page's URL. */
     async choose(idOrUrl: string, choice: Choice = 'live'): Promise<void> {
       const session = ledger.get('bank_session', idOrUrl.split('?')[0]!.split('/').at(-1)!);
       if (choice === 'cancel' || session.accounts.length) return;

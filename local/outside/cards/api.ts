@@ -227,7 +227,7 @@ const KEY_IN_USE = {
   body: { error: { type: 'idempotency_error', code: 'idempotency_key_in_use', message: 'Try again.' } },
 };
 
-/** Repeats the first answer to a known idempotency key. A request that got status 429 doesn't count. */
+/** Repeats the first answer to a known idempotency key. An answer with status 429 isn't repeated. */
 function idempotent(service: Service): Service {
   const answers = new Map<string, { status: number; headers?: Headers; body: unknown }>();
   return async (request) => {

@@ -38,7 +38,7 @@ export function createEvents(region: Region, keys: RegionKeys) {
   }
 
   return {
-    /** Oldest first, also those that were held. */
+    /** Oldest first, including events that were held. */
     list: (): readonly CardEvent[] => all,
     deliver,
     /** Waits for the newest event's delivery. */

@@ -41,8 +41,8 @@ export type Ending = keyof typeof ENDINGS;
 export type Outcome = 'succeeds' | 'settles_later' | keyof typeof DECLINES;
 
 /**
- * If a saved method's id names an outcome, as "pm_declines" does, that is what happens to its payments. Other payments
- * succeed, bank debits later.
+ * If a saved method's id names an outcome, as "pm_declines" does, that is what happens to its payments. Otherwise a
+ * card payment succeeds, and a bank debit settles later.
  */
 function usualOutcome({ payment_method, payment_method_types }: PaymentIntent): Outcome {
   const named = [...Object.keys(DECLINES), 'settles_later'].find((outcome) =>

@@ -10,7 +10,7 @@ export interface NeedsYouCounts {
   quotes: number;
   /** Seasonal agreements to book, or with an overdue bill. */
   seasonal: number;
-  /** Bank payments that ask for an answer, or were reversed. */
+  /** Bank payments that were reversed, or for which the owner must say which invoice they paid. */
   bank: number;
   /** 1 while a bank connection is broken. */
   bankBroken: number;

@@ -10,7 +10,7 @@ export interface NeedsYou {
   hasBankNews: boolean;
   /** Never fails. */
   refresh: () => Promise<void>;
-  /** Like `refresh`, but does nothing if the app has just counted at its start and nothing was written since. */
+  /** Like `refresh`, but keeps the counts from the app's start while they are fresh: see `trackFreshness`. */
   refreshIfStale: () => Promise<void>;
 }
 

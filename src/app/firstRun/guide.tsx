@@ -43,8 +43,7 @@ export function useFirstJobGuide(userId: string | null | undefined, start?: bool
   useEffect(() => {
     if (!userId || (start === undefined && loadedFor.current === userId)) return;
     const step = ++steps.current;
-    // This effect has no clean-up that would drop the result: the home screen may clear `start` before `begin` has
-    // ended, and the progress must still be shown.
+    // Don't drop the result in a clean-up of this effect: the home screen may clear `start` before `begin` has ended.
     void begin(userId, start).then((progress) => step === steps.current && show(progress));
   }, [userId, start, show]);
 

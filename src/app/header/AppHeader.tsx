@@ -135,7 +135,7 @@ interface RightButtonProps {
   mayMarkUpdate: boolean;
 }
 
-/** By default, leads to the home screen, and from there to the settings. */
+/** By default, opens the home screen. On the home screen, it opens the settings. */
 function RightButton({ icon, label, onPress, mayMarkUpdate }: RightButtonProps) {
   const colors = useTheme();
   const isHome = isHomeRoute(useRoute().name);

@@ -77,7 +77,7 @@ export function HeaderAttentionActions({ lightSurface = false }: Props) {
 export const withCount = (label: string, count: number): string =>
   count > 0 ? `${label}, ${shortCount(count)}` : label;
 
-/** The most that a badge grows with the phone's text size, or it would cover its icon. */
+/** The most that a badge grows with the phone's text size. A larger badge would cover its icon. */
 export const BADGE_GROWTH = 1.2;
 
 export const shortCount = (count: number) => (count > 9 ? t('phase10.ninePlus') : count);

@@ -35,7 +35,7 @@ export function recordRestartAttempt(downloadedId: string, runningId: string | n
   return storage.set(OTA_RESTART_ATTEMPT_KEY, JSON.stringify(attempt));
 }
 
-/** If this fails, the next update is still offered. */
+/** Never fails. If the attempt stays stored, it can only block its own update, not the next one. */
 export const clearRestartAttempt = (): Promise<void> =>
   storage.remove(OTA_RESTART_ATTEMPT_KEY).catch(() => {});
 

@@ -8,7 +8,7 @@ interface FromAlert {
   attentionEvent?: string;
 }
 
-/** The screens with the params that they read. Notifications and alerts name them too. */
+/** The screens with the params that they read. Notifications and alerts open screens by these names. */
 // A type, as the navigation library takes no interface here.
 export type Routes = {
   Auth: { /** Fills the form. */ email?: string } | undefined;

@@ -31,8 +31,8 @@ export async function callPublicFunction<Answer>(
 export const backendUrls = (): string[] => [settings.AU().url, settings.US().url, settings.UK().url];
 
 /**
- * Asks all regions, as a client's link doesn't name one. Returns the first find, or null if every region has answered
- * that it has none. Otherwise throws, as a region that didn't answer may be the right one.
+ * Asks all regions, as a client's link doesn't name one. Returns the first result, or null if all regions have answered
+ * and none had a result. Otherwise throws, as a region that didn't answer may be the right one.
  */
 export async function findInRegions<Found>(
   ask: (backendUrl: string) => Promise<Found | null>,

@@ -81,7 +81,7 @@ interface FromRegions<Answer> {
   answers: (Answer & { backendUrl: string })[];
   /** The data of a region is missing, so an empty result may be wrong. */
   isPartial: boolean;
-  /** The missing regions answer, but don't know the session: only signing in again helps. */
+  /** All regions have answered, but some don't know the session: their data loads only after a new sign-in. */
   isUnjoined: boolean;
 }
 

@@ -7,8 +7,8 @@ interface Props {
   /** Shown after the label. */
   icon?: IconName;
   /**
-   * "quiet" is for the less important of two buttons, "success" for carrying out a plan, "warning" for undoing or
-   * stopping, and "info" for extras.
+   * "quiet" is for the less important of two buttons, "success" for doing what was planned, such as moving jobs,
+   * "warning" for undoing or stopping, and "info" for extras.
    */
   variant?: 'main' | 'success' | 'danger' | 'warning' | 'info' | 'quiet';
   /** Dimmed. A press still works, and says what is missing. */

@@ -16,7 +16,7 @@ interface Props extends TextInputProps {
   /** The field grows with its text up to this height, then scrolls. */
   maxHeight?: number;
   isWrong?: boolean;
-  /** Keeps the label above the typed text, where no title says what the field is. */
+  /** For a field without a title: shows the label above the typed text. */
   keepsLabel?: boolean;
   /** Beside the text, or below it on a narrow screen. */
   children?: ReactNode;
@@ -127,7 +127,7 @@ const makeStyles = (colors: ThemePalette) =>
       flex: 1,
       minWidth: 0, // or the field would be wider than a phone in browsers
       minHeight: 50,
-      // The frame shows the focus: a browser's own ring would cut through the currency.
+      // The frame shows the focus, so the browser's own outline is hidden.
       outlineStyle: 'solid',
       outlineWidth: 0,
       paddingHorizontal: Spacing.md,

@@ -15,9 +15,7 @@ interface Props
   onClose: () => void;
   /** The sheet can't be closed for now. */
   isLocked?: boolean;
-  /**
-   * Covers the whole screen on iOS too. Other sheets leave the screen behind visible at the top, and close by a swipe.
-   */
+  /** Covers the whole screen on iOS too. There, other sheets begin below the status bar, and close by a swipe. */
   isFullScreen?: boolean;
   /** The body renders its own `ModalHeader`. */
   ownHeader?: boolean;

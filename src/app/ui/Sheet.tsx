@@ -45,7 +45,7 @@ interface Props {
   draggable?: boolean;
   /** How much of the screen's height it may take. */
   maxShare?: number;
-  /** The body scrolls by itself. A long list must: in the sheet's own scroll view it would draw every row. */
+  /** The body scrolls by itself. Set this for a long list: the sheet's own scroll view would render every row. */
   scrollsItself?: boolean;
   children?: ReactNode;
 }

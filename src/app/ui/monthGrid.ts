@@ -4,7 +4,7 @@ import { dayInWords } from '@/i18n/dates';
 
 export type CalendarView = 'week' | 'month';
 
-/** The day `steps` weeks or months later. In a month that is too short, its last day. */
+/** Moves a day by `steps` weeks or months. If the new month is too short, returns its last day. */
 export const shiftCalendarDate = (day: string, steps: number, view: CalendarView): string =>
   isIsoDay(day)
     ? Temporal.PlainDate.from(day)

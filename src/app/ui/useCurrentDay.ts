@@ -3,7 +3,7 @@ import { onAppStateChange } from '@/platform/appState';
 
 const MINUTE_MS = 60_000;
 
-/** The day that `read` returns. Read again each minute, and when the app comes to the front. */
+/** The day that `read` returns. Calls `read` again each minute, and when the app comes to the front. */
 export const useCurrentDay = (read: () => string): string => useSyncExternalStore(followDay, read);
 
 function followDay(listener: () => void): () => void {

@@ -8,8 +8,8 @@ const USUAL_MS = 20_000;
 export const BANK_MS = 90_000;
 
 /**
- * The code of a failure that came without one, such as a lost connection. The backend may have carried out the request
- * all the same.
+ * The code for a failure without a code of its own, such as a lost connection. The backend may have carried out the
+ * request all the same.
  */
 export const UNAVAILABLE = 'bank_feeds_unavailable';
 

@@ -129,7 +129,7 @@ async function complete(sessionId: string) {
   return { imported: importedIn(data), isWaiting: data?.waiting === true, code };
 }
 
-/** Looks for the new bank after a failure, as only the answer may have been lost. */
+/** Looks for the new bank after a failure, as the bank may have been linked all the same. */
 async function findLinked(before: Before, code: string | null): Promise<BankLinkResult> {
   resetReconcileThrottle(); // a running reconcile may not know the new bank
   const connections = await reconcileBankConnections({ force: true });
@@ -155,7 +155,7 @@ function hasNewActiveBank(before: Before, after: BankConnection[]): boolean {
 const sessionIdFromClientSecret = (secret?: string | null): string | null =>
   /^(fcsess_.*?)_secret_/.exec(secret ?? '')?.[1] ?? null;
 
-/** How the owner left the bank's page. "unknown": they closed it, or it said something else. */
+/** How the owner left the bank's page. "unknown": they closed it, or it returned neither "success" nor "cancel". */
 export function fiskilReturn({ type, url }: PageOutcome): 'success' | 'cancel' | 'unknown' {
   const result = type === 'success' && /[?&]result=([A-Za-z_]+)/.exec(url ?? '')?.[1]?.toLowerCase();
   return result === 'success' || result === 'cancel' ? result : 'unknown';

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { storage } from '@/platform/storage';
 
-// Remembers the bank link that is under way on this phone. If the app can't finish it now, it does so later.
+// Remembers the bank link that is under way on this phone, so that the app can also finish the link later.
 
 const KEY = 'bankFeed.pendingLinkSession';
 const LIFE_MS = 24 * 3_600_000;
@@ -17,7 +17,7 @@ export async function keepPendingLink(id: string, userId: string | null): Promis
   await storage.set(KEY, JSON.stringify(record)).catch(() => {}); // the link goes on, but can't be resumed
 }
 
-/** The id of the user's pending link. Null for another member's. */
+/** The id of the user's pending link. Null if the stored link is another member's. */
 export async function readPendingLink(userId: string | null): Promise<string | null> {
   let stored: unknown;
   try {

@@ -210,7 +210,7 @@ const makeStyles = (colors: ThemePalette) => {
     filling: { flex: 1 },
     amount: title,
     strong: label,
-    /** In the main text colour: a hint's paler one is hard to read on the tinted and muted cards. */
+    /** In the main text colour: the paler colour of hints is hard to read on the tinted and muted cards. */
     text: { ...hint, color: colors.textPrimary },
     answers: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.sm },
     main: { flexGrow: 1 },

@@ -27,8 +27,8 @@ export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?
   const isGone = useRef(false);
   const begun = useRef(0);
   /**
-   * Loads are numbered as they begin. The feed on screen is at least as new as the results of all loads up to this
-   * number.
+   * Loads are numbered as they begin. The results of loads up to this number are ignored, as the feed on screen is at
+   * least as new.
    */
   const outdated = useRef(0);
 

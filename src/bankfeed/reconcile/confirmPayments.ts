@@ -72,7 +72,7 @@ export async function confirmPayments(
   return { paidCount, totalAmount: fromCents(totalCents), failures, warnings: [...warnings] };
 }
 
-/** Sends the payment again if no answer comes. The server then finds what it has recorded. */
+/** Sends the payment again if no answer comes. The server doesn't record it twice. */
 async function confirmPayment(item: ConfirmItem) {
   const body = confirmBody(item, getLanguage());
   const send = () => invoke('confirm-statement-payment', body, CONFIRM_MS);

@@ -22,7 +22,7 @@ export type Statement = { csvText: string } | { fileBase64: string };
 
 export type StatementSource = 'file' | 'camera' | 'gallery';
 
-/** A file that can't be taken. Its message is for the owner. */
+/** The statement can't be picked or sent. The error's message is for the owner. */
 export class StatementRefused extends Error {}
 
 const refuse = (key: TextKey): never => {
@@ -90,7 +90,7 @@ async function readFile(file: Picked, csvOnly: boolean): Promise<Statement> {
   const kind = await kindOfFile(file);
   if (!statementFileAllowed(csvOnly, kind)) refuse('phase7.csvOnlyExplanation');
   if (kind === 'pdf') return readBinary(file);
-  // An image that was picked as a file has no known size, so it becomes a JPEG without shrinking.
+  // The width and height of an image that was picked as a file are unknown, so it becomes a JPEG without shrinking.
   if (kind === 'image') return readPhoto(file);
 
   if (file.size && file.size > CSV_MAX_BYTES) refuse('invoices.reconcileFileTooBig');

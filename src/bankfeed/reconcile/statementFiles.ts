@@ -40,7 +40,6 @@ export function kindOf(file: NamedFile): FileKind {
 
 const BASE64_STARTS = { JVBERi0: 'pdf', '/9j/': 'jpeg', iVBORw0KGgo: 'png' } as const;
 
-/** Tells a file's type by its first bytes, as the name may not. */
 export function kindFromBase64Head(text: string): 'pdf' | 'jpeg' | 'png' | null {
   const found = Object.entries(BASE64_STARTS).find(([start]) => text.startsWith(start));
   return found ? found[1] : null;

@@ -73,7 +73,7 @@ interface Run {
   isBusy: boolean;
   /** The business for which the file was picked. */
   business: string | null;
-  /** Kept for `resume`, which reads it once the owner agrees to that, or has said which of its amounts are deposits. */
+  /** Kept for `resume` if the owner declined to have the file read, or still has to say which amounts are deposits. */
   statement: Statement | null;
 }
 

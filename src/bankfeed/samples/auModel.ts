@@ -35,7 +35,7 @@ export interface AuSample {
   imported: boolean;
   bank: string;
   laterImported: boolean;
-  /** By client, the payers remembered for them. */
+  /** The payers remembered for each client, by the client's id. */
   aliases: Record<string, string[]>;
   /** By the line's id, like `verdicts`. */
   matches: Record<string, SampleMatch>;

@@ -74,7 +74,7 @@ export function useSandbox() {
     connect: () => run(async () => ({ page: await createFiskilSession(), hasPageFailed: false })),
     leavePage: () => change({ page: null, hasPageFailed: false }),
     failPage: () => change({ hasPageFailed: true }),
-    /** Whether the test bank's page may open this address. The return address closes the page. */
+    /** Whether the test bank's page may open this address. An address that tells how the owner left closes the page. */
     mayOpen: (address: string): boolean => {
       const returned = fiskilReturn(address);
       if (!returned) return address.startsWith('https://');

@@ -24,7 +24,7 @@ export async function renewJobIdForOtherWork(w: Wizard, { job }: Booking): Promi
   await withTimeout(keepDraft(w), RECORD_MS).catch(() => {});
 }
 
-/** Inserts the job under the booking's id. If that may still succeed, queues the job and returns "stop". */
+/** Inserts the job under the booking's id. If this fails but may succeed later, queues the job and returns "stop". */
 export async function writeNewJob(
   w: Wizard,
   booking: Booking,

@@ -61,7 +61,7 @@ export async function rescheduleVisit(w: Wizard, place: Placement): Promise<Resc
     return 'stop';
   }
 
-  // The fixed start time is written only if the owner changed it: another phone may have changed it meanwhile.
+  // `fixed_start_time` is written only if the owner changed it: another phone may have changed it meanwhile.
   const placing = {
     scheduled_date: state.date,
     sort_order: place.sortOrder,
@@ -100,7 +100,7 @@ const staysOffTheRun = ({ status, invoice_id, payment_status }: Job): boolean =>
 async function askScope(job: Job, date: string, hasNewTime: boolean): Promise<RecurringDateScope> {
   const moves = job.scheduled_date !== date || hasNewTime;
   if (!job.frequency || !job.scheduled_date || !moves) return 'this_one';
-  // `true`: the move also undoes a skip, so a skipped visit can still move with its series.
+  // `true` says that the move also undoes a skip: a skipped visit can still move with its series.
   if (job.scheduled_date !== date) return askMoveScope(job, true);
   return promptRecurringDateScope({ seasonal: !!job.seasonal_plan_id });
 }

@@ -22,7 +22,7 @@ type Found = Pick<SeriesCheck, 'candidate' | 'offline'>;
 
 /**
  * Moves the client's existing series to the chosen day, instead of booking a second one, and ends the wizard. `found`
- * is that series, read again; by default, the one that the owner saw.
+ * is the series, if it was read again. Without `found`, the series that the owner saw is moved.
  */
 export async function moveExistingSeries(
   w: Wizard,
@@ -79,7 +79,7 @@ async function moveNextVisit(visit: VisitRow, move: SeriesDateMove): Promise<voi
   const hasMoved = await updateIfMovable(visit, move).catch(async (failure: unknown) => {
     const isRefusal = failure instanceof DataError && !!failure.code && !failure.status;
     // Without a clear answer, the visit may have moved after all, and the later visits must follow. Their change is
-    // queued again, as the queue drops a request that it sends before the visit has moved.
+    // queued again: if the queue sent it before the visit moved, the queue has dropped it.
     await (isRefusal ? dropReanchor(intentId) : queueReanchor(move.reanchor));
     throw failure;
   });

@@ -6,7 +6,7 @@ import type { BushData } from '../types';
 // The notes stay on this phone: a list for each member of each business, newest first.
 
 const KEY_START = 'BUSH_JOURNAL_V4:';
-/** The single list of older app versions, and the member who has taken it over. */
+/** The single list that older app versions kept, and the member who has taken it over. */
 const OLDER_KEY = 'BUSH_JOURNAL_V3';
 const OLDER_OWNER_KEY = 'BUSH_JOURNAL_V3_MIGRATION_OWNER';
 

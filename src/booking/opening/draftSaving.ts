@@ -45,7 +45,7 @@ function draftOf(w: Wizard): Omit<QuickAddDraft, 'savedAt'> {
   };
 }
 
-/** Saves the draft now, if this booking keeps one; also after its wizard was closed. Never fails. */
+/** Saves the draft now, if this booking keeps one, even after the wizard was closed. Never fails. */
 export async function keepDraft(w: Wizard): Promise<void> {
   if (wantsDraft(w.store.get())) await saveQuickAddDraft({ ...draftOf(w), savedAt: Date.now() });
 }

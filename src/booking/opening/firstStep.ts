@@ -6,8 +6,8 @@ import type { QuoteToBook, Wizard, WizardState } from '../types';
 import { fetchPreferredDay, fetchService } from './openingData';
 
 /**
- * Returns the wizard's first step, if the team or the price list decides it. No step is shown before, as it could
- * change under the user's thumb. Never fails.
+ * Returns the wizard's first step, if the team or the price list decides it. The wizard waits for this: a step that is
+ * shown earlier could change under the user's thumb. Never fails.
  */
 export async function findFirstStep(w: Wizard, crewLoaded: Promise<void>): Promise<Partial<WizardState>> {
   const { jobToReschedule, initialClient, initialQuote } = w.props;

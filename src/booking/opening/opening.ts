@@ -53,7 +53,7 @@ export async function retryRecoveryLoad(w: Wizard): Promise<void> {
   if (w.store.get().recoveryLoad === 'error') w.store.set({ recoveryDismissable: true });
 }
 
-/** Removes records that can't be read: they would stop booking on this phone for good. */
+/** Removes records that can't be read. Otherwise, jobs could never be booked on this phone again. */
 export async function clearUnreadableRecovery(w: Wizard): Promise<void> {
   if (await clearUnreadableRecords()) await retryRecoveryLoad(w);
 }

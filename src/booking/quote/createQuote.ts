@@ -39,7 +39,7 @@ export async function saveQuoteForVisit(w: Wizard, clientId: string): Promise<Sa
 }
 
 /**
- * Saves the quote as a draft, before it is sent. If a site visit has already saved it, its entries aren't written
+ * Saves the quote as a draft, before it is sent. If it was already saved for a site visit, its entries aren't written
  * again. Returns null if the owner cancels a question, or was told of a failure.
  */
 export async function saveQuote(

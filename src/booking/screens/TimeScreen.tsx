@@ -65,7 +65,7 @@ function manualTimeOf(w: Wizard): ManualTime {
     onToggle: () => toggleManualTime(w),
     onChange: (manualTimeText) => editUnlessLocked(w, { manualTimeText, stepMessage: null }),
     error: manualTimeError(w),
-    // A receipt needs a notice only if it is still there after the save.
+    // During a save, a receipt is normal. Only one that is left afterwards needs a notice.
     notice: orderReceipt && !saving ? t('quickAdd.jobOrderSavedNeedsRetry') : unchecked,
     ...(w.props.jobToReschedule && { label: t('lockJobs.lockAtTime'), hint: t('lockJobs.sheetHint') }),
   };

@@ -47,7 +47,7 @@ async function writeInOrder(businessId: string, writes: CrewWrite[]): Promise<As
       else leave(result.reason);
     } catch (error) {
       outcome.stopped = true;
-      // The write may have landed, and only its answer been lost.
+      // The job may have been changed: perhaps only the backend's response was lost.
       const crew = await probeCrew(businessId, record.id);
       if (crew && sameCrew(crew, record.to)) outcome.changed.push(record);
       else if (crew && sameCrew(crew, record.from))

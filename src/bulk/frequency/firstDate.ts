@@ -64,8 +64,8 @@ function nearestWorkingDay(
 }
 
 /**
- * The dates that the next visit may take. Besides `first`, most series may also take the same weekday in other weeks,
- * from `first` towards the date that is booked now. These dates are less than one interval away from `first`.
+ * The dates that the next visit may take: `first`, and for most series also some dates on the same weekday, between
+ * `first` and the date that is booked now.
  */
 export function dateOptions(series: FrequencyChangeCandidate, first: FirstDate, target: string): string[] {
   const options = [first.date];

@@ -20,7 +20,7 @@ const answerOf = async <T = FrequencyChange>(
   ms: number,
 ) => (await dataOf(call, ms)) as T;
 
-/** Sent with a start, so that a start whose answer was lost can be repeated. */
+/** An id for `startChange`. If the server's response is lost, the call can be repeated with the same id. */
 export const newRequestId = generateLocalUuid;
 
 export const submitItems = (plan: FrequencyChangePlan): FrequencyChangeSubmitItem[] =>

@@ -19,7 +19,7 @@ import { lockedStart, Workload, type Visit } from './workload';
 const PLAN_WINDOW_DAYS = 56;
 const DEFAULT_STEP_DAYS = 14;
 const RECHECK_PASSES = 5;
-// Possible dates are compared by their cost: the work minutes on the series' fullest day, plus these.
+// Possible dates are compared by their cost: the work minutes on the series' fullest day, plus these extra costs.
 const COST_OF_OVERFLOW_MINUTE = 100;
 const COST_OF_WEEK_AWAY = 30;
 

@@ -1,4 +1,7 @@
-/** "fit" counts new dates from each last visit and evens out the days; "keep" starts from the next booking. */
+/**
+ * "fit" counts new dates from the last visit of each series, and evens out the days' work. "keep" starts from the next
+ * booking.
+ */
 export type DateRule = 'fit' | 'keep';
 
 export type DateBasis = 'kept' | 'last_done' | 'next_booking' | 'overdue' | 'evened' | 'chosen';

@@ -26,11 +26,11 @@ export interface DayOffMovePlan {
   daily: number;
   /** Bookings that will move, and whose client was told the old day. */
   confirmed: number;
-  /** Moving bookings with a fixed start time. */
+  /** Bookings that will move, and have a fixed start time. */
   fixed: number;
-  /** Moving bookings of today. */
+  /** Bookings of today that will move. */
   today: number;
-  /** How many of the new days would be too full for somebody who works on a moving booking. */
+  /** How many of the new days would be too full for somebody whose bookings move there. */
   capacityDays: number;
 }
 
@@ -72,7 +72,7 @@ export function nearestWorkingDate(
   return null;
 }
 
-/** `dayMinutes` is the length of each weekday. Writes nothing. */
+/** `dayMinutes` has the working minutes of each weekday. Writes nothing. */
 export async function prepareDayOffMoves(
   businessId: string,
   bookings: readonly DayOffBooking[],

@@ -7,7 +7,7 @@ import { compareRunOrder } from '@/scheduling/runOrder';
 import type { MovableJob } from './types';
 
 export const READ_MS = 15_000;
-/** More would make the request's address too long. */
+/** With more ids, the request's URL would be too long. */
 const IDS_A_READ = 100;
 
 /** Moved jobs may be added to the phone's copy, from which cards are shown. So all columns of a card are read. */

@@ -9,8 +9,8 @@ import { loadCapacity, pushDayAfter } from './workdays';
 export const MAX_CASCADE_DAYS = 14;
 
 /**
- * Plans to move the ticked jobs to the next working day. If somebody then has too much work on that day, the jobs that
- * were already assigned to this person there are pushed on in the same way, except those with a fixed time.
+ * Plans to move the ticked jobs to the next working day. If this gives somebody too much work, the jobs that were
+ * already assigned to this person on that day are pushed on in the same way, except those with a fixed time.
  */
 export async function planPushAlong(request: {
   businessId: string;

@@ -5,7 +5,7 @@ import { t } from '@/i18n/messages';
 import { daysBetween } from '@/seasonal/format';
 import { dayLabel } from './dayLabel';
 
-/** "Tomorrow", "Friday" or "Mon 3 Feb", for the title of pushing along. `day` is missing until it is known. */
+/** "Tomorrow", "Friday" or "Mon 3 Feb", for the title of the choice `pushAlong`. `day` is missing until it is known. */
 export function pushDayWord(day: string | null | undefined, today: string): string {
   if (!day) return t('phaseM1.nextWorkingDay');
   const daysAhead = daysBetween(today, day);

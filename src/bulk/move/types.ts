@@ -71,7 +71,7 @@ export interface MoveRunOptions {
   businessId: string;
   /** The owner gets no crew notice. */
   ownerId: string;
-  /** Called with how many of the repeating series have followed. */
+  /** Called with how many of the repeating series have followed their moved visits. */
   onProgress?: (done: number, total: number) => void;
 }
 

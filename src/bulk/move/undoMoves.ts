@@ -9,14 +9,14 @@ import { writeMoves } from './writeMoves';
 /** Puts back the open visits that nobody has moved since. Throws if the call failed and no visit went back. */
 export async function undoMoves(businessId: string, moved: readonly MovedVisit[]): Promise<MoveUndoResult> {
   const ids = moved.map(({ id }) => id);
-  // Sends changes that wait on the phone first, so that the jobs are read with them.
+  // The changes that wait on the phone are sent first, or the jobs would be read without them.
   await sendQueueFor(ids);
   const jobs = new Map((await loadJobsByIds(businessId, ids)).map((job) => [job.id, job]));
   const moves = moved.flatMap((visit) => {
     const job = jobs.get(visit.id);
     if (!job || !isAsMoved(job, visit)) return [];
-    // `told` restores the note that the client was e-mailed the old day. It is left out if they were e-mailed the new
-    // day since.
+    // `told` restores the note that the client got an e-mail about the old day. It is left out if the client has got
+    // one about the new day since.
     const told = job.confirmation_sent_at ? undefined : visit.told;
     return { job, toDate: visit.fromDate, sortOrder: visit.fromSort, told };
   });

@@ -50,7 +50,7 @@ export async function writeMoves(businessId: string, moves: readonly VisitMove[]
   await addToCopy(moves.map(({ job }) => job));
   try {
     const moved = await changeJobsOnline(ids, () => withSecondTry(write));
-    // The first try may have arrived all the same.
+    // If the second try moved no visits, the first one may have moved them.
     const fates = tries > 1 && !moved.length ? await lookUp(businessId, moves) : staying();
     for (const { id } of moved) fates.set(id, 'moved');
     return fates;

@@ -24,7 +24,7 @@ export function resolvePlacesCountry(...candidates: (string | null | undefined)[
   return code?.toLowerCase().replace('uk', 'gb') ?? null;
 }
 
-/** The service bills all requests with the same token as one search. */
+/** Requests with the same token are billed as one search. */
 export const newSessionToken = (): string => `${Date.now()}_${Math.random().toString(16).slice(2)}`;
 
 /** Joins both lists, without duplicates. */

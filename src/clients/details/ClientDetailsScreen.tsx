@@ -81,7 +81,7 @@ function Body(props: PageProps) {
   const { error, isIncomplete } = page.details;
   const { offered, selected, select, messagesInView } = page.tabs;
   const { bottom } = useSafeAreaInsets();
-  // Only a pull shows the spinner: on iPhones it pushes the page down, and the page often reloads by itself.
+  // Only a pull shows the spinner: the page often reloads by itself, and on iPhones the spinner pushes it down.
   const [isPulled, whilePulled] = useBusy();
   const failure = error ?? (isIncomplete ? t('client.failedToLoadDetails') : null);
 

@@ -22,8 +22,8 @@ export type MatchSet = ReadonlySet<string> | null;
 
 const KM_PER_DEGREE = { lat: 110.57, lng: 111.32 };
 /**
- * A pin is an outlier if it is over `leastKm` from the centre, and over `factor` times the usual distance. The usual
- * distance is that within which `share` of all pins lie. With fewer than `fromPins` pins, there are no outliers.
+ * A pin is an outlier if it is over `leastKm` from the centre, and over `factor` times the usual distance. `share` of
+ * all pins lie within the usual distance. With fewer than `fromPins` pins, there are no outliers.
  */
 const OUTLIERS = { fromPins: 3, share: 0.75, factor: 4, leastKm: 300 };
 const REGION = { widening: 1.3, leastSpan: 0.02 };

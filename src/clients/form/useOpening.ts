@@ -6,7 +6,7 @@ import type { SavedClient } from '../types';
 export interface OpenedClientForm {
   /** A new client has its id from the start. */
   readonly clientId: string;
-  /** The client with which the form was filled, with the changes saved since. Null for a new one. */
+  /** The client that is being edited, including the changes saved so far. Null for a new client. */
   client: SavedClient | null;
   isOpen: boolean;
 }
@@ -16,7 +16,7 @@ function open(clientToEdit?: SavedClient | null): OpenedClientForm {
   return { clientId: client?.id ?? generateLocalUuid(), client, isOpen: false };
 }
 
-/** After closing, returns the same `OpenedClientForm` as before, as the form still shows while it slides away. */
+/** After closing, still returns the last `OpenedClientForm`: the form stays visible while it slides away. */
 export function useOpening(isVisible: boolean, clientToEdit?: SavedClient | null): OpenedClientForm {
   const shownFor = isVisible ? (clientToEdit?.id ?? '') : null;
   const [last, setLast] = useState(() => ({ shownFor, opening: open(clientToEdit) }));

@@ -38,7 +38,7 @@ export async function handleExtract(store: ImportStore): Promise<void> {
   const hasLeft = store.watchLeaving();
   const visual = visualCount(added);
   store.set({ phase: 'processing', message: null });
-  // Tables with titles need no language model, so the user isn't asked yet.
+  // Tables with titles can be read without a language model, so the user isn't asked for consent yet.
   const isAllowed =
     added.every(isTitledTable) || (await ensureModelConsent('reading', { isNeeded: visual > 0 }));
   if (hasLeft()) return;
@@ -165,7 +165,7 @@ export async function handleUndo(
   store.set({ isUndoing: true, message: null });
   try {
     const reply = await callImport({ action: 'undo', session_id }, WRITE_MS);
-    // Called even if the sheet was closed meanwhile: the clients must disappear from the list below.
+    // Called even if the sheet was closed meanwhile: the clients must disappear from the client list.
     onImported();
     if (hasLeft()) return;
     const { warnings, reverted, hard_deleted: hardDeleted, archived } = undoReply.parse(reply);

@@ -3,7 +3,7 @@ import type { SendChannel } from '@/invoicing/sendChannels';
 import type { Client } from '../types';
 import { normalizePropertyContacts, type ContactKind, type PropertyContact } from './contacts';
 
-// Who gets the invoices and messages for work at a property. What its billing doesn't set comes from the client.
+// Who gets the invoices and messages for work at a property. What the property doesn't set comes from the client.
 
 export interface BillingColumns {
   billing_name: string | null;
@@ -58,7 +58,7 @@ export const propertyAllowsAutopay = (billing: Billing): boolean => billing?.aut
 export const propertyPhoneForApp = (client: Addressee, billing: Billing): string | null =>
   defaultContact(billing?.phones, 'phone') === null ? null : addresseePhone(client, billing);
 
-/** If the property's list was emptied, only its `invoice_email` counts. */
+/** If the property's list was emptied, the client's e-mail address isn't used. */
 export const propertyInvoiceEmailForApp = (client: Addressee, billing: Billing): string | null =>
   defaultContact(billing?.emails, 'email') === null
     ? firstFilled(billing?.invoice_email)
@@ -81,7 +81,7 @@ export const receiptRecipient = (
   billing: Billing,
 ): string | null => firstFilled(explicit, given, addresseeEmail(client, billing));
 
-/** The client's CC address gets no invoices that go to somebody else. */
+/** The client's CC address gets only invoices that also go to the client. */
 export function clientCcAllowed(client: Addressee, billing: Billing): boolean {
   const own = firstFilled(billing?.invoice_email);
   return !own || own === addresseeEmail(client, null);

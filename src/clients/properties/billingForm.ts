@@ -44,8 +44,7 @@ export function billingFormOf(
     phones: stored?.phones ?? contacts.phones,
     emails: stored?.emails ?? contacts.emails,
   };
-  // If a copied list of contacts is empty, it counts as changed, so that `billingProblem` asks for a contact. A
-  // property without contacts of its own would use the client's.
+  // If a list copied from the first property is empty, it counts as changed: `billingProblem` then asks for a contact.
   const lentEmpty = LISTS.filter(([list]) => isNew && stored?.[list]?.length === 0);
   return { isNew, filled, changes: Object.fromEntries(lentEmpty.map(([list]) => [list, []])) };
 }

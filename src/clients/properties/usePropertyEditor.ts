@@ -22,7 +22,7 @@ export interface PropertyEditorProps {
   property?: ClientProperty | null;
   country?: string | null;
   biasLocation?: BiasPoint | null;
-  /** A new property's first address. */
+  /** Fills the address field for a new property. */
   initialAddress?: Partial<ClientAddress> | null;
   /** This and `firstPropertyId` fill the contacts of the billing fields. */
   clientContact?: ClientContact | null;

@@ -9,8 +9,8 @@ const hasWaitingChanges = async (clientId: string): Promise<boolean> =>
   (await getQueue()).some(({ entityId, userId }) => entityId === clientId && userId === getCachedUserId());
 
 /**
- * Sends the client's waiting changes before an edit, or they would undo the edit later. Returns true if some still
- * wait: the edit must then be queued too.
+ * Before an edit of a client, sends the earlier changes that wait on the phone, or they would undo the edit later.
+ * Returns true if some still wait: the edit must then be queued too.
  */
 export async function sendWaitingChanges(clientId: string): Promise<boolean> {
   if (!(await hasWaitingChanges(clientId))) return false;

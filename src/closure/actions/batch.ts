@@ -80,7 +80,7 @@ function refusalIn(failures: BatchReply[]): string | undefined {
 
 function whyNothingWent(failures: BatchReply[]): string {
   const has = (wanted: BatchReply['outcome']) => failures.some(({ outcome }) => outcome === wanted);
-  // The jobs may have been billed all the same.
+  // Without a clear answer, the jobs may have been billed. So this text asks the user to check.
   if (has('lost')) return t('dayClosure.invoiceAllFailed');
   return refusalIn(failures) ?? t(has('unsent') ? 'common.connectionRetry' : 'dayClosure.nothingWasSent');
 }

@@ -17,7 +17,7 @@ import { pulseSuccess } from '@/platform/haptics';
 import { whileTakenOut } from './rows';
 import type { Closure, ClosureJob } from './types';
 
-// Visits of past days that are marked done late. What can't be sent now waits on the phone.
+// Marks visits of past days as done. Changes that can't be sent now wait on the phone.
 
 const ONE_MS = 8000;
 const MANY_MS = 12_000;
@@ -127,7 +127,7 @@ async function completeOrdinary(changes: JobChange[]): Promise<string[]> {
   try {
     await completeJobs(changes, MANY_MS);
   } catch {
-    // The phone couldn't store all changes at once, so each is tried. Stored ones aren't queued twice.
+    // The phone couldn't store all of the changes, so each is queued on its own. Stored ones aren't queued twice.
     for (const change of changes) await queueJobChange(change).catch(() => failed.push(change.id));
   }
   return failed;

@@ -49,7 +49,7 @@ interface Props {
   onOpenPendingJob?: (job: HomeJob) => void;
 }
 
-/** Closes a day: what it has brought, what is left to sort out, the crew's part and the next run. */
+/** Shows a day at its end: its figures, what is left to sort out, what the crew did and the next run. */
 export function EndOfDaySheet(props: Props) {
   const showing = useShowing(props.visible, props.pastPendingJobs);
   const { areDetailsShown, showDetails } = showing;

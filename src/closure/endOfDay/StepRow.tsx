@@ -74,7 +74,7 @@ const makeStyles = (colors: ThemePalette) =>
     pressed: { opacity: 0.7 },
     badge: { width: 40, height: 40, borderRadius: 20, alignItems: 'center', justifyContent: 'center' },
     content: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.sm },
-    // With less width for the texts, the action wraps to the next line.
+    // If the action leaves less width than this for the texts, it wraps to the next line.
     texts: { flexGrow: 1, flexShrink: 1, flexBasis: 120 },
     title: textStyles(colors).label,
     detail: textStyles(colors).hint,

@@ -37,7 +37,7 @@ const WINDOW_DAYS = 365;
 /** Charges or invoices finished work of the last year that nobody has billed. */
 export function BulkReviewModal(props: Props) {
   const { visible, onClose } = props;
-  // A new review for each showing: late results of a closed one can't open the next.
+  // Each showing gets a new `BulkReview`, so that late results of a closed one can't open the next.
   const [showing, setShowing] = useState({ visible, number: 0 });
   if (visible !== showing.visible) setShowing({ visible, number: showing.number + Number(visible) });
   const [isRunning, setRunning] = useState(false);
@@ -110,7 +110,7 @@ function BulkReview({ visible, navigation, onRefresh, onClose, onRunning }: Revi
   }
 
   async function headHome(): Promise<void> {
-    // Without an address the sheet stays open, and says so.
+    // Without a home address, the sheet stays open to show a message.
     if (await actions.handleHeadHome()) onClose();
   }
 
@@ -172,8 +172,8 @@ function useOpening(data: DayClosureData, openReview: () => Promise<void>, onClo
   const open = useStableCallback(async () => {
     if (isOpened) return;
     if (!data.uninvoicedJobs.length) {
-      // There may be nothing to review after all: the button that opened this may also count visits that share an
-      // unsent invoice. That invoice has to be sent by itself.
+      // The button that opened this may also count visits that share an unsent invoice. The user has to send that
+      // invoice elsewhere, so there may be nothing to review.
       toast(t('dayClosure.nothingToReview'));
       return onClose();
     }

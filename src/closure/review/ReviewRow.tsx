@@ -10,7 +10,7 @@ import { workCardStyles } from '@/run/cards/cardFrame';
 import { jobDisplayAddress } from '@/timer/displayAddress';
 import type { ReviewedJob } from './reviewedJob';
 
-/** What a review says about a job besides the job's own words. */
+/** What a review may add to a job's row. */
 export interface ReviewNotes {
   date?: string;
   /** How the invoice reaches the client */

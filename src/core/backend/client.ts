@@ -58,8 +58,8 @@ async function isPassing(response: Response): Promise<boolean> {
 }
 
 /**
- * Lets a backend client read and write the stored session. `forgetSession` calls `take` to end that, as the old client
- * could otherwise change the next user's session.
+ * Gives a backend client access to the stored session. `forgetSession` calls `take` to end this access, as the old
+ * client could otherwise change the next user's session.
  */
 function sessionSlot() {
   let isTaken = false;
@@ -194,7 +194,7 @@ export async function forgetSession(): Promise<void> {
   liveSlot?.take();
   reinitClient();
   await old?.auth.dispose();
-  // Tells the app's other tabs.
+  // Tells the app's other tabs of the sign-out.
   await findBackendClient()?.auth.signOut({ scope: 'local' });
 }
 

@@ -6,9 +6,9 @@ import { pause } from '../net';
 const FRESH_MS = 30_000;
 
 /**
- * POST and PATCH requests that don't count as writes, as they change nothing on the home screen or in the bell. After a
- * write, data that was loaded before it is no longer fresh. So if the requests at the app's start counted as writes,
- * they would cause a second load. `whenWritesAnswered` would also wait for requests that take minutes.
+ * POST and PATCH requests that don't count as writes, as they change nothing on the home screen or in the bell. If they
+ * counted, those at the app's start would cause a second load of the same data, and `whenWritesAnswered` would wait for
+ * those that take minutes.
  *
  * `profiles` is listed, as each start writes the phone's language there. After other changes of a profile, the screens
  * reload by themselves.

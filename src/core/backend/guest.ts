@@ -3,7 +3,7 @@ import type { Database } from '@/core/database';
 import { setGuestOf } from '@/core/identity';
 import { type BackendClient, type RegionConfig, replaceBackendClient } from './state';
 
-/** A client for visitors of our site without an account. The headers identify them. It stores no session. */
+/** A backend client for visitors of our site who have no account. `headers` identify the visitor. */
 export const guestBackendClient = (
   { url, anonKey }: RegionConfig,
   headers: Record<string, string>,

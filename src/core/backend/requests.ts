@@ -22,7 +22,7 @@ const LIMITS: [part: string, ms: number][] = [
 const LONG_BANK_FEED_MS = 95_000;
 const USUAL_LIMIT_MS = 15_000;
 
-/** These functions receive the diagnostics. Logging calls to them would cause endless new calls. */
+/** These functions receive the diagnostics. If calls to them were logged, that would cause endless new calls. */
 const QUIET = new Set(['log-events', 'slack-notify', 'process-failure-alerts']);
 
 /** Functions that are called even if the session can't be read. */
@@ -97,8 +97,8 @@ function limitFor(url: string, body: unknown): number {
 const urlOf = (input: RequestInfo | URL) => (input instanceof Request ? input.url : String(input));
 
 /**
- * Gives an English text to the error of an answer that breaks off. The original text may be in the phone's language,
- * which `isOfflineFailure` doesn't recognise.
+ * If the answer breaks off, reading it throws an error with an English text. The original error's text may be in the
+ * phone's language, which `isOfflineFailure` doesn't recognise.
  */
 function namingBreaks(response: Response): Response {
   const read = response.text.bind(response);

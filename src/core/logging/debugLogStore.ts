@@ -52,7 +52,7 @@ export const DebugLogStore = {
   },
 };
 
-/** Files of other names count as new. */
+/** A file without a time in its name counts as new. */
 const writtenAt = (name: string) => Number(/^log_(\d+)_/.exec(name)?.[1] ?? Infinity);
 
 async function write(text: string): Promise<void> {

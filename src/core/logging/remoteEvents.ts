@@ -67,7 +67,7 @@ async function restore(): Promise<void> {
   if (events.length) flushIn(NEXT_BATCH_MS);
 }
 
-/** Stores all events. Calls share a write that hasn't begun yet. */
+/** Stores all events. While a write waits to begin, new calls share it. */
 function save(): Promise<void> {
   nextWrite ??= writes = writes.then(async () => {
     nextWrite = undefined;

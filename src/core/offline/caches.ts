@@ -9,8 +9,8 @@ import { readCopy } from './readCopy';
 import { RESTAMP_JOBS_FLAG } from './shapes';
 
 // What the screens show without a network. The phone keeps the rows as the backend last sent them. The member's waiting
-// changes are only in the queue, and are merged into the rows at each read. So when the app is killed, a change is
-// either kept whole or not at all.
+// changes are only in the queue, and are merged into the rows at each read. So a change is stored in one step: if the
+// app is killed, the change is kept whole or not at all.
 
 type Tables = Database['public']['Tables'];
 
@@ -171,7 +171,7 @@ export const mergeServerJobs = <Job extends CachedJob>(
     const newest = fetched.map((job) => newer(known.get(job.id), job));
 
     // Drop jobs with waiting changes if the fetch should have returned them but didn't. But keep those that the member
-    // has moved or marked as done: perhaps they were only given another day or worker.
+    // has moved or marked as done, as they may still exist, with another day or worker.
     const changed = new Set(changes.map(({ entityId }) => entityId));
     const staying = new Set(
       changes.flatMap((change) =>
@@ -267,7 +267,7 @@ export const changeCachedClient = (id: string, fields: Partial<CachedClient>): P
   });
 
 const OWNER_KEY = 'tavrel_data_cache_owner';
-/** The home screen writes them. */
+/** The home screen stores its data under these keys. */
 export const HOME_KEYS = {
   profile: 'tavrel_cached_profile',
   schedules: 'tavrel_cached_schedules',
@@ -292,7 +292,7 @@ const KEY_STARTS = [SKIPPED_KEY_START, ANCHOR_KEY_START, HOURS_WEEK_KEY_START, R
 
 let cacheEpoch = 0;
 
-/** Increases when `dropCopies` runs. If it did so during a fetch, the fetched rows must not be cached. */
+/** Increases when `dropCopies` runs. If that happened during a fetch, the fetched rows must not be cached. */
 export const getDataCacheEpoch = (): number => cacheEpoch;
 
 /** Call when a member signs in. Drops the caches if they belonged to another member, and returns whether they did. */

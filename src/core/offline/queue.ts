@@ -4,8 +4,8 @@ import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 import { mergeSeriesChanges, type ReanchorIntent } from './steps';
 
-// The changes that still have to be sent, of all members who use this phone. They are sent in this order, each while
-// its own member is signed in.
+// The changes that still have to be sent, of all members who use this phone. They are sent in the queue's order, each
+// while its own member is signed in.
 
 const KEY = 'tavrel_pending_actions';
 const BACKUP_KEY = 'tavrel_pending_actions_backup';
@@ -67,7 +67,7 @@ export interface QueuedAction {
   sentAt?: string;
 }
 
-/** Whether the change marks the job as done. That usually counts even if others have changed the job. */
+/** Whether the change marks the job as done. Such a change usually completes the job even if others have changed it. */
 export const marksDone = ({ entityType, op, payload }: QueuedAction): boolean =>
   entityType === 'JOB' && (op === 'SEASONAL_COMPLETE' || (op === 'UPDATE' && payload.status === 'completed'));
 

@@ -45,7 +45,7 @@ const listeners = listenersOf();
 /** Tells screens when waiting changes were sent or dropped. Returns the function that unsubscribes. */
 export const onReplayed = listeners.subscribe;
 
-/** Call this when other waiting changes are saved, such as the owner's settings. */
+/** Call this when waiting changes that aren't in the queue are saved, such as the owner's settings. */
 export const tellReplayed = listeners.notify;
 
 /** Resolves when no replay is running any more, in any tab. */
@@ -202,8 +202,8 @@ async function findUser(client: BackendClient): Promise<string | undefined> {
 }
 
 /**
- * Whether the member is deactivated. Their changes wait then, as the backend would refuse them. The role on the phone
- * may be outdated.
+ * Asks the backend whether the member is deactivated, as the role on the phone may be outdated. A deactivated member's
+ * changes wait: the backend would refuse them.
  */
 async function checkSwitchedOff({ client, userId, businessId, checkSignIn, ask }: Sender): Promise<boolean> {
   if (userId === businessId || !(await checkSignIn())) return false;
@@ -317,7 +317,7 @@ function toFailed(action: QueuedAction, raised: unknown): Outcome {
       attempts: attempts + 1,
       lastError,
       status: isLast ? 'error' : 'queued',
-      // The backend has refused the change and doesn't have it, so its payload may change again.
+      // If the backend has refused the change, `sentAt` is removed: later changes can be merged into this one again.
       sentAt: followUp && action.sentAt,
     },
   };

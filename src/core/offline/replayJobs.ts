@@ -45,8 +45,8 @@ export type Sent =
       /** Nobody else had changed the row since the member saw it. */
       wasAsKnown?: boolean;
       /**
-       * Others had changed the row before this change was saved. A later change by the member then gets the row's new
-       * version only if the row still has the values that the change was made on (its `seen`).
+       * Others had changed the row before this change was saved. A later change by the member gets the row's new
+       * version only if its `seen` still matches the row.
        */
       wasChanged?: boolean;
       movedFrom?: string | null;
@@ -184,8 +184,8 @@ const BOOKED = [
 ] as const;
 
 /**
- * If this phone's booking has one of these values and isn't done yet, another phone's visit must have the same value to
- * replace it. Otherwise the booking's running timer or its assigned member would be lost.
+ * Another phone's visit can replace this phone's unfinished booking only if it also has the booking's values in these
+ * columns. Otherwise, the booking's running timer or its assigned member would be lost.
  */
 const BEGUN = ['started_at', 'assigned_to', 'helper_id'] as const;
 
@@ -308,10 +308,7 @@ export async function sendUpdate(change: SentChange, sender: Sender): Promise<Se
   return sent;
 }
 
-/**
- * Sends a change. Work is recorded even if others have changed the job. A refused edit is sent again if nobody else has
- * changed the job: the member's own change of its series can also cause a refusal.
- */
+/** Sends a change. Work is recorded even if others have changed the job. */
 async function sendWithFallbacks(action: SentChange, sender: Sender): Promise<Sent> {
   const { payload, baseUpdatedAt = null, timerGuard, onlyIf } = action;
   const send = onlyIf ? sendTap : sendEdit;
@@ -327,8 +324,8 @@ async function sendWithFallbacks(action: SentChange, sender: Sender): Promise<Se
 }
 
 /**
- * Records work that was done, even if others have changed the job. Without a version, the work counts for the job as it
- * is now.
+ * Records work that was done, even if others have changed the job. Without a version, the backend assumes that the
+ * member saw the job as it is now.
  */
 async function recordWork(
   action: SentChange,
@@ -529,7 +526,7 @@ async function presentLines(
  * has arrived, but its answer got lost.
  */
 function isPartlyApplied(row: JobRow, patch: JobPatch, seen: QueuedAction['seen'] = {}): boolean {
-  // The job may have been billed or paid since, for the price and the work that the row has now.
+  // The rest of the patch could change what was already billed or paid.
   if (row.archived || row.invoice_id || row.paid_at || row.stripe_payment_intent_id) return false;
   // A visit that somebody has done or skipped stays on its day.
   if (patch.scheduled_date && !patch.status && isOneOf(['completed', 'skipped'], row.status)) return false;

@@ -11,8 +11,8 @@ type Fields = Record<string, unknown>;
 export const RESTAMP_JOBS_FLAG = '_restampJobs';
 
 /**
- * When a column is sent: with a new row, with a change, always or never. If members may write a column, the tables
- * below must list it, or they don't compile.
+ * When a column is sent: with a new row, with a change, always or never. The objects below don't compile if they lack a
+ * column that members may write.
  */
 type SentWhen = 'new' | 'changed' | 'always' | 'never';
 

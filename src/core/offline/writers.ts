@@ -94,7 +94,7 @@ export const valuesBeforePatch = (job: CachedJob | undefined, patch: Fields): Fi
       )
     : undefined;
 
-/** `known` is the `updated_at` of the job on which the member made the change. */
+/** `known` is the `updated_at` that the job had on the member's screen. */
 export const updateJobOffline = (
   id: string,
   patch: Partial<CachedJob>,
@@ -138,7 +138,7 @@ export const keepJobUpdate = (
     }
   });
 
-/** `seen` is what the job must still be like. */
+/** `seen` has the values that the job must still have. */
 export const deleteJobOffline = (
   id: string,
   { sweepFuture = false, seen }: { sweepFuture?: boolean; seen?: Fields } = {},

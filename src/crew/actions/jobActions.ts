@@ -47,7 +47,7 @@ export function createMarkDone(run: CrewRun, { store, getToday }: CrewDay) {
 
 const BILLED = ['paid', 'prepaid', 'invoiced', 'processing'] as const satisfies PaymentStatus[];
 
-/** Sets a skipped job back to pending, or a finished job that isn't invoiced or paid yet. */
+/** Sets a job back to pending if it was skipped, or if it is finished but not invoiced or paid yet. */
 export async function restoreJob(run: CrewRun, id: string): Promise<void> {
   const job = run.store.findJob(id);
   const wasSkipped = job?.status === 'skipped';

@@ -60,7 +60,7 @@ async function sendSkips(changes: JobChange[], { client, ask, userId, businessId
           'id',
           alike.map(({ id }) => id),
         )
-        // `seen` has the day on which the member saw these jobs. A job that was moved to another day since isn't
+        // `seen` has the jobs' scheduled day, as the member saw it. A job that was moved to another day since isn't
         // skipped.
         .match({ ...alike[0]!.seen, user_id: businessId, assigned_to: userId, status: 'pending' })
         .select(),

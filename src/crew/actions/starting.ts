@@ -4,7 +4,10 @@ import { t } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
 import type { CrewDay } from '../run/crewStore';
 
-/** Explains the timer at the member's first Start on a phone. Later, asks at most daily if they forgot to clock in. */
+/**
+ * Explains the timer at the member's first Start on a phone. Later, offers a clock-in at most once a day, if the member
+ * has no shift yet.
+ */
 export async function adviseAtStart(day: CrewDay, showTip: () => void): Promise<void> {
   const userId = getCachedUserId();
   if (!userId) return;

@@ -66,7 +66,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     if (isShown(day)) store.set({ isOffline: true });
   }
 
-  /** Shows the phone's copy until the load ends, or if it fails. */
+  /** Shows the phone's copy while a load runs, and after a failed load. */
   async function showPhonesCopy({ memberId, day }: CrewRunKey, isLoadComing: boolean): Promise<void> {
     const isShiftTouched = clock.watch();
     const [jobs, entry, pinHash] = await Promise.all([

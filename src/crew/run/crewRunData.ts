@@ -11,7 +11,7 @@ import { withoutPrices } from './withoutPrices';
 const PLACE_MS = 15_000;
 const READS_MS = 20_000;
 
-/** Each load also reads the next three days: a morning may begin without a signal, also after a weekend. */
+/** Each load also reads the next three days. So after a load on Friday, the run opens on Monday without a signal. */
 export const lastDayToRead = (day: string): string => getBusinessDateOffset(day, 3);
 
 export interface CrewRunKey {

@@ -30,7 +30,7 @@ export interface CrewState {
   hasTeam: boolean;
 }
 
-/** The state of one crew run. It lives outside React: after each wait, loads and taps need its latest value. */
+/** The state of one crew run. It is outside React, so that actions can read the latest value after each `await`. */
 export type CrewStore = ReturnType<typeof createCrewStore>;
 
 /** What the actions of the run need from its screen. */

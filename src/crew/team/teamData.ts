@@ -83,7 +83,7 @@ export async function assignUnassigned(
   }
 }
 
-/** The backend then removes the member from their open visits from today on. */
+/** The backend then removes the member from their open visits of today and later. */
 export const deactivateMember = ({ id, user_id }: BusinessMember) =>
   writeJobsOnline(
     (job) => isPending(job) && [job.assigned_to, job.helper_id].includes(user_id),

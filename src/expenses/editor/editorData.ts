@@ -67,7 +67,7 @@ const Reply = z.object({ success: z.literal(true), extraction: ReceiptFields });
 
 export type ReceiptFields = z.infer<typeof ReceiptFields>;
 
-/** What a receipt's picture says. Null if the file can't be used, or if the member doesn't agree. */
+/** What a receipt's picture says. Null if the file can't be used, or if the member doesn't let a model read it. */
 export async function readReceiptFields(uri: string, country: string | null): Promise<ReceiptFields | null> {
   const image = await readReceiptAsBase64(uri);
   const type = image && sniffReceiptImageType(image);

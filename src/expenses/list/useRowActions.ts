@@ -21,8 +21,8 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
     }));
 
   /**
-   * Reads the queued reviews again. If an acceptance was sent meanwhile, its expense no longer needs a review. The
-   * caller updates the expense `reviewed` itself.
+   * Reads the queued reviews again. If an acceptance was sent meanwhile, its expense no longer needs a review. Leaves
+   * out the expense with the id `reviewed`, which the caller updates.
    */
   async function refreshReviews(businessId: string, reviewed?: string): Promise<void> {
     const userId = getCachedUserId();

@@ -26,6 +26,6 @@ export async function deleteVendorRule(id: string, businessId: string): Promise<
   );
 }
 
-/** "Greenline Mowers" of the key "greenline mowers" */
+/** Turns the key "greenline mowers" into "Greenline Mowers". */
 export const prettyVendor = (key: string): string =>
   key.toLowerCase().replace(/(^|[\s&])[a-z]/g, (start) => start.toUpperCase());

@@ -10,7 +10,7 @@ import { askAssistant } from './askAssistant';
 
 export interface HelpMessage extends ChatTurn {
   id: string;
-  /** Shows a button below the message to go on with a person. */
+  /** Shows a button below the message, for talking to a person. */
   offerHuman?: true;
 }
 
@@ -19,7 +19,7 @@ export const WELCOME: HelpMessage = { id: 'welcome', role: 'assistant', content:
 export const NO_MESSAGES: HelpMessage[] = [WELCOME];
 
 const MOST_SAVED = 60;
-/** Includes the question itself. */
+/** How many messages are sent at most, including the question itself. */
 const MOST_SENT = 20;
 
 /** The storage key of the signed-in member's chat. Null while nobody is signed in. */

@@ -63,7 +63,7 @@ export function createSupportThread(onRead: () => void) {
     try {
       const { conversation, messages } = await fetchSupportThread(true);
       if (!isCurrent()) return;
-      // What was sent or loaded meanwhile can be missing from this answer.
+      // Messages that were sent or loaded during the call can be missing from its result.
       const seen = new Set([...before, ...messages.map(({ id }) => id)]);
       const newer = state.messages.filter(({ id }) => !seen.has(id));
       change({

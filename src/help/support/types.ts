@@ -3,10 +3,10 @@ import type { ChatTurn } from '../../../supabase/functions/_shared/chatTurn';
 
 export const ThreadMessage = z.object({
   id: z.string(),
-  /** "user" for the member, "system" for a note of the service; else our support people. */
+  /** "user" is the member, "system" the service itself. All other senders are our support people. */
   sender: z.string(),
   body: z.string(),
-  /** Made on the phone that sent it. */
+  /** Made on the phone that sent the message. */
   client_msg_id: z.string().nullish(),
 });
 export type ThreadMessage = z.infer<typeof ThreadMessage>;

@@ -24,14 +24,14 @@ export function useSupportUnread(isAtWork: boolean) {
       if (await shouldCheckSupport()) {
         const readBefore = timesRead.current;
         const count = await fetchSupportUnread();
-        // If the member has opened the conversation meanwhile, the counted replies are read.
+        // If the member has opened the conversation meanwhile, the counted replies are no longer unread.
         if (identityKey() === owner && timesRead.current === readBefore) setUnread({ owner, count });
       }
     } catch {
       // The count stays until the next check.
     }
     isChecking.current = false;
-    // Another member has signed in, whose own call was dropped while this one ran.
+    // If another member has signed in meanwhile, their own check was skipped, as this one was still running.
     if (identityKey() !== owner) setTimeout(() => void refreshSupportUnread(), 0);
   });
 

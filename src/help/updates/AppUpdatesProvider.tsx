@@ -41,7 +41,7 @@ export function AppUpdatesProvider({ children }: { children: ReactNode }) {
     void load();
     registerOpenWhatsNew(() => {
       open();
-      // The tapped notice may be about a note that was published since the start.
+      // The tapped notice may be about a note that was published after the first load.
       void load();
     });
     return () => void (isShown = false);

@@ -21,7 +21,7 @@ export const LegacyVersionBanner = () =>
 async function isDue(): Promise<boolean> {
   const snoozedAt = await storage.get(SNOOZED_AT_KEY).catch(() => null);
   const passed = Date.now() - Number(snoozedAt ?? Number.NaN);
-  // A negative time means that the clock was set back. The banner would then stay away too long.
+  // If the clock was set back, the time is negative. Then show the banner, or it would stay away too long.
   return !(passed >= 0 && passed < SNOOZE_MS);
 }
 

@@ -21,7 +21,7 @@ interface Props {
   reload: () => Promise<void>;
 }
 
-/** The sheet for a member's clock entry. It starts open: give it a new `key` each time. */
+/** The sheet for a member's clock entry. It starts open: to open it again, give it a new `key`. */
 export function EntrySheet({ opened, zone, isHidden, reload }: Props) {
   const editor = useEntryEditor(opened, zone, reload);
   return (

@@ -15,7 +15,10 @@ interface EntryEdit {
   together: ColumnGroup<'time_entries'>;
 }
 
-/** Saves the user's changes to a member's day. Returns false if the user goes back to the form. */
+/**
+ * Saves the user's changes to a member's day. Returns false if the user is asked which times to keep, and goes back to
+ * the form.
+ */
 export async function saveEntry(day: EntryDay, { loaded, changes, together }: EntryEdit): Promise<boolean> {
   async function save(columns: Update<'time_entries'>): Promise<boolean> {
     if (!loaded) {
@@ -25,8 +28,8 @@ export async function saveEntry(day: EntryDay, { loaded, changes, together }: En
         .upsert({ ...day, ...columns }, options);
       if ((await dataOf(entry.select('id'))).length) return true;
     }
-    // If the day had no entry when the form opened, it has one by now. As null was loaded, `saveEdit` then asks the
-    // user which times to keep.
+    // If the day had no entry when the form opened, it has one by now. The nulls let `saveEdit` notice that, and ask
+    // the user which times to keep.
     const edit = { loaded: loaded ?? { clock_in: null, clock_out: null }, changes: columns };
     return (await saveEdit('time_entries', day, { ...edit, together: [together] })) !== null;
   }

@@ -37,7 +37,7 @@ import {
 import type { HoursRequest, HoursRequestStatus } from './types';
 
 // The owner approves or rejects the members' corrections. A decision is noted on the phone first, and sent with the
-// same id until its result is known: after a lost answer it is confirmed, not made a second time.
+// same id until its result is known. So a decision that is sent again isn't made twice.
 
 type HoursDecision = 'approved' | 'rejected';
 

@@ -105,7 +105,7 @@ export const presentValues = (row: {
   breakMinutes: minutesOf(row.break_minutes),
 });
 
-/** Snapshots may also name the times as their table does. */
+/** A snapshot may have the times under the column names of its table, such as `clock_in`. */
 const snapshotValues = (base: Record<string, unknown>): HoursValues =>
   presentValues({
     start_at: base.start_at ?? base.clock_in ?? base.started_at ?? base.arrived_at,
@@ -162,7 +162,7 @@ function zonedInstantOf(stamp: string | null): number {
   }
 }
 
-/** Whether the values may be proposed for such a line. The backend tests the same. */
+/** Whether the values may be proposed for a line of this kind. The backend tests the same. */
 export function validateHoursValues(
   kind: HoursTargetKind,
   { start, end, breakMinutes }: HoursValues,

@@ -55,8 +55,8 @@ export const writeList = <Item>(list: StoredList<Item>, member: HoursScope, item
   writeStored(member, keyOf(list, member), items);
 
 /**
- * Removes what can't be read. No load replaces such a list, so it would stay broken for ever. Call it only within
- * `locked`.
+ * Removes what can't be read. Otherwise the list would stay broken for ever, as no load replaces it. Call it only
+ * within `locked`.
  */
 export async function mendList<Item>(list: StoredList<Item>, member: HoursScope): Promise<void> {
   const text = await storage.get(keyOf(list, member));

@@ -54,7 +54,7 @@ export interface HoursRequest {
   reviewReason: string | null;
   /** The record has changed since, so the request no longer fits it. */
   conflict: boolean;
-  /** The record as it is now, if the backend told. */
+  /** The record as it is now; null if the backend didn't send it. */
   latest: HoursValues | null;
 }
 

@@ -43,7 +43,7 @@ async function visit(flow: BrowserFlow, url: string): Promise<boolean> {
     return false;
   }
 
-  // Closed by the user: iOS says "cancel", the others "dismiss".
+  // Closed by the user: iOS says "cancel", the other platforms "dismiss".
   if (outcome.type === 'cancel' || outcome.type === 'dismiss') {
     logger.logEvent('stripe_connect_dismiss', { flow });
     return true;

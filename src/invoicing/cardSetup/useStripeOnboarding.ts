@@ -39,7 +39,7 @@ export function useStripeOnboarding(onDone: () => void) {
       if (loading) return;
       logger.logEvent('stripe_connect_start', { flow: 'embedded' });
       // Without the form, as on the web, `embeddedUnavailable` opens a browser window. Some browsers allow that only
-      // during the tap, so await nothing before it.
+      // during the tap, so await nothing before opening it.
       if (findCardKit()) setEmbeddedVisible(true);
       else embeddedUnavailable('sdk_missing');
     },

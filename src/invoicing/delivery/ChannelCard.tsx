@@ -7,7 +7,7 @@ interface Props {
   channel: ClientChannel;
   contacts: Contacts;
   checked?: boolean;
-  /** The client's address is known not to receive our mail. */
+  /** The client's e-mail address is known not to receive our mail. */
   emailUndelivered?: boolean;
   onFixEmail?: () => void;
   onPress: () => void;

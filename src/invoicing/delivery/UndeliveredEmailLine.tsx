@@ -6,7 +6,7 @@ import { channelDetail } from './clientChannels';
 
 interface Props {
   email?: string | null;
-  /** Opens the client's page, to correct the address. */
+  /** Opens the client's page, to correct the e-mail address. */
   onPress?: () => void;
 }
 

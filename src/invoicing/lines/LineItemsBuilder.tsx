@@ -178,7 +178,7 @@ const CADENCE_LABELS = {
 } as const;
 
 interface CadenceProps {
-  /** The line is done at every Nth visit: this is N. */
+  /** The extra is due at every Nth visit: this is N. */
   count: number;
   frequency: string;
   onChange: (count: number) => void;

@@ -31,7 +31,7 @@ type TemplatePrice = {
 
 export type TemplateExtra = TemplatePrice & {
   description: string;
-  /** 0 for an extra of every visit: its minutes are part of the base. */
+  /** 0 for an extra that is due at every visit: `base` includes its minutes. */
   duration_minutes: number;
   every_n_visits: number;
   start_at_visit: number;
@@ -103,9 +103,8 @@ export const peakVisitPrice = ({ base, items }: RecurringTemplate): number =>
   round2Money(items.reduce((sum, { price }) => sum + price, base.price));
 
 /**
- * Returns null if every extra is due at every visit. An occasional extra has its own minutes in the template. So
- * `subtractActive` takes the minutes of this visit's stored extras off `totalMinutes`. A new series has no stored
- * extras, so nothing has to be taken off.
+ * Returns null if every extra is due at every visit. `subtractActive` takes the minutes of this visit's stored
+ * occasional extras off `totalMinutes`: the template lists them separately. Pass false for a new series.
  */
 export function buildTemplateFromLines(
   lines: readonly LineItem[],
@@ -140,11 +139,11 @@ const storedExtrasDueAt = (lines: readonly LineItem[], visitNumber: number): Lin
     .slice(1)
     .filter(({ start_at_visit }) => start_at_visit != null);
 
-/** The minutes of this visit's stored extras, except those that the template's base includes. */
+/** The minutes of this visit's stored extras, without the extras that are due at every visit. */
 const activeExtraMinutes = (lines: readonly LineItem[], visitNumber: number): number =>
   minutesOf(storedExtrasDueAt(lines, visitNumber).map((line) => extraOf(line, visitNumber)));
 
-/** The minutes of all stored extras of this visit, also of those that are due at every visit. */
+/** The minutes of this visit's stored extras, including the extras that are due at every visit. */
 export const extraMinutesInLength = (lines: readonly LineItem[], visitNumber: number): number =>
   storedExtrasDueAt(lines, visitNumber).reduce((sum, line) => sum + minutesOfLine(line), 0);
 

@@ -36,7 +36,7 @@ async function settle(quoteId: string, businessId: string): Promise<boolean> {
 
 type Quote = Row<'invoices'> & { client: Row<'clients'> | null };
 
-/** Computes the draft's tax again with the business's current settings, as its invoice will. */
+/** Computes the draft's tax again with the business's current settings, as an invoice for the same work would. */
 async function renewTax(quote: Quote, profile: Row<'profiles'>): Promise<void> {
   const { isTaxInclusive, gstFree } = choicesOf(quote, quote.client, profile.country);
   const items = (quote.items ?? []) as { price?: unknown }[];

@@ -123,7 +123,7 @@ const voidUsedQuote = ({ quoteId, businessId }: QuoteLink) =>
 
 const VOIDABLE: readonly InvoiceStatus[] = ['draft', 'sent'];
 
-/** Returns "changed" if the quote was booked, paid or voided meanwhile. Doesn't remove its site visit. */
+/** Returns "changed" if the quote was booked, paid or voided meanwhile. Doesn't remove the quote's site visit. */
 export async function voidUnbookedQuote(quoteId: string, businessId: string): Promise<'voided' | 'changed'> {
   const quote = await dataOf(fetchQuote(quoteId, businessId, 'id, status'));
   if (!quote || !VOIDABLE.includes(quote.status)) return 'changed';

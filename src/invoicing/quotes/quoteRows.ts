@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import type { Database } from '@/core/database';
 
-// Requests for one quote of one business. Quotes share their table with invoices, which these never touch.
+// Requests for one quote of one business. They never touch invoices, which are in the same table.
 
 export const fetchQuote = <Columns extends string>(quoteId: string, businessId: string, columns: Columns) =>
   getClient()

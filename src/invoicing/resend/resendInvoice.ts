@@ -66,8 +66,8 @@ export async function resendExistingInvoice(
       visitId ? OPEN_INVOICE_STATUSES : RESENDABLE_INVOICE_STATUSES,
     );
     ready();
-    // If `isFirst`, the user can also answer that they have told the client the total. With a `visitId`, they can do so
-    // again: their first answer may have been saved on the invoice, but not on the visit.
+    // If `isFirst`, the user can also answer that they have told the client the total. With a `visitId`, they can give
+    // this answer again, as it may have been saved on the invoice, but not on the visit.
     const isFirst = visitId ? !resend.invoice.last_sent_at : hasReachedNobody(resend.invoice);
     const way = await chooseResendChannel(resend.reach, isFirst);
     if (way === 'told') await markTold(invoiceId, visitId);
@@ -176,7 +176,7 @@ async function sendText(resend: Resend, { body, linksOnly }: Text, isFirst: bool
   if (route.via === 'unknown') throw new Error(t('sms.invoiceUnconfirmed'));
   if (route.via === 'server')
     return toastSuccess(t(route.held ? 'sms.invoiceTextHeld' : 'sms.invoiceTexted'));
-  // Recorded only now: if the server sends a first text message, it records that itself.
+  // If the server sends the first text message, it also records that. Here, the phone sends it.
   if (isFirst) await record(resend, 'sms');
   if (route.reason) toast(t('sms.invoiceFellBack', { reason: smsReasonText(route.reason) }));
   await openSMS(phone, body, linksOnly, !!client?.use_whatsapp);

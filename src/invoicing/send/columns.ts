@@ -44,9 +44,9 @@ export function visitColumns(job: BilledJob, items: readonly StoredInvoiceItem[]
   const bundle = items.find(({ prepaid_visits }) => (prepaid_visits ?? 0) >= 2);
   const lines = invoiceItemsToLineItems(items);
   const price = bundle?.price_per_visit ?? sumLines(lines);
-  // If the amounts match the invoice's, the visit keeps its own lines: a new invoice or booking needs their details.
-  // Lines without an amount aren't compared. So if the user takes the service off the invoice but leaves the extras,
-  // the visit keeps the service, at 0. Otherwise, the first extra would become the visit's service.
+  // If the visit's amounts match the invoice's, the visit keeps its own lines: a new invoice or booking needs their
+  // details. Lines without an amount aren't compared. So if the user removes only the service from the invoice, the
+  // visit keeps the service, at 0.
   const amountsOf = (ofLines: readonly LineItem[]) =>
     ofLines.flatMap((line) => (line.amount ? `${line.amount} for ${effQty(line)}` : [])).sort();
   const keepsOwn = bundle || isSameJson(amountsOf(jobToLineItems({ ...job, price })), amountsOf(lines));

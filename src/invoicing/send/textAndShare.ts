@@ -14,8 +14,8 @@ import { isUsablePhone } from '../sendChannels';
 import type { InvoiceLinks, InvoiceSendRequest } from '../types';
 import { recordSend } from './sendData';
 
-// A send is recorded before the messaging or sharing app opens, as the phone may then close this app. If that fails,
-// the message is still sent.
+// A send is recorded before the messaging or sharing app opens, as the phone may then close this app. If recording
+// the send fails, the message is still sent.
 
 async function textFor(
   { job, profile, financials, isQuote }: InvoiceSendRequest,
@@ -77,7 +77,7 @@ export async function openSmsComposer(
   return route.reason ? t('sms.invoiceFellBack', { reason: smsReasonText(route.reason) }) : null;
 }
 
-/** Offers the document's text in the share sheet. Throws if that doesn't open. */
+/** Shares the document's text, or copies it in a browser that can't share. Throws if neither works. */
 export async function shareInvoiceLink(
   request: InvoiceSendRequest,
   invoiceId: string,

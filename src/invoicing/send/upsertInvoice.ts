@@ -38,8 +38,8 @@ export class OtherVersionKept extends Error {
 }
 
 /**
- * Saves an invoice or a quote, and links its visit to it. It can be repeated after any failure without making a
- * second document. Its errors are in words for the user.
+ * Saves an invoice or a quote, and links the visit to it. Another call after any failure makes no second document. The
+ * errors are in words for the user.
  */
 export async function upsertInvoice(request: InvoiceSendRequest): Promise<SavedInvoice> {
   const { job, loaded, financials } = request;
@@ -68,8 +68,8 @@ async function saveNew(request: InvoiceSendRequest): Promise<SavedInvoice> {
   }
 
   const landed = await read(id);
-  // An earlier attempt has stored a document with this id. The phone keeps the id for the next attempt with the same
-  // visit. Without a visit, it keeps the id for the client, so a document that was sent may be for other work.
+  // An earlier attempt has stored a document with this id. If there is no visit, the phone keeps the id for the same
+  // client's next document. So a document that was already sent may be for other work.
   const isSameWork = isStandaloneJob(request.job) ? landed.status === 'draft' : landed.status !== 'void';
   if (isSameWork) return saveOver(landed, request);
   return insertDraft(await newDraftIdFor(request), request).catch(failed);

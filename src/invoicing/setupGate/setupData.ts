@@ -36,7 +36,7 @@ export async function confirmInvoiceSetup(
 ): Promise<Row<'profiles'>> {
   // `confirm_invoice_setup` writes to the business of whoever is signed in, which may be somebody else by now.
   if ((await fetchSignedInUser()).id !== businessId) throw new Error('The owner is no longer signed in');
-  // Saved first: once the tax details are saved, the owner isn't asked again.
+  // The address is saved first: once the tax details are saved, the owner isn't asked again.
   if (home) {
     const { address: home_address, lat: home_lat, lng: home_lng } = home;
     const change = { home_address, home_lat, home_lng };

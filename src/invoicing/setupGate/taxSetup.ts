@@ -20,7 +20,7 @@ type TaxSettings = Pick<
   'country' | 'custom_tax_rate' | 'is_gst_registered' | 'business_abn'
 >;
 
-/** Every new business is stored as "not registered". Only in the US, where that is usual, it is preselected. */
+/** Every new business is stored as "not registered". The form preselects that only in the US, where it is usual. */
 export function startingTaxForm(business: TaxSettings): TaxForm {
   const { country, custom_tax_rate, is_gst_registered, business_abn } = business;
   // 0.07 * 100 is 7.000000000000001.

@@ -8,7 +8,7 @@ type Line = Pick<LineItem, 'description' | 'amount' | 'source_job_id'>;
 
 const isDescribed = (line: Line) => line.description.trim() !== '';
 
-/** Whether there are lines, and each has a description and a price. Blank lines don't count. */
+/** Whether there are lines, and each has a description and a price. Blank lines are ignored. */
 function allLines(lines: readonly Line[], isPriced: (line: Line) => boolean): boolean {
   const counted = lines.filter((line) => isDescribed(line) || line.amount > 0);
   return counted.length > 0 && counted.every((line) => isDescribed(line) && isPriced(line));

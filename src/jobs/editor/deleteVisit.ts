@@ -8,7 +8,7 @@ import { clientIdOf, clientNameOf, type EditedJob, frequencyOf } from './edit';
 
 /**
  * Asks, and then deletes a job. While a season is billed, its visit is skipped instead, or the season ends. Returns
- * whether that was done; the user has been told of any failure.
+ * whether one of these was done. The user has been told of any failure.
  */
 export async function deleteVisit(job: EditedJob, onDeleting: () => void): Promise<boolean> {
   const businessId = getCachedBusinessId();

@@ -30,7 +30,7 @@ export interface Problems {
 }
 
 /**
- * A refusal with texts for the user. Don't pass them to `humanizeDbError`, which could take them for a missing network.
+ * A refusal with texts for the user. Don't pass them to `humanizeDbError`, which could mistake them for network errors.
  */
 export class EditRefused extends Error {
   readonly problems: Problems;
@@ -114,7 +114,7 @@ async function move(save: Save): Promise<Written> {
       }),
     );
   } catch (failure) {
-    // The backend doesn't accept the session, which can't be renewed now. So the move is queued.
+    // If the backend refuses the session, and the session can't be renewed now, the move is queued.
     if (!isAuthError(failure) || (await checkSeasonMove(save))) throw failure;
     const change = changeOf(save, update);
     await queueJobChange(change);
@@ -129,7 +129,7 @@ async function move(save: Save): Promise<Written> {
   const { scheduled_date: _day, sort_order: _place, ...others } = update;
   const isIncomplete = isBilled(toJob(job)) && Object.keys(others).length > 0;
   if (moved.queuedOffline) {
-    // If only this visit moves, but the end of its series has changed, another change is queued for that.
+    // If only this visit moves, but its series has a new end, a second change is queued to update the series.
     const changesSeries = needsRebuild(save);
     if (isIncomplete || (changesSeries && !isForAll)) await queueJobChange(changeOf(save, others));
     tellKept(changesSeries);
@@ -166,7 +166,7 @@ async function writeOrKeep(save: Save, columns: JobUpdate): Promise<Written> {
   return 'queued';
 }
 
-/** The user has chosen the lines that somebody else saved. So the later visits don't get the typed lines either. */
+/** The user has chosen the line items that somebody else saved. So the later visits don't get the user's own either. */
 function leaveWork(save: Save): void {
   const { edit, opened } = save.editing;
   save.editing = { ...save.editing, edit: { ...edit, lines: opened.lines } };
@@ -177,7 +177,7 @@ function leaveWork(save: Save): void {
 const tellKept = (hasSeries: boolean): void =>
   toast(t(hasSeries ? 'alerts.savedOfflineSeries' : 'alerts.savedOfflineSync'));
 
-/** Whether the later visits are updated without another question. */
+/** Whether the later visits are updated without asking the user. */
 export const needsRebuild = ({ changes, isForAll }: Save): boolean =>
   changes.frequency || changes.end || isForAll;
 

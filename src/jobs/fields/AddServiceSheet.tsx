@@ -39,7 +39,7 @@ export const AddServiceSheet = ({ visible, title, ...form }: Props) => (
 
 /** Mounted only while the sheet is open, which resets the fields. */
 function Form({ name: firstName, nameMissing, onSave, onClose }: FormProps) {
-  // If the answer gets lost and the user saves again, it is still one service.
+  // If the server's answer gets lost and the user saves again, the same id prevents a second service.
   const [id] = useState(generateLocalUuid);
   const [name, setName] = useState(firstName);
   const [price, setPrice] = useState('');

@@ -155,7 +155,7 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
     const placeId = placeIdOf(quote);
     const isAtUsedQuote =
       selectedLocationId && selectedLocationId === placeIdOf(quotes.find(({ id }) => id === usedQuoteId));
-    // A quote for the main address has no `property_id`. The place that another quote has set must not stay.
+    // A quote for the main address has no `placeId`. It only unselects the place of the previous quote.
     if (placeId || isAtUsedQuote) onSelectLocation?.(placeId);
     setUsedQuoteId(quote.id);
     onQuoteSelected?.(canBookQuote(quote) && !quote.isDone ? quote.id : null);
@@ -352,7 +352,10 @@ function UsualTime(props: StepServiceDetailsProps & { onUse: (minutes: string) =
   );
 }
 
-/** The client's further address for which the quote was written. If it was archived since, `locations` lacks it. */
+/**
+ * The id of the property for which the quote was written, or null for the client's main address. If the property was
+ * archived since, `locations` lacks it.
+ */
 const placeIdOf = (quote?: ClientQuote): string | null => Object(quote?.quote_meta).property_id ?? null;
 
 async function loadServices(): Promise<UserService[]> {

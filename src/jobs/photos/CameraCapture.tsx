@@ -13,7 +13,7 @@ import { ViewerButton } from './ui/ViewerButton';
 import { useCamera } from './useCamera';
 
 interface Props {
-  /** Called with the picture's address. The caller closes the camera. */
+  /** The caller then closes the camera. */
   onCapture: (uri: string) => void;
   onClose: () => void;
   onPickGallery?: () => void;
@@ -23,7 +23,7 @@ interface Props {
 export function CameraCapture(props: Props) {
   const [permission, setPermission] = useState<Permission>();
 
-  // The user may come back from the phone's settings with another answer.
+  // The user may have changed the permission in the phone's settings.
   useEffect(() => {
     const read = () => cameraPermission.read().then(setPermission, () => setPermission(MAY_ASK));
     void read();

@@ -60,7 +60,7 @@ function Viewer({
   const [height, setHeight] = useState(0);
   const insets = useContext(SafeAreaInsetsContext);
   const [page, setPage] = useState(initialIndex);
-  // After the last photo was deleted, the one before it is in view.
+  // If the photo at the end of the list was deleted, the photo before it is shown.
   const index = Math.min(page, photos.length - 1);
   const photo = photos[index];
   const { isShown, isSharing, saving, isDeleting, banner, ...actions } = useViewerActions({

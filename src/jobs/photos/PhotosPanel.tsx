@@ -52,7 +52,7 @@ export function PhotosPanel({ target, ...props }: Props) {
     // eslint-disable-next-line react/exhaustive-deps -- a new `onSummary` needs no call
   }, [isEmpty]);
 
-  // Each target gets its own panel, so that a late answer for another one is ignored.
+  // Each target gets its own panel, so that a late answer for another target is ignored.
   return target ? <Panel key={photoTargetKey(target)} target={target} {...props} /> : null;
 }
 

@@ -5,7 +5,7 @@ interface Shown {
   target: PhotoTarget;
   context: 'invoice' | 'job';
   photos: JobPhoto[];
-  /** How many photos are marked to show on the invoice, also those of its other jobs. */
+  /** How many photos are marked to show on the invoice, not only photos of `target`. */
   shared: number;
 }
 

@@ -255,7 +255,8 @@ function afterFailure(entry: QueuedPhoto, attempts: number, error: unknown): Par
     return { attempts, stalled: true, blockedReason: 'photo_limit' };
   }
   const isDenied = (error as Partial<DataError>).code === '42501' || /row-level security/i.test(message);
-  // No attempt is counted: such trouble may last for hours, and each change of the signal starts another try.
+  // A failure that isn't about the photo doesn't count as an attempt: it may last for hours, and each change of the
+  // signal starts another try.
   if (!isDenied && canWait(error))
     return { attempts: attempts - 1, stalled: false, blockedReason: undefined };
   const stalled = isDenied || attempts >= MOST_ATTEMPTS;

@@ -22,7 +22,7 @@ export interface QueuedPhoto {
   /** Either this or `invoiceId` is set, as in `PhotoTarget`. */
   jobId?: string;
   invoiceId?: string;
-  /** The address of the photo's copy. It identifies the entry, but the app's folder may have moved since. */
+  /** The path where the photo's copy was stored. Identifies the entry, but the app's folder may have moved since. */
   localPath: string;
   sharedWithClient: boolean;
   queuedAt: string;

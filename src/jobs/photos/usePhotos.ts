@@ -7,7 +7,7 @@ interface Photos {
   photos: JobPhoto[];
   failed: boolean;
   queued: QueuedPhoto[];
-  /** How many other photos the invoice shows: its own, or those of its other jobs. */
+  /** How many photos besides `photos` are marked to show on the invoice. */
   sharedElsewhere: number;
 }
 

@@ -21,7 +21,7 @@ export interface SeriesCandidate {
 export interface SeriesCheck {
   candidate: SeriesCandidate | null;
   state: 'ready' | 'unknown';
-  /** The answer comes from the phone's copy. */
+  /** There was no network, so only the jobs cached on the phone were checked. */
   offline?: boolean;
 }
 

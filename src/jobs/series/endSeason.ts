@@ -22,7 +22,7 @@ export interface SeasonEndSummary {
   /** The open visits that nobody was billed for. They are removed with the season. */
   visitsRemovable: number;
   billedCents: number;
-  /** The value of finished visits before the first bill. They can be invoiced once the season has ended. */
+  /** The value of the finished visits if no bill was sent yet. They can be invoiced once the season has ended. */
   unbilledCents: number;
   /** The server's answer, to be sent back unchanged. */
   snapshot: Json;

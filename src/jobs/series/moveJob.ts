@@ -151,7 +151,8 @@ interface Move {
 class MoveRefused extends Error {}
 
 /**
- * Writes the move, if the visit is still as the user saw it. Returns null once it is saved, or else the final result.
+ * Writes the move, if the visit is still as the user saw it. Returns null if the move was saved. If the move was queued
+ * or refused, returns the result for the caller of `moveJob`.
  */
 async function write(move: Move): Promise<MoveJobResult | null> {
   const { job, crew, isSeasonMove } = move;
@@ -201,7 +202,7 @@ async function moveWithCrew(move: Move): Promise<MoveJobResult | null> {
     return moved.length ? null : changedElsewhere();
   } catch (failure) {
     if (failure instanceof MoveRefused || !isOfflineFailure(failure)) throw failure;
-    // The move may have arrived without an answer.
+    // The move may have been saved, though its answer got lost.
     const visit = writtenAt && (await fetchVisit(move).catch(() => null));
     const hasArrived = visit && Date.parse(visit.updated_at) === Date.parse(writtenAt!);
     return hasArrived ? null : refused(t('phase3.crewMoveOnlineRequired'));

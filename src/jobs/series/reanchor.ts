@@ -23,7 +23,7 @@ import { sendQueueFor } from '../writes/waiting';
 
 const HORIZON_DAYS = 56;
 const CHECK_MS = 8000;
-/** The limit for a request and a refresh of the session before it. */
+/** The time limit for a request, including a refresh of the session if one is needed first. */
 export const REQUEST_MS = 20_000;
 
 /** Asks which visits of a series to change. */
@@ -122,7 +122,7 @@ const KEPT_MS = 72 * 60 * 60 * 1000;
 /** `userId`: the member who made the change. */
 type PendingReanchor = ReanchorIntent & { queuedAt: number; intentId: string; userId?: string | null };
 
-/** Requests older than `KEPT_MS` stay in the list until their members are told. */
+/** Requests older than `KEPT_MS` aren't carried out, but stay in the list until the app has told their members. */
 const readKept = async (): Promise<PendingReanchor[]> => JSON.parse((await storage.get(KEY)) ?? '[]');
 
 const isTimely = ({ queuedAt }: PendingReanchor): boolean => queuedAt > Date.now() - KEPT_MS;
@@ -192,7 +192,7 @@ export async function reanchorNow(intent: ReanchorIntent): Promise<'done' | 'que
   return outcome;
 }
 
-/** Sends the waiting changes of these visits and their series, before the later visits change. */
+/** Sends the waiting changes of these visits and their series. Call this before the later visits are updated. */
 export const sendChangesOfSeries = async (...jobIds: string[]) =>
   sendQueueFor(await withItsSeries(...jobIds));
 
@@ -263,7 +263,7 @@ const fetchVisit = ({ jobId, businessId }: ReanchorIntent) =>
 
 type Visit = NonNullable<Awaited<ReturnType<typeof fetchVisit>>>;
 
-/** Whether the request changes this column. Others may have changed the other columns meanwhile. */
+/** Whether the request changes this column. Other members may have changed the rest of the visit meanwhile. */
 const isToChange = ({ changed }: ReanchorIntent, column: string): boolean =>
   !changed || changed.includes(column);
 
@@ -292,8 +292,8 @@ function isAsIntended(visit: Visit, intent: ReanchorIntent): boolean {
 }
 
 /**
- * The request changes the visits after `originalDate`. If the request doesn't move this visit, somebody else may have
- * moved the visit since. So `originalDate` becomes the day that the visit has on the server.
+ * A request changes the visits after `originalDate`. If the request doesn't move its own visit, `originalDate` becomes
+ * that visit's day on the server, as somebody else may have moved the visit since.
  */
 const fromItsDay = <Request extends ReanchorIntent>(intent: Request, visit: Visit): Request =>
   isToChange(intent, 'scheduled_date') || !visit.scheduled_date
@@ -309,7 +309,7 @@ export async function drainPendingReanchors(businessId: string): Promise<void> {
   try {
     const kept = (await exclusively(KEY, readKept)).filter((other) => other.businessId === businessId);
     for (const intent of kept.filter(isTimely)) await inTurn(intent, () => carryOut(intent));
-    // Too old: the client may have agreed to other visits since.
+    // These requests are too old: the client may have agreed to something else since.
     await giveUp(
       kept.filter((intent) => !isTimely(intent)),
       'alerts.seriesChangeLate',

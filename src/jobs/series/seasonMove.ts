@@ -27,7 +27,7 @@ const moveAnswer = z.object({
   reason: z.string().catch('seasonal_move_stale'),
 });
 
-/** Moves a visit of a season that bills, with those that follow it, or moves nothing. */
+/** Moves a visit of a season that is still billed, and the later visits with it: either all of them or none. */
 export const moveBillingSeasonVisit = async (move: BillingSeasonMove) =>
   writeJobsOnline(
     await withItsSeries(move.jobId),

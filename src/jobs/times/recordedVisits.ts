@@ -25,7 +25,7 @@ export interface JobTimeVisit {
   inferred_arrival?: boolean;
   /** The departure is a guess, from another arrival or the booked time. */
   inferred_exit: boolean;
-  /** The times are this job's share of one stay at neighbouring jobs. */
+  /** One recorded stay was shared among neighbouring jobs. The times are this job's share. */
   estimated?: boolean;
   exit_proven?: boolean;
   /** 0 until it is corrected. */

@@ -52,7 +52,7 @@ export const isBegun = ({ started_at, completed_at, scheduled_date }: Omit<Timed
 export const runsJob = (job: Pick<TimedJob, 'assigned_to'>, userId: Maybe, businessId: Maybe): boolean =>
   !!userId && (job.assigned_to || businessId) === userId;
 
-/** A job that no longer fits its step stays as it is. Of two steps for a job the later counts. */
+/** A job that no longer fits its step stays as it is. If a job has two steps, the later one is applied. */
 export function applyTimerSteps<Timed extends TimedJob>(
   jobs: readonly Timed[],
   steps: readonly TimerStep[],

@@ -20,7 +20,7 @@ export const AUTOTIMER_RULES = {
   maxRealVisitMs: LONGEST_VISIT_MS,
 } as const;
 
-/** How far ahead a time may be before it counts as in the future, as phones' clocks differ. */
+/** How far a time may be ahead of this phone's clock, as the clocks of phones differ. */
 export const CLOCK_LEAD_MS = 5 * MINUTE_MS;
 
 /** In milliseconds; NaN for a stamp that is missing or can't be read. */
@@ -46,7 +46,7 @@ export interface VisitLog {
   inferredArrival?: true;
   /** The departure is a guess: it was concluded from the arrival at another job, or from the booked time. */
   inferredExit?: true;
-  /** Set if nobody knows when the worker left, only that it was by this time. They may have gone home. */
+  /** The time by which the worker was gone. Set if nobody knows when exactly they left. */
   leftBy?: string;
   /** The visit began while the worker was still at another job, so perhaps only the two geofences overlap. */
   overlap?: true;

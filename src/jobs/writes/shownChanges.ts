@@ -10,8 +10,8 @@ export interface ShownChange {
 }
 
 /**
- * The changes that a screen merges into each list it shows. Otherwise a list that was read before a change arrived
- * would undo it.
+ * The changes that a screen merges into each list it shows. Otherwise, a list that was read before the backend had a
+ * change would show the old values.
  */
 export function createShownChanges<Job extends { id: string }>() {
   const changes = new Set<{ patches: JobPatches<Job>; isSettled: boolean }>();

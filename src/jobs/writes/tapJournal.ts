@@ -53,8 +53,8 @@ export const queueInterruptedTaps = (): Promise<void> =>
         ...(seen && { seen }),
       });
     }
-    // The replay at the app's start may already run without these changes. If this call fails, the next replay sends
-    // them.
+    // The replay at the app's start may have begun before these changes were queued, so they are sent now. If that
+    // fails, the next replay sends them.
     sendQueueFor(changes.map(({ id }) => id)).catch(() => {});
     return entries.filter((entry) => !own.includes(entry));
   });

@@ -13,7 +13,7 @@ export interface JobChange<Patch = JobUpdate> {
   seen?: Partial<Row<'jobs'>>;
   /** Refuses the change if the job is no longer to be done. */
   whilePending?: boolean;
-  /** How to update the later visits if the change is queued. After "sent", the caller does that. */
+  /** How to update the later visits if the change is queued. If it is sent at once, the caller updates them. */
   reanchor?: ReanchorIntent;
   /** Refuses the change if anybody else has changed the job since `known`. */
   moveGuard?: MoveGuard;

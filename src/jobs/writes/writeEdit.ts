@@ -55,8 +55,8 @@ export async function writeEdit(
 }
 
 /**
- * Returns the shown notes and prices with the job's version. If the phone's copy has the same values, its version
- * counts, which may be newer: the member's own "Start", for example, gives the job a new version.
+ * Returns the shown notes and prices with the job's version. If the phone's copy has the same notes and prices, the
+ * copy's version is used, which may be newer: the member's own "Start", for example, gives the job a new version.
  */
 async function withOwnVersion(id: string, job: Shown): Promise<Shown> {
   const columns = [...NOTES.columns, ...WORK.columns].filter((column) => job[column] !== undefined);

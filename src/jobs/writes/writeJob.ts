@@ -64,9 +64,8 @@ async function sendOrKeep(tap: Tap, options: WriteOptions): Promise<WriteOutcome
   const { change, member } = tap;
   const { id, patch, known, seen, moveGuard, timerGuard } = change;
   const columns = Object.keys(patch);
-  // An earlier change of the series must be copied to this visit first. If this change were sent right after that, it
-  // could be refused, as if somebody else had changed the visit. Only the replay of the queue recognises the copy, so
-  // this change is queued.
+  // If a change of the series must first be copied to this visit, this change is queued: only the replay of the queue
+  // knows that the copied values aren't somebody else's change.
   if ((seen || moveGuard) && (await isSeriesBehind(id, columns))) return keepForLater(tap);
   const isSendable = isSignedIn(member) && (await jobsToSendNow([id], columns)).length > 0;
   // Sending the queue takes time, in which the member may have signed out.
@@ -84,8 +83,8 @@ async function sendOrKeep(tap: Tap, options: WriteOptions): Promise<WriteOutcome
     await cacheRows([row], { member, isOwn: true, orElse: known ? { id, updated_at: known } : undefined });
     return 'sent';
   }
-  // The job wasn't as the timer expects it, perhaps because an earlier start or stop hasn't arrived yet. So queue this
-  // one, to be sent again after that.
+  // The job wasn't as the timer expects it. Perhaps an earlier start or stop hasn't arrived yet, so this change is
+  // queued to be sent again later.
   if (timerGuard) return keepForLater({ ...tap, wasSent: false });
   if (row) await cacheRows([row], { member, isOwn: false });
   // If somebody else has closed the job in the same way, the tap counts as sent.
@@ -115,8 +114,8 @@ async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteO
       baseUpdatedAt: version,
       timerGuard,
       onlyIf: (update) => onlyIf(conditionsOf(change)(update)),
-      // With `wins`, a change overwrites its columns even if others have changed the job. Changes from `writeEdit` must
-      // not do that, as the member chooses there. They have a version in `seen`.
+      // With `wins`, a change overwrites its columns even if others have changed the job. `writeEdit` lets the member
+      // choose in that case: its changes have a version in `seen`.
       wins: !moveGuard && !seen?.updated_at,
     },
     { ...sender, ask },
@@ -124,8 +123,8 @@ async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteO
 }
 
 /**
- * Sends many changes in one request. `sendAll` gets those that can be sent now. The others are queued. If `sendAll`
- * throws, all are. Returns the ids of the queued jobs.
+ * Sends many changes in one request. `sendAll` gets the changes that can be sent now. The others are queued. If
+ * `sendAll` throws, all changes are queued. Returns the ids of the queued jobs.
  */
 export const writeJobsAtOnce = (
   changes: JobChange[],

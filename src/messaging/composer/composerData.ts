@@ -67,6 +67,6 @@ export async function updateContact(
     ONE_ROW_MS,
   );
   await changeCachedClient(clientId, contact);
-  // An older edit that still waits on the phone would overwrite this one.
+  // An older edit that still waits on the phone would overwrite this one, so this one is queued as well.
   if (hasWaiting) await updateClientOffline(clientId, contact, null, author);
 }

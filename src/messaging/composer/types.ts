@@ -98,7 +98,7 @@ interface ComposerData {
   etas: Record<string, string>;
   /** Empty until the profile is loaded. */
   businessName: string;
-  /** False if the business has no valid e-mail address. */
+  /** False if the business has no valid e-mail address to which clients could answer. */
   canAnswerMails: boolean;
   /** The postal address below e-mails that the business writes itself. Null outside the United States. */
   postalLine: string | null;

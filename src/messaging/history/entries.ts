@@ -119,8 +119,8 @@ const logEntry = (row: Logged): MessageHistoryEntry => ({
 });
 
 /**
- * Whether the server has texted the invoice. `sent_via` is "sms" also if the user has texted it from their phone. They
- * do that if the server refuses a text at once: the refused text is then "failed", without a `surfaced_at`.
+ * Whether the server has texted the invoice. `sent_via` is also "sms" if the user has texted it from their phone, as
+ * they do if the server refuses a text immediately. The refused text is then "failed", without a `surfaced_at`.
  */
 const wasTextedByServer = ({ id, last_sent_at, sent_via }: SentInvoice, texts: SmsText[]): boolean =>
   sent_via === 'sms' &&

@@ -8,7 +8,7 @@ import { queueBulkEmail } from './notifyData';
 export interface OwnWordsSent {
   /** Doesn't include `waiting`. */
   queued: number;
-  /** Clients who got this very message within 12 hours, or still will. It isn't queued again. */
+  /** Clients who got this very message within 12 hours, or for whom it is still queued. It isn't queued again. */
   repeated: number;
   /** Mails that wait, as the business has reached a daily limit. */
   waiting: number;
@@ -16,7 +16,7 @@ export interface OwnWordsSent {
   waitingBefore: number;
   goesOnAt: string | null;
   mostADay: number;
-  /** Clients who have unsubscribed, or have no address. */
+  /** Clients who have unsubscribed, or have no e-mail address. */
   leftOutIds: string[];
   /** Clients whose batch the server refused. */
   refusedIds: string[];

@@ -7,7 +7,7 @@ type Id = string | null | undefined;
 type Mailed = Pick<Row<'clients'>, 'email'>;
 type Contacts = Partial<Pick<BillingColumns, 'emails'>> | null | undefined;
 
-/** If the property's list of contacts has no e-mail address, the client's own isn't used either. */
+/** If the property has a list of contacts without an e-mail address, the client's own address isn't used. */
 export function communicationEmail(client: Mailed, propertyId: Id, contacts: Contacts): string | null {
   const own = propertyId ? defaultContact(contacts?.emails, 'email') : undefined;
   return own === undefined ? client.email : own;

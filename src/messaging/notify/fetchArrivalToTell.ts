@@ -46,7 +46,7 @@ export async function fetchArrivalToTell(visitId: string): Promise<string | null
   };
   const last = lastBegunIn(run.map((stop) => readStop(stop, clock)));
   // Crew members who text their next client are on their way there. So the arrival time leaves out earlier visits that
-  // nobody has begun. If the owner or the office texts the client, it includes these visits.
+  // nobody has begun. If the owner or the office texts the client, these visits are included.
   const isNext = isOperator() && run.find((stop, place) => place > last && isToDo(stop)) === visit;
   const left = isNext ? run.filter((stop) => stop === visit || !isToDo(stop) || isBegun(stop)) : run;
   const lead = runLeadOf(worked);

@@ -1,6 +1,7 @@
 import { storage } from '@/platform/storage';
 
-// Stores which quick text was last opened for a single client. The next text starts with the same one.
+// Stores which quick text was last opened for a single client, whoever that was. The next text starts with the same
+// quick text.
 
 const REMEMBERED_TEXT_TEMPLATES = ['blank', 'onWay', 'late', 'rain', 'own'] as const;
 export type QuickTextTemplate = (typeof REMEMBERED_TEXT_TEMPLATES)[number];

@@ -49,7 +49,7 @@ export type VisitPlan = { jobId: string } & (
   | { refused: SendRefusal }
 );
 
-/** `missing` names who isn't reached. A client with two visits can be named twice. */
+/** `missing` lists the names of those who aren't reached. A client with two visits can be listed twice. */
 export interface Reach {
   reached: number;
   missing: string[];

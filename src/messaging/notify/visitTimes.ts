@@ -48,7 +48,7 @@ interface RunStart {
   clock?: BusinessClock;
 }
 
-/** How far a visit may run into the next appointment. If it would take longer, its client is told no time. */
+/** How long after the next fixed start a visit may end. If it would end later, its client is told no time. */
 const MOST_LATE_MINUTES = 30;
 
 function timesOfRun({ workerId, visits }: Run, { startTime, home, tzid, clock }: RunStart) {
@@ -92,7 +92,7 @@ export const plannedVisitTimes = (
     businessClock(tzid),
   );
 
-/** Clients aren't told an estimated time that is more than this after the start of the working day. */
+/** How long after the start of the working day an estimated time may be. Clients aren't told later estimates. */
 const LONGEST_DAY_MINUTES = 12 * 60;
 
 /**

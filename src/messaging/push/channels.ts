@@ -12,6 +12,6 @@ export async function ensureDefaultChannel(): Promise<void> {
   await localNotifications.setLoudChannel(DEFAULT_CHANNEL_ID, t('common.appName'));
 }
 
-// While the app is open, notices come with a banner and a sound. Only the notice of the next job has neither, as the
-// app itself shows that job.
+// While the app is open, notices come with a banner and a sound, except the one for which this function returns true:
+// the app itself shows the next job.
 localNotifications.showWhileInFront((id) => id === UP_NEXT_NOTIFICATION_ID);

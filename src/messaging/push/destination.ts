@@ -44,7 +44,7 @@ export function destinationOf(tap: Pick<NoticeTap, 'action' | 'data'>, siteUrl: 
   return { to: 'screen', name: screen, params };
 }
 
-/** A notice may choose a conversation on our support page, never another address. */
+/** A notice may choose a conversation on our support page, but never another page. */
 function supportPage(siteUrl: string, asked = ''): string {
   const page = `${siteUrl}/admin/support`;
   const [, conversation] = /^\?c=(?:AU|US|UK):(.*)$/i.exec(asked.slice(page.length)) ?? [];

@@ -85,7 +85,7 @@ interface SenderAction {
 interface SenderRow {
   title: string;
   line: string;
-  /** The line says what is wrong. */
+  /** `line` says what is wrong. */
   isWarning?: boolean;
   actions: SenderAction[];
 }

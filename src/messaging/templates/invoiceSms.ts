@@ -32,7 +32,7 @@ function invoiceSmsType({ isReminder, emailAlsoSent, isQuote }: Occasion): Messa
   return isQuote ? 'quote_send' : 'invoice_send';
 }
 
-/** The text that sends an invoice or a quote, or reminds of one. `linksOnly` is its bare link. */
+/** The text that sends an invoice or a quote, or reminds of an invoice. `linksOnly` is its bare link. */
 export function buildInvoiceSms(request: InvoiceSmsRequest): { body: string; linksOnly: string } {
   const link = request.viewUrl || request.lastResortPayUrl || '';
   const vars = {

@@ -42,7 +42,7 @@ function watchForChanges(businessId: string): () => boolean {
   return () => generation === atStart && currentBusiness() === businessId;
 }
 
-/** Writes one after another, so that the last one wins. */
+/** Runs the writes one after another, so that the last one wins. */
 function write(task: () => Promise<void>): void {
   writes = writes.then(task).catch(() => {});
 }
@@ -81,7 +81,7 @@ export async function refreshMessageTemplates(): Promise<void> {
   await reads.get(businessId);
 }
 
-/** Returns the phone's wordings, and refreshes old ones afterwards. Without any, waits briefly for the server. */
+/** Returns the phone's wordings, and refreshes old ones afterwards. If there are none, waits briefly for the server. */
 export async function ensureMessageTemplates(): Promise<MessageTemplateMap> {
   const businessId = currentBusiness();
   if (!businessId) return {};

@@ -22,7 +22,7 @@ type ClientWord =
 
 export const clientTextWord = (key: ClientWord): string => standardWording(CLIENT_TEXT_LOCALE)[key];
 
-// `replace` gets the link from a function. If it got the link itself, it would read "$&" in it as a pattern.
+// A function returns the link: in a string, `replace` would read "$&" as a pattern.
 export const autopayCardLine = (link: string): string =>
   clientTextWord('autopayCardLine').replace('{link}', () => link);
 

@@ -6,7 +6,7 @@ import { toneColors } from '@/app/ui/tones';
 interface Props {
   icon: IconName;
   label: string;
-  /** "missing" also shows the label: the user has to add the detail first. */
+  /** "missing" also shows the label, such as "Add phone". */
   look?: 'missing' | 'dimmed';
   /** Without it the button is disabled. */
   onPress?: () => void;

@@ -25,7 +25,7 @@ interface Props {
   home: TripPlace | null;
   /** Addresses near this point come first. */
   bias: MapPoint | null;
-  /** An address can take a while: this may be called after the picker has closed. */
+  /** Looking up an address can take a while: this may be called after the picker has closed. */
   onPick: (place: TripPlace) => void;
 }
 

@@ -79,7 +79,7 @@ function clip(text: string, max: number): string {
   return whole.length <= max ? whole : `${whole.slice(0, Math.max(1, max - 1)).trimEnd()}…`;
 }
 
-/** "Home → Hugo Hill" and, if an end has one, the addresses */
+/** `title` is like "Home → Hugo Hill". `addresses` is null if neither end has an address. */
 export function tripLines(trip: Pick<MileageTrip, 'from_kind' | 'from_label' | 'to_kind' | 'to_label'>): {
   title: string;
   addresses: string | null;

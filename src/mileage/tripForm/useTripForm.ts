@@ -54,10 +54,7 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
 
   const [picking, setPicking] = useState<OpenedPlacePicker | null>(null);
   const openings = useRef(0);
-  /**
-   * For the trip's start and end, the `number` of the picker in which the place was chosen. Places that arrive later
-   * from earlier pickers are ignored.
-   */
+  /** For the trip's start and end: `pick` ignores places from pickers with this `number`, or a lower one. */
   const chosenIn = useRef({ from: 0, to: 0 });
 
   function openPicker(end: OpenedPlacePicker['end']): void {
@@ -98,7 +95,7 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
     change({ from: ctx.start });
   }
 
-  /** The task returns false if the user goes on with the form. */
+  /** The form stays open if the task returns false. */
   const write = (task: () => Promise<boolean | void>) =>
     whileBusy(async () => {
       setProblem(null);

@@ -14,7 +14,7 @@ import { confirmResendNewDate } from './quoteDialogs';
 import { prepareQuote } from '@/invoicing/quotes/prepareQuote';
 import { planRedate, prepareDraftQuoteValidity, redateQuote } from '@/invoicing/quotes/validityData';
 
-/** Whether the client has no e-mail address: then the invoice wizard sends the quote by text or as a link. */
+/** True for an editable quote whose client has no e-mail address: the invoice wizard sends it by text or as a link. */
 export const mustSendFromWizard = (
   quote: Parameters<typeof canEditQuote>[0],
   client: Parameters<typeof addresseeEmail>[0],

@@ -50,7 +50,7 @@ export function useWorkspace(screen: ScreenProps<'JobHistory'>) {
     setTab(next);
   }
 
-  /** The year's income is read too, or it would disagree with the "Paid" above it. */
+  /** Also reads the year's income, so that it agrees with the "Paid" amount above it on the screen. */
   async function reload(): Promise<void> {
     await Promise.all([fetchHistory(), seeFinances && income.fetchWeeklyAverage()]);
   }

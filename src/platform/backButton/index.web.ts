@@ -10,13 +10,12 @@ const LEAVING_MS = 5000;
 /** The entries of the browser's history are numbered from 1: one for each open screen, and then for each open modal. */
 const entry = (): number => (window.history.state as { entry?: number } | null)?.entry ?? 1;
 
-// A sign-out calls `backButton` again. These variables are outside of it, so that the new call knows if a `history.go`
-// is still under way, for example because a modal has closed. With a second `history.go`, the browser would leave the
-// app.
+// These variables are outside of `backButton`, as a sign-out calls `backButton` again. The new call has to know if a
+// `history.go` is still under way: a second one would make the browser leave the app.
 let here = entry();
 /**
- * The number of the last entry. If there are entries after `here`, the page moves on to these before it adds new ones:
- * the browser's Back skips entries that a page has added without a tap.
+ * The number of the last entry. Entries after `here` are used again before new ones are added: the browser's Back skips
+ * entries that a page has added without a tap.
  */
 let last = here;
 /** The screens by entry, including those that Back has closed: Forward opens these again. */

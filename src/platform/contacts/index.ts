@@ -1,6 +1,6 @@
 import type { Contact, Contacts } from './types';
 
-/** Updates over the air also reach builds without the package, where importing it at the start would end the app. */
+/** Not imported at the start: in a build without the package, that would end the app. */
 const load = () => import('expo-contacts');
 
 export const contacts: Contacts = {

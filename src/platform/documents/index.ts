@@ -1,7 +1,7 @@
 import { requireOptionalNativeModule } from 'expo';
 import type { CanPickDocuments, PickDocument } from './types';
 
-/** Updates over the air also reach builds without the picker, where importing it would end the app. */
+/** False in a build without the picker, where importing it would end the app. */
 export const canPickDocuments: CanPickDocuments = () => !!requireOptionalNativeModule('ExpoDocumentPicker');
 
 export const pickDocument: PickDocument = async (type) => {

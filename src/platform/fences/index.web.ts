@@ -38,7 +38,7 @@ function metresBetween(a: Omit<Fence, 'id' | 'radius'>, b: Omit<Fence, 'id' | 'r
   return Math.hypot(a.latitude - b.latitude, east) * METRES_PER_DEGREE;
 }
 
-/** Watches while the page is open. Fences that were crossed in between are reported when it opens again. */
+/** Watches while the page is open. Fences that were crossed while it was closed are reported when it opens again. */
 const inBrowser: Fences = {
   limit: 100,
   awakeMs: 13_000,

@@ -2,7 +2,7 @@ import { requireOptionalNativeModule } from 'expo';
 import { locate } from '../files/locate';
 import type { FindGallery } from './types';
 
-/** Updates over the air also reach builds without the package, where importing it would end the app. */
+/** Null in a build without the package, where importing it would end the app. */
 export const findGallery: FindGallery = () =>
   requireOptionalNativeModule('ExpoMediaLibraryNext') && {
     async askPermission() {

@@ -51,11 +51,11 @@ interface Options {
   /** Whether the modal waits for others that are closing, and they for it. */
   takesTurns: boolean;
   /**
-   * For iOS, which never shows a second modal unless it is inside the first: the second has to wait. The app also
-   * freezes if a modal closes while it slides in, or before the modal inside it.
+   * For iOS, which shows a second modal only if it is inside the first. Otherwise, the second has to wait. The app also
+   * freezes if a modal closes while it slides in, or before the modal inside it has closed.
    */
   isStacked?: boolean;
-  /** How long the system takes to remove a modal that is unmounted while open, as it doesn't report the end. */
+  /** How long the system takes to remove a modal that is unmounted while open. No event reports that it is gone. */
   unmountMs: number;
 }
 
@@ -90,8 +90,8 @@ export function useTurn(props: ModalProps, { takesTurns, isStacked, unmountMs }:
   useLayoutEffect(() => {
     if (!takesTurns || visible === hasTurn) return;
     const turn = () => {
-      // The system never shows a modal on a covered screen, so `canLeave` stays false for it. `closing` forgets the
-      // modal after `LONGEST_CLOSING_MS`, and then it may close.
+      // The system never shows a modal on a covered screen, so `canLeave` stays false. That modal may close once
+      // `closing` has forgotten it, after `LONGEST_CLOSING_MS`.
       const mayLeave = canLeave(id) || !closing.has(id);
       if (visible ? !closing.size && !holdsAnother(around.id) : mayLeave) setHasTurn(visible);
     };

@@ -12,7 +12,7 @@ const aimAt =
   (size) =>
     cameraShowing(places, insets, size);
 
-/** The camera of a browser's map. Its owner moves it through `ref`, the user's gestures through `change`. */
+/** The camera of a browser's map. The app moves it through `ref`, and the user's gestures move it through `change`. */
 export function useBrowserCamera(ref: Ref<MapCamera> | undefined, initialRegion: MapRegion, size: Size) {
   const [aim, setAim] = useState(() => aimAt(cornersOf(initialRegion), NO_INSETS));
   const frame = useRef(0);

@@ -4,7 +4,7 @@ import { isAvailableAsync, shareAsync } from 'expo-sharing';
 import type { SharePdf } from './types';
 
 export const sharePdf: SharePdf = async (name, html) => {
-  // Updates over the air also reach builds without the printer, where importing it would end the app.
+  // In a build without the native part of `expo-print`, importing the package would end the app.
   if (!requireOptionalNativeModule('ExpoPrint')) return 'unprintable';
   const { printToFileAsync } = require('expo-print') as typeof import('expo-print');
   const { uri } = await printToFileAsync({ html });

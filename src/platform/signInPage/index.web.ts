@@ -13,7 +13,7 @@ export const signInPage: SignInPage = {
     const landing = new URL(LANDING, window.location.href).href;
     const target = url.replaceAll(encodeURIComponent(returnAddress), encodeURIComponent(landing));
     const left = addressOf(page);
-    // Browsers open a window only for a tap, and the second page of a sign-in comes without one.
+    // Browsers open a window only after a tap. A sign-in's second page opens without a tap, so it reuses the window.
     if (page && !page.closed) page.location.href = target;
     else page = openWindow(target);
     if (!page) throw new Error('The browser did not open the page');

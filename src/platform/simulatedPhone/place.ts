@@ -6,7 +6,7 @@ type Listener = (fix: Fix) => void;
 const options: PositionOptions = { enableHighAccuracy: true };
 const listeners = new Set<Listener>();
 let watch: number | undefined;
-/** The last reported position, while the page watches. The browser reports the next one only when the phone moves. */
+/** The last reported position, while there are listeners. The browser reports another only when the phone moves. */
 let known: Fix | undefined;
 
 /** Calls the listener with the phone's position, soon and then after each move. */
@@ -35,7 +35,7 @@ function tell(listener: Listener): void {
   if (fix && listeners.has(listener)) listener(fix);
 }
 
-/** The phone's present position, if the page watches and has got one. */
+/** The phone's present position, if there are listeners and the browser has reported a position. */
 export const knownPlace = (): Fix | undefined =>
   known && !readKept('location').isSwitchedOff ? remember(known) : undefined;
 

@@ -1,7 +1,7 @@
 import type { WebPage as WebPageType } from './types';
 
 export const WebPage: WebPageType = ({ url, mayOpen, onFail }) => {
-  // Updates over the air also reach builds without the package's native part, where importing it would end the app.
+  // Not imported at the start: in a build without the package's native part, that would end the app.
   const { WebView } = require('react-native-webview') as typeof import('react-native-webview');
   return (
     <WebView

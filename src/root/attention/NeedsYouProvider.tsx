@@ -51,9 +51,8 @@ export function NeedsYouProvider({ isAtWork = true, children }: Props) {
   };
   const counts = useSteady(visibleCounts(all, rights));
   const alerts = useSteady(found === NOTHING_FOUND ? [] : alertsFor(counts, { ...found, isCrew }));
-  // After each counting, `found` is a new object, so this effect sets the alerts again. If the user has dismissed an
-  // alert, but that couldn't be saved, the alert comes back. A layout effect, as the list would otherwise be empty for
-  // a moment.
+  // Each counting makes `found` a new object, so that this effect brings back an alert whose dismissal couldn't be
+  // saved. A layout effect, as the list would otherwise be empty for a moment.
   useLayoutEffect(() => setAlerts(alerts), [setAlerts, alerts, found]);
 
   const isBankCounted =

@@ -97,8 +97,8 @@ export function createCounting(publish: (change: (before: AttentionFindings) => 
 }
 
 /**
- * Runs the task one at a time. However often it is asked for meanwhile, it runs once more. Never starts in the
- * background.
+ * Never runs the task twice at the same time: however many calls come during a run, the task runs once more after it.
+ * Doesn't start the task while the app is in the background.
  */
 function oneAtATime(task: () => Promise<void>) {
   let running: Promise<void> | undefined;

@@ -95,7 +95,7 @@ export function useWeekData({ assignedTo: member = null, radiusDays = 35 }: Opti
 /** Loads the days of each new query. The returned functions never change, and use the latest query. */
 function useWeekState(query: WeekQuery) {
   const [state, setState] = useState(NOTHING_LOADED);
-  // The latest values for loads and moves, also between two renders. `query` is null once the view is gone.
+  // The latest values, even before they are rendered. `query` is null once the view is gone.
   const live = useRef({ state, query: null as WeekQuery | null, loads: 0 });
 
   const show = useCallback((change: Partial<WeekState>) => {

@@ -58,7 +58,7 @@ export async function loadWeek(query: WeekQuery, view: View): Promise<void> {
   const { businessId } = query;
   view.show(view.read().businessId === businessId ? { isLoading: true } : { ...NOTHING_LOADED, businessId });
   const facts = await readRunFacts();
-  // Sets `facts` only if they have changed, as the view then works out the times of all days anew.
+  // Sets `facts` only if they have changed: each time they are set, the view works out the times of all days again.
   if (!isSameJson(inJson(facts), inJson(view.read().facts))) view.show({ facts });
   const fetched = await loadFromBackend(query, view).catch((failure: Error) => {
     if (view.isCurrent())

@@ -68,7 +68,7 @@ const fetchProfile = (businessId: string): Promise<WeekProfile> =>
 function jobsOf({ businessId, start, end, member }: WeekQuery) {
   let call = getClient()
     .from('jobs')
-    // The phone stores `extra_items`: a next visit that is booked offline gets the same extras.
+    // The phone stores `extra_items`, so that the next visit gets the same extras even if it is booked offline.
     .select(`${SHOWN_JOB_WITH_CLIENT}, extra_items`)
     .eq('user_id', businessId)
     .not('archived', 'is', true)

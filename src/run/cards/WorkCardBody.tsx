@@ -149,7 +149,7 @@ export function fullCardLabel(model: WorkItem, hideClient?: boolean): string {
 
 const nameOf = (model: WorkItem, hideClient?: boolean) => (hideClient ? model.service : model.clientName);
 
-/** The badge shows the crew no state that is about money. */
+/** Crew members see no badge for states that are about money. */
 const showsStatus = ({ crew, status }: WorkItem) =>
   !crew || isOneOf(['pending', 'on_site', 'skipped'], status.state);
 

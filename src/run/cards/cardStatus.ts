@@ -288,6 +288,6 @@ export const scheduleWarning = ({ code, minutes = 0, lacksHome }: Warning): stri
     ? t('manualTime.homeUnknown')
     : t(WARNING_KEYS.get(code) ?? 'manualTime.checkSchedule', { mins: Math.ceil(Math.abs(minutes)) });
 
-/** Whether there is a problem other than an unknown drive. */
+/** Whether there is a problem other than an unknown travel time. */
 export const hasScheduleConflict = (found?: readonly Warning[] | null): boolean =>
   !!found?.some(({ code }) => code !== 'travel_unknown');

@@ -31,7 +31,7 @@ interface Open {
   mapJob: HomeJob | null;
 }
 
-// The other values stay, as a modal still shows them while it closes.
+// Values that aren't listed here stay, as a modal still shows them while it closes.
 const CLOSED = {
   quickAddVisible: false,
   editModalVisible: false,

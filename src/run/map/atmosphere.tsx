@@ -18,7 +18,7 @@ const STREAKS = [0, 1, 2, 3, 4, 5, 6];
 
 interface Props {
   kind: MapMood;
-  /** Whether rain may fall. */
+  /** Whether falling rain may be drawn. */
   animate: boolean;
   /** The map's height */
   height: number;

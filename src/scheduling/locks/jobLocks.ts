@@ -47,7 +47,7 @@ export const lockUpdate = (time: string | null): { fixed_start_time: string | nu
   fixed_start_time: time,
 });
 
-/** A minute of the day as "07:30"; null for one outside it. */
+/** A minute of the day as "07:30"; null for a number outside the day. */
 export function minutesToClock(minutes?: number | null): string | null {
   const isOfDay = typeof minutes === 'number' && minutes >= 0 && Math.round(minutes) < 24 * 60;
   return isOfDay ? minutesToTimeStr(minutes) : null;

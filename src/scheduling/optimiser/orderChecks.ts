@@ -42,7 +42,7 @@ export function makeOrderChecks(jobs: readonly SharedRouteRow[], calc: TimePlan,
     const theirs = order
       .map((id) => timedById.get(id)!)
       .filter((job) => job.status !== 'skipped' && peopleOf(job).includes(person));
-    // Begun and finished work comes first, wherever it is listed: jobs before it were passed over and are still to do.
+    // Begun and finished work comes first. Jobs that are listed before it are still to do, so they come after it.
     const rows = [...theirs.filter(isProtectedWork), ...theirs.filter((job) => !isProtectedWork(job))];
     const key = [person, ...rows.map(({ id }) => id)].join();
     const timing = timings.get(key) ?? time(rows);
@@ -76,8 +76,8 @@ export function makeOrderChecks(jobs: readonly SharedRouteRow[], calc: TimePlan,
       : problem.code === 'before_workday' || problem.code === 'past_time';
 
   /**
-   * Returns a function that accepts an order if no problem is new or worse. People with a lock must also finish at
-   * most a minute later than in the original order, and in each order accepted so far.
+   * Returns a function that accepts an order if no problem is new or worse. People with a lock may also finish at most
+   * a minute later, compared with the original order and with each order accepted so far.
    */
   function makeFeasibilityTest(): (order: readonly string[]) => boolean {
     const loaded = jobs.map(({ id }) => id);

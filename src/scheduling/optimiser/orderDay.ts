@@ -174,8 +174,8 @@ function keepLocksOfOthers(day: Day, plan: DayPlan, member: Person): void {
 }
 
 /**
- * Undoes the new order of each helper who would be late for a lock. That can make another helper late, so it checks
- * again.
+ * Undoes the new order of each helper who would be late for a lock. That can make another helper late, so all helpers
+ * are checked again.
  */
 function keepLocksOfHelpers(day: Day, plan: DayPlan, helperRuns: readonly HelperRun[]): void {
   for (let round = 0; round < MOST_RESTORE_ROUNDS; round++) {

@@ -55,7 +55,7 @@ export interface LockNote {
 }
 
 export interface LockSpill extends LockNote {
-  /** How many jobs no longer fit before it */
+  /** How many jobs no longer fit before the locked job */
   count: number;
 }
 

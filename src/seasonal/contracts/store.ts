@@ -142,7 +142,7 @@ export const createUploadDraft = (
       const document_name = cutToLength(draft.fileName, MOST_FILE_NAME_LETTERS);
       return await insertDraft({ ...row, source: 'upload', document_path: path, document_name }, tries);
     } catch (failure) {
-      // If the answer was lost, the draft may be saved, and needs its document.
+      // If the database's answer was lost, the draft may have been saved, so its document stays.
       if (failure instanceof DataError && failure.code) await removeDocument(path);
       throw failure;
     }

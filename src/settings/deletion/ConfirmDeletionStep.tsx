@@ -8,7 +8,7 @@ import { useLoad } from '@/app/ui/useLoad';
 import { checkAppleStaysConnected } from '@/auth/appleSignIn';
 import { t } from '@/i18n/messages';
 
-/** Typed to confirm, in every language. */
+/** Users type this word to confirm the deletion, whatever their language. */
 export const DELETION_WORD = 'DELETE';
 
 interface Props {

@@ -13,7 +13,7 @@ export function typedLimit(text: string): string {
 
 const withoutCommas = (typed: string): string => withDecimalPoint(typed).replaceAll(',', '');
 
-/** The limit within its range, once the field is left. An empty field stays empty, and counts as the usual limit. */
+/** Brings the typed limit into the allowed range. An empty field stays empty, and counts as the usual limit. */
 export function boundedLimit(typed: string): string {
   if (!typed) return typed;
   const text = withoutCommas(typed);
@@ -26,7 +26,7 @@ export const autopayLimitOf = ({ default_autopay_limit }: ProfileForm): number =
   Number(boundedLimit(default_autopay_limit)) || USUAL;
 
 /**
- * The limit that the autosave stores. A text out of the range may be half typed, so the usual limit is stored instead.
+ * The limit that the autosave stores. A number outside the range may be half typed, so the usual limit is stored.
  */
 export function limitToSave(typed: string): number {
   const limit = Number(withoutCommas(typed));

@@ -55,8 +55,8 @@ const confirmCardSwap = (on: boolean, clients: number): Promise<boolean> =>
 const Swapped = z.object({ client_ids: z.array(z.string()) }).catch({ client_ids: [] });
 
 /**
- * Returns the clients whose cards aren't charged any more, if the answer names them. Null if the change wasn't saved,
- * or if that is unknown.
+ * Returns the clients whose cards aren't charged any more, if the backend's answer names them. Null if the change may
+ * not have been saved.
  */
 async function saveCardSwap(userId: string, on: boolean): Promise<string[] | null> {
   const client = getClient();

@@ -29,7 +29,7 @@ export async function offerInvites(everybody: Invitee[], autoPayLimit: number): 
   if (isSure) sendAutopaySetupLinks(clients, autoPayLimit);
 }
 
-/** E-mails each client a link to set up AutoPay. Returns at once, and later tells the owner who got none. */
+/** E-mails each client a link to set up AutoPay. Returns at once, and later tells the owner which clients got none. */
 export function sendAutopaySetupLinks(clients: Invitee[], autoPayLimit: number): void {
   if (!clients.length) return;
   toast(tPlural('settings.autopaySendingBody', clients.length));

@@ -17,7 +17,7 @@ interface Props {
 /** "All changes saved", for a moment after each save. */
 export function SavedBanner({ floats }: Props) {
   const { savedBanners } = useSettingsStore().settings;
-  // Saves from before this view opened get no banner here.
+  // The banner isn't shown for saves from before this view opened.
   const [gone, setGone] = useState(savedBanners);
   const [opacity] = useState(() => new Animated.Value(1));
   const { color, backgroundColor } = toneColors(useTheme(), 'success');

@@ -163,9 +163,8 @@ function createStore(ownerId: string): SettingsStore {
   }
 
   function takeOverStoredWeek(rows: DayRow[]): void {
-    // While the owner's edits aren't saved, `savedWeek` keeps the days from before them. The next save compares with
-    // these to find the days that were switched off, and asks about their visits. `rows` may already have the edits, if
-    // a save worked but its answer was lost.
+    // While edits of the week aren't saved, `savedWeek` stays as it was before them: the next save compares with it to
+    // find the days that were switched off. `rows` may already have the edits if a save worked but its answer was lost.
     if (!state.row || !isEdited('useCustomSchedule')) savedWeek = rows;
     const { userSchedule, ...week } = readWeek(rows, state);
     set({ ...week, ...only(state, isEdited), userSchedule: withEditedDays(userSchedule) });
@@ -296,7 +295,7 @@ function createStore(ownerId: string): SettingsStore {
     if (daysOff.length) await offerDayOffMoves(ownerId, week, daysOff);
   }
 
-  /** Shows the toast once until a save succeeds, and to no other user. */
+  /** Shows only one toast until a save succeeds, and none after the owner has signed out. */
   function tellOnce(key: TextKey): void {
     if (wasTold || !isSignedIn()) return;
     wasTold = true;

@@ -50,8 +50,8 @@ export function CountrySetting({ country, setProfile }: Props) {
         ...none,
         ...(code === 'GB' && { default_pass_fees: false }),
       });
-      // Brings back the rates of a country that the owner had left by mistake. As an edit, it also makes "All changes
-      // saved" appear.
+      // Brings back the rates of a country that the owner had left by mistake. `setProfile` counts as an edit, so "All
+      // changes saved" appears.
       setProfile((old) => ({ ...old, ...ratesOf.current[code], country: code }));
       setCachedCountry(code);
     } catch (failure) {

@@ -33,7 +33,7 @@ export function MileageRecorderSection() {
   const recorder = useRecorderSwitch(mileageOfferEligible(country), readRecorder);
   const { status, reload, isBusy, whileBusy, turnOn, sheet } = recorder;
 
-  // The recorder needs the job timer, whose switch is above.
+  // The recorder needs the job timer, whose switch is on the same screen.
   useEffect(() => subscribeAutoTimerStatus(() => void reload()), [reload]);
 
   const turnOff = () =>

@@ -19,7 +19,7 @@ const ALERTS: [name: AlertName, title: TextKey, hint: TextKey][] = [
   ['notify_crew_alerts', 'settings.notifCrewLabel', 'settings.notifCrewDesc'],
 ];
 
-/** Which notices the owner's phone gets. The others only work while the first switch is on. */
+/** Which notices the owner's phone gets. The other switches are disabled while the first is off. */
 export function PushAlerts({ profile, setProfile }: FormProps) {
   const texts = useTextStyles();
   const { warningText } = useTheme();

@@ -212,7 +212,7 @@ const styles = StyleSheet.create({
   part: { gap: Spacing.sm },
   row: { minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
   fill: { flex: 1 },
-  // Leaves room for a long day's name and the switch.
+  // Leaves room for the switch and a weekday with a long name.
   field: { width: 112, minWidth: 88, flexShrink: 1 },
   switch: { minHeight: 48, justifyContent: 'center' },
 });

@@ -25,7 +25,7 @@ const PRICE: ColumnGroup<'user_services'> = {
       .join(' · '),
 };
 
-/** Saves the owner's changes to a service. Null if the owner goes back to the form. */
+/** Saves the owner's changes to a service. Null if another change conflicts, and the owner goes back to the form. */
 export const updateService = (
   businessId: string,
   service: UserService,

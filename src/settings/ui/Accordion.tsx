@@ -10,7 +10,7 @@ interface Props {
   icon: IconName;
   isOpen: boolean;
   onPress: () => void;
-  /** Keeps what was typed into it while it is closed. */
+  /** Closing the card keeps what was typed into it. */
   keepMounted?: boolean;
   children?: ReactNode;
 }

@@ -33,7 +33,7 @@ export const AccountantPage = ({ query }: { query: URLSearchParams }) => (
 
 function AllBooks({ session, onEnded }: { session: string; onEnded: () => void }) {
   const { data: found, failure, reload } = useLoad(() => findBooks(session), [session]);
-  /** If undefined, it is decided below. */
+  /** While this is undefined, the code below may choose the books. */
   const [chosen, setChosen] = useState<Books | null>();
   useEffect(() => sitePage.onReturn(() => void reload()), [reload]);
   useEffect(() => sitePage.onStep(() => setChosen(undefined)), []);
@@ -53,7 +53,7 @@ function AllBooks({ session, onEnded }: { session: string; onEnded: () => void }
     const first = books.length === 1 && !isPartial ? books[0] : books.find(({ id }) => id === named);
     if (first) setChosen(first);
   }
-  // If their region doesn't answer, the books stay open: perhaps the accountant may still read them.
+  // Books stay open if their region doesn't answer: perhaps the accountant is still allowed to read them.
   const isOpen = chosen && (books.some(({ id }) => id === chosen.id) || !regions.includes(chosen.region.url));
   if (isOpen)
     return (

@@ -10,7 +10,7 @@ import { compareNames } from '../../../supabase/functions/_shared/names';
 import { calculateTaxAmounts } from '../../../supabase/functions/_shared/taxSplit';
 import type { ExportedClient, ExportedInvoice } from './exportData';
 
-// The titles are in English in each language: other programs import these files.
+// The column titles aren't translated, as other programs import these files.
 
 export function clientsCsv(clients: readonly ExportedClient[]): string {
   const sorted = [...clients].sort((a, b) => compareNames(a.name, b.name) || compareTexts(a.id, b.id));
@@ -43,8 +43,8 @@ export function invoicesCsv(
 
   const lines = invoices.map((invoice) => {
     const gross = amountOf(invoice);
-    // Until the invoice is paid, `gross` doesn't include a card fee that the client bears, so it is less than
-    // `total_amount`. Then there is no fee to deduct from it.
+    // On an unpaid invoice whose client bears the card fee, `gross` leaves the fee out and is less than `total_amount`.
+    // So there is no fee to deduct.
     const fee = gross < readAmount(invoice.total_amount) ? 0 : readAmount(invoice.stripe_fee);
     const mainTax = invoice.gst_amount ?? calculateTaxAmounts(gross, true, !!is_gst_registered, taxRate).gst;
     const provincialTax = readAmount(invoice.secondary_tax_amount);

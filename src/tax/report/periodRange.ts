@@ -22,8 +22,9 @@ export function daysInWords({ startKey, endKey }: DayRange, country?: string | n
 const FIRST_MONTHS = { q1: 0, q2: 3, q3: 6, q4: 9, this_year: 0, last_year: -12 };
 
 /**
- * The first and last day of a period. A quarter that hasn't begun means last year's. For "custom", these are the typed
- * `first` and `last`, or null for an incomplete date. `startMonth` is the financial year's first month: 1 is January.
+ * The first and last day of a period. For a quarter that hasn't begun, last year's quarter is used. For "custom",
+ * returns the typed `first` and `last`, or null for an incomplete date. `startMonth` is the financial year's first
+ * month: 1 is January.
  */
 export function periodRange(
   period: ReportPeriod,

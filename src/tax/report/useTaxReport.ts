@@ -15,7 +15,7 @@ export interface LoadedReport {
   /** `isRegistered` is also true if the business charged tax in the report's period, but isn't registered now. */
   profile: ReportProfile;
   report: TaxReport;
-  /** The days that it was loaded for. */
+  /** The days that the report was loaded for. */
   range: DayRange;
 }
 

@@ -5,7 +5,7 @@ import type { SetAsideConfig, TaxDueRow } from '../setAside';
 
 const isBritish = ({ kind }: TaxDueRow): boolean => kind === 'uk_jan' || kind === 'uk_jul';
 
-/** In Britain the published day, even on a weekend: only some payments must arrive earlier. */
+/** In Britain the published day, even on a weekend: one can still pay by card then. */
 export const shownDay = (row: TaxDueRow): string => (isBritish(row) ? row.nominalDue : row.due);
 
 export const longDay = (day: string, { country }: SetAsideConfig): string =>

@@ -185,7 +185,8 @@ export function useTaxSetAside(visible: boolean) {
 
 /** The stored choices, with the percentage that counts: the phone's or the backend's. */
 async function loadChoices(businessId: string, userId: string) {
-  // Read the phone before the backend. In the other order, a percentage that is sent in between would be missed.
+  // Read the phone before the backend. Otherwise, the backend's old percentage would replace a new one that is sent
+  // between the two reads.
   // Writing an empty change returns the stored choices, once earlier changes are stored.
   const local = await writeSetAsideLocal(businessId, userId, {});
   const server = await readServerPct(businessId);

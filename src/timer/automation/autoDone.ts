@@ -37,7 +37,7 @@ export interface AutoDoneCandidate {
   day: string;
 }
 
-/** The jobs that were visited for long enough and left for good, from the first arrival to the last departure. */
+/** The jobs that were visited for long enough and left for good, each with its first arrival and last departure. */
 export function autoDoneCandidates(
   visits: readonly VisitLog[],
   zone: string,
@@ -150,7 +150,7 @@ function isClear({ jobId, day }: AutoDoneCandidate, { jobs, home, workerId, busi
     if (!otherPin) return false;
     const metres = haversineM(pin, otherPin);
     if (other.status === 'pending') return metres <= NEIGHBOUR_RADIUS_M;
-    // The stay may have been for both jobs, or only for the neighbour that is done.
+    // The worker may have come only for `other`, which is done, or for both jobs.
     const isOwnWork = other.status === 'completed' && workedBy(other, workerId, businessId);
     return isOwnWork && metres <= NEIGHBOUR_SPLIT_RADIUS_M;
   });

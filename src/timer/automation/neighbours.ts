@@ -8,7 +8,7 @@ import { runsJob, type TimedJob } from '@/jobs/times/steps';
 // If an owner parks once for several neighbouring jobs, the phone records a single long stay, at one of them. So the
 // timers of such jobs don't start by themselves. The stay is divided once all are done, or the day is over.
 
-/** Closer jobs are neighbours: one fence can't tell them apart. */
+/** Jobs within this distance are neighbours: one fence can't tell them apart. */
 export const NEIGHBOUR_SPLIT_RADIUS_M = AUTOTIMER_RULES.geofenceRadiusM + 25;
 
 export interface PlacedJob extends TimedJob, MaybePlaced {

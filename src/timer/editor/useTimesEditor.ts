@@ -135,7 +135,7 @@ export function useTimesEditor({ jobId, active = true, scheduledDate = null, tim
       }
       for (const [row, write] of writes) {
         await write();
-        // If a later write fails, the next try must not repeat this one: it may be refused.
+        // If a later write fails, the next try must not repeat this one: a repeated write may be refused.
         forget(row);
       }
       cancel();

@@ -44,7 +44,7 @@ export const noteCrossing = (jobId: string, type: Crossing['type'], place: MapPo
     const others = known.filter((job) => job.jobId !== jobId);
     const next = [...others, { jobId, ...(isInside && { place }) }].slice(-MOST_JOBS);
     await storage.set(NOTED_KEY, JSON.stringify(next));
-    // The worker has just arrived if they counted as outside before this report. This also holds for the first report
-    // of a new fence: if the app is opened on site, it sets new fences before the phone has noticed the arrival.
+    // The worker has just arrived if they counted as outside before this report. Even a new fence's first report may be
+    // an arrival: the app may set new fences when it is opened on site.
     return isInside && known.some((job) => job.jobId === jobId && !job.place);
   });

@@ -7,8 +7,8 @@ import { AUTOTIMER_RULES, instantOf, MINUTE_MS, timerCheckAfterMs } from '@/jobs
 import type { FencedJob } from './registration';
 
 /**
- * For this long after a restart, a reported departure may only mean that the worker is outside the fence: they may have
- * left while the phone was off. The phone's sleep isn't counted.
+ * For this long after a restart of the phone, a reported departure may be an old one: the worker may have left while
+ * the phone was off.
  */
 const JUST_ON_MS = 30 * MINUTE_MS;
 

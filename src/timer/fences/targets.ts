@@ -86,7 +86,7 @@ async function fetchWorkersJobs({ user, business }: Scope, today: string): Promi
   );
 }
 
-/** A job at a further property isn't at the client's position. */
+/** A job at an additional property isn't at the client's position. */
 const placeOf = (job: Job) => (job.property_id ? job : embeddedRow(job.clients));
 
 function candidateOf(job: Job): FenceCandidate | null {
@@ -119,7 +119,7 @@ const clientNames = (jobs: readonly Job[]): string[] => [
   ...new Set(jobs.flatMap((job) => embeddedRow(job.clients)?.name.trim() || [])),
 ];
 
-/** Leaves out finished jobs first, then the last of the run. Jobs where the worker is right now are kept longest. */
+/** Leaves out finished jobs, then the run's last jobs. Jobs where the worker is right now are kept longest. */
 export function pickFenceTargets(candidates: readonly FenceCandidate[], cap: number): FenceCandidate[] {
   const kept = [...candidates].sort((a, b) => compareTexts(a.date, b.date) || a.order - b.order);
   while (kept.length > cap) {

@@ -13,7 +13,7 @@ const BURST_MS = 200;
 export interface FollowedVisits {
   visits: readonly JobTimeVisit[];
   breaks: readonly AcceptedBreak[];
-  /** When they were last read, in milliseconds. */
+  /** When the visits and breaks were last read, in milliseconds. */
   now: number;
   loading: boolean;
   error: boolean;

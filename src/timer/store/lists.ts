@@ -100,7 +100,7 @@ export const readListOrNone = <Item>(list: StoredList<Item>, scope: Scope): Prom
 export const writeList = <Item>(list: StoredList<Item>, scope: Scope, items: Item[]): Promise<void> =>
   storage.set(keyOf(list, scope), JSON.stringify(items));
 
-/** Runs a task that changes lists while no other one does. Throws if another member has signed in. */
+/** Runs a task that changes lists. Such tasks run one after another. Throws if another member has signed in. */
 export const changingLists = (scope: Scope, task: () => Promise<void>): Promise<void> =>
   exclusively('job time visits', async () => {
     requireCurrent(scope);

@@ -67,8 +67,8 @@ export async function applyAutoClock(
 
 async function thoseForWork(visits: readonly VisitLog[]): Promise<ClockedVisit[]> {
   if (!visits.length) return [];
-  // A job may have been marked as done without a signal. Send that first, as the backend leaves out visits that begin
-  // after a job was done.
+  // A job may have been marked as done offline. Send that first, as the backend leaves out visits that begin after a
+  // job was done.
   await sendWaitingTaps([...new Set(visits.map(({ jobId }) => jobId))]);
   const days = await fetchShiftDays(visits);
   return visits.flatMap((visit, place) => (days[place] ? { ...visit, day: days[place] } : []));

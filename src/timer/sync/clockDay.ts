@@ -21,7 +21,7 @@ export function noteBusinessProfileTz(profileZone?: string | null): void {
 export const resolveClockTz = (zone?: string | null): string =>
   zoneOrNone(zone) ?? (noted?.owner === currentOwner() ? noted?.zone : undefined) ?? resolveBusinessTz();
 
-/** The business's day at a moment. */
+/** The day on which `instant` falls for the business. */
 export function clockDayKey(instant: Date | string, zone?: string | null): string {
   const [at, clockZone] = [new Date(instant), resolveClockTz(zone)];
   return isKnownZone(clockZone) ? getIsoDateInTz(clockZone, at) : toDateKey(at);

@@ -28,8 +28,8 @@ interface Options {
 }
 
 /**
- * Saves the signed-in worker's visits, which then clock them on and off and complete jobs. It never throws: after a
- * failure, or if the app is killed, the next call does the same again.
+ * Saves the signed-in worker's visits, and uses them to clock the worker on and off and to complete jobs. It never
+ * throws: after a failure, or if the app is killed, the next call does the same again.
  */
 export async function syncTimeLogs({
   allowed = automationAllowed,

@@ -207,7 +207,7 @@ function scheduledTimes(
   return { start, end };
 }
 
-/** Adds a visit for jobs without one, from `started_at` to `completed_at`. With `day`, leaves out earlier times. */
+/** Adds a visit for jobs without one, from `started_at` to `completed_at`. With `day`, only from that day on. */
 export function visitsWithJobStamps(
   visits: DayVisits,
   jobs: readonly { id: string; started_at: string | null; completed_at: string | null }[],
@@ -263,7 +263,7 @@ export function matchRecordedLegsDetailed(
   return { index, ambiguous };
 }
 
-/** 3: the same places at the right time; 2: the same places; 1: other places, but at just that time; 0: neither */
+/** How well a recording fits a drive. 3: by places and time; 2: only by places; 1: only by time; 0: not at all */
 function fitOf(leg: PlannedLeg, day: string, recording: RecordedLeg): 0 | 1 | 2 | 3 {
   if (recording.date !== day) return 0;
   const { startedAt, endedAt } = leg.trustedTimes ? leg : {};

@@ -5,7 +5,7 @@ import type { MileageTrip, TripDraft } from './records';
 import { countState } from './totals';
 
 // Finds what to write so that a day's automatic trips match its planned drives. A planned trip that a person confirmed
-// or edited, or that already counts, is never overwritten.
+// or edited, or that already counts towards the deduction, is never overwritten.
 
 const LONGEST_TEXT = 300;
 
@@ -219,8 +219,8 @@ interface PlannedDay extends WriteOptions {
 }
 
 /**
- * Finds a driver's automatic trips that the plan no longer has. `gone` are to be deleted. `retired` no longer count,
- * but stay for somebody to check.
+ * Finds a driver's automatic trips that the plan no longer has. `gone` are to be deleted. `retired` no longer count
+ * towards the deduction, but stay for somebody to check.
  */
 export function unplannedTrips(
   rows: readonly MileageTrip[],

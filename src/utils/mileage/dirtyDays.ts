@@ -9,8 +9,8 @@ import type { Scope } from '@/timer/store/lists';
 import { KEEP_DAYS, RECORDER_OPT_IN_KEY } from './recorderKeys';
 import { findScope } from './scope';
 
-// A day is dirty if something was recorded or timed since the background last rebuilt its automatic trips. Each member
-// on the phone has their own record.
+// A day is dirty if drives, stops or job times were recorded since its automatic trips were last rebuilt in the
+// background. The phone stores the dirty days of each member separately.
 
 const MILEAGE_BACKGROUND_KEY = 'MILEAGE_BACKGROUND_V1';
 
@@ -19,7 +19,7 @@ const DirtyDays = z.object({
   revision: z.number(),
   /** The revision at which each dirty day was last marked */
   days: z.record(z.string(), z.number()),
-  /** For each day, the recorded drives that its last rebuild in the background used, as JSON */
+  /** Each day's recorded drives as JSON, from its last rebuild in the background */
   recordings: z.record(z.string(), z.string()),
   /** When each dirty day was last tried */
   attempted: z.record(z.string(), z.number()),

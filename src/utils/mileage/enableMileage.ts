@@ -50,7 +50,7 @@ export type MileageEnableResult =
   | { kind: 'needs_settings'; permission: 'denied' | 'foreground_only' | 'unknown' }
   | { kind: 'not_eligible' | 'declined' | 'failed' };
 
-/** What switching on needs of the phone and the backend. Tests give their own. */
+/** The functions of the phone and the backend that `enableMileage` calls. Tests give their own. */
 export const realEnableDeps = {
   isAndroid,
   loadContext: loadMileageContext,

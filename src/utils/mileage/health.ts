@@ -28,8 +28,8 @@ export const realHealthDeps = {
 export type HealthDeps = typeof realHealthDeps;
 
 /**
- * When the owner was last told of each cause. "permission" is removed once it is granted, so that its next loss is
- * announced.
+ * When the owner was last told of each cause. Once the app has the permission again, "permission" is removed, so
+ * that the owner is told of the next loss.
  */
 const STOP_NOTICE_KEY = 'MILEAGE_STOP_NOTICES_V1';
 const STOP_NOTICE_EVERY_MS = 7 * 24 * 60 * 60 * 1000;

@@ -2,7 +2,7 @@ import { daysFrom as daysInRow, isIsoDay } from '@/core/businessDay';
 import { storage } from '@/platform/storage';
 import { currentRecorderOwner, LEGS_KEY, LEGS_MISSING_KEY, parseJson, stillOwns } from './recorderKeys';
 
-// The days whose recorded drives the phone may have lost. On these, no recording counts.
+// The days whose recorded drives the phone may have lost. On these days, no recorded distance is used.
 
 export interface LegEvidenceGaps {
   /** No day's recordings can be trusted. */

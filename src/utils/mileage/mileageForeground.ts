@@ -79,7 +79,7 @@ async function rebuildLastDays(now: number, loadContext: typeof loadMileageConte
   const role = getCachedRole();
   if (!MILEAGE_ENABLED || !isMileageCountry(getCachedCountry()) || (role !== 'admin' && role !== 'office'))
     return false;
-  // With `abs`, a phone's clock that was set back doesn't block this.
+  // With `abs`, a last rebuild in the future doesn't block this one. The phone's clock may have been set back.
   if (Math.abs(now - (await readMoment(LAST_REBUILD_KEY))) < REBUILD_EVERY_MS) return false;
   const msToRetry = (await readMoment(REBUILD_RETRY_KEY)) - now;
   if (msToRetry > 0 && msToRetry <= REBUILD_RETRY_MS) return false;

@@ -90,9 +90,9 @@ const MOST_PASSES = 32;
 const arrivalsOf = (trip: OpenTrip): TripArrival[] => trip.arrivals ?? [];
 
 /**
- * Ends the trip at the first place where the phone has stayed, and begins another trip if the phone has left there.
- * `atFence`: whether the phone has just crossed a fence. `isDriveBy`: whether to drop a short stay at once. Otherwise,
- * the phone has some minutes to come back and continue the stay.
+ * Ends the trip at the first place where the phone has stayed. If the phone has left that place again, another trip
+ * begins there. `atFence`: whether the phone has just crossed a fence. `isDriveBy`: whether to drop a short stay
+ * immediately, without giving the phone some minutes to come back and continue the stay.
  */
 function settleTrip(
   trip: OpenTrip | null,
@@ -166,8 +166,8 @@ function endPause(trip: OpenTrip, endedAt: number): OpenTrip {
 }
 
 /**
- * Whether to ignore a reported departure: as far as the open trip tells, the phone wasn't inside this fence, and stood
- * still or had already reached a place.
+ * Whether to ignore the report that the phone has left a fence. That is so if the open trip shows the phone standing
+ * still or arrived at a place, but not inside this fence.
  */
 function isOrphanExit(open: OpenTrip | null, event: FenceEvent): boolean {
   if (event.type !== 'exit' || open?.date !== event.date) return false;

@@ -199,8 +199,8 @@ async function takeOver(from: RecorderOwner | null, to: RecorderOwner): Promise<
     const archiveId = from ? ownerKey(from) : `unowned:${now}`;
     await storage.set(RECORDER_ARCHIVE_PREFIX + archiveId, JSON.stringify({ archivedAt: now, values }));
   }
-  // Remove the owner first. If the app is killed before all keys are removed, the next takeover archives the rest. As
-  // no owner is stored then, the rest gets a new archive, and doesn't overwrite the complete one from above.
+  // Remove the owner first. If the app is killed before all keys are removed, the next takeover archives the rest.
+  // Without a stored owner, this second archive gets its own key, and doesn't overwrite the one written above.
   await storage.remove(RECORDER_OWNER_KEY);
   await storage.remove(...OWNED_KEYS);
 

@@ -82,7 +82,7 @@ export const sideAfter = (type: CrossingType): Side => (type === 'enter' ? 'insi
 
 const MOST_JOB_SIDES = 300;
 
-/** Notes on which side of a fence the phone is. Forgets the jobs' fences that were crossed longest ago. */
+/** Notes on which side of a fence the phone is. Of the jobs' fences, keeps only those that were crossed last. */
 export function rememberSide(
   sides: Readonly<Record<string, Side>>,
   fence: string,
@@ -108,7 +108,10 @@ export const rememberEvent = (handled: readonly HandledEvent[], event: HandledEv
 /** `act` is false for an event that only tells on which side of the fence the phone is. */
 export type Admission = { ok: false; why: 'stale' | 'duplicate' } | { ok: true; atMs: number; act: boolean };
 
-/** Whether an event counts, and when it happened. `sides` tells where the phone is; resume events have none. */
+/**
+ * Whether to accept an event, and when it happened. `sides` tells on which side of each fence the phone is. "resume"
+ * events come without `sides`.
+ */
 export function admitEvent(
   handled: readonly HandledEvent[],
   { fence, type, atMs }: { fence: string; type: CrossingType; atMs: number },

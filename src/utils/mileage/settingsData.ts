@@ -26,7 +26,7 @@ export async function ensureMileageStarted(ctx: MileageContext): Promise<Mileage
 
 /**
  * Saves whether the start place is a place of business. `alsoEarlier` also reclassifies this tax year's automatic
- * drives from and to it, unless somebody has confirmed or edited them.
+ * drives from or to the start place, unless somebody has confirmed or edited them.
  */
 export async function saveHomeOffice(
   ctx: MileageContext,

@@ -27,7 +27,7 @@ export interface MileageSummary {
   needMiles: number;
   /** Business trips that wait for somebody to check them */
   heldBusiness: number;
-  /** Business trips that nobody has to check. They count seven days after the drive. */
+  /** Business trips that nobody has to check. They count towards the deduction seven days after the drive. */
   pendingBusiness: number;
   stale: number;
   firstStaleDay: string | null;

@@ -52,7 +52,7 @@ export function countState(trip: TripCountColumns, asOf: string): CountState {
 /** Today in the zone, or on the phone when the zone is unknown */
 export const businessToday = (tz: string): string => getIsoDateInTz(tz, new Date());
 
-/** `ownership` is that of each vehicle by its id, removed ones included. */
+/** `ownership` is by vehicle id, and includes removed vehicles. */
 export const businessLogRule =
   (businessId: string, ownership: Readonly<Record<string, Vehicle['ownership']>>): InLog =>
   ({ vehicle_id, driver_id }) =>

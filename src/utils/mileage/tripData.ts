@@ -92,7 +92,7 @@ export async function searchTrips(ctx: MileageContext, text: string): Promise<Ca
 /** The trips that somebody should look at. `today` is the business's day. */
 export async function loadNeedsYou(ctx: MileageContext, today: string): Promise<CappedTrips> {
   if (!canManageMileage(ctx)) return { rows: [], capped: false };
-  // `recorded_flag` only matters if the recorded distance counts. Other trips with a flag would fill up the list.
+  // `recorded_flag` only matters if `method` is "recorded". Other trips with a flag would fill up the list.
   const isDoubtful =
     'missed_fence.is.true,ever_confirmed_at.not.is.null,and(method.eq.recorded,recorded_flag.not.is.null)';
   // The crew's drives without a vehicle aren't in the log.

@@ -10,7 +10,7 @@ import { readDecimal } from './units';
 const SEARCH_MIN = 2;
 /** The most trips that a search shows, and that each of its queries reads */
 export const SEARCH_CAP = 100;
-/** The most trips that the list of trips to check reads */
+/** The most trips that `loadNeedsYou` reads */
 export const NEEDS_CAP = 200;
 
 export interface CappedTrips {

@@ -82,8 +82,8 @@ async function refuseAutomaticDrive({ businessId }: MileageContext, form: TripDr
 }
 
 /**
- * Saves the user's changes to a trip. If others have also changed the drive, the user chooses between the two
- * versions, which `show` describes. Returns false if they go back to the form. Throws if the trip is gone, and
+ * Saves the user's changes to a trip. If others have also changed the drive, the user chooses between the two versions,
+ * which `show` describes. Returns false if the user goes back to the form. Throws if the trip is gone, and
  * "mileage_duplicate_leg" if a trip added by hand becomes the same drive as an automatic one.
  */
 export async function editTrip(

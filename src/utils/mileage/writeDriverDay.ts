@@ -21,9 +21,8 @@ export interface RebuildOptions {
 }
 
 /**
- * Trips that were added before somebody answered `home_office` keep their `classification`. But a rebuild may have been
- * adding trips at that moment. So if a trip is older than the answer by less than this, it gets the new classification
- * too.
+ * Trips that were added before somebody answered `home_office` keep their `classification`. This doesn't hold for
+ * trips from the last moments before the answer, as a rebuild may still have been adding them.
  */
 const INSERT_MS = 5000;
 

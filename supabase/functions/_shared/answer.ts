@@ -77,7 +77,7 @@ export async function bodyOf<T extends z.ZodType>(
   return data;
 }
 
-/** The body's text, unchanged, as for checking a signature. Refuses one of more than `mostBytes`. */
+/** Returns the body's text unchanged, so that its signature can be checked. Refuses a body of more than `mostBytes`. */
 export async function textOf({ body }: Pick<Request, 'body'>, mostBytes = MOST_BYTES): Promise<string> {
   if (!body) return '';
   const reader = body.getReader();

@@ -74,7 +74,8 @@ export interface ContractMail {
 }
 
 /**
- * Returns false, and changes nothing, if the contract has changed since it was read. The database writes the history.
+ * Returns false, and changes nothing, if the contract has changed since it was read. A database trigger adds the rows
+ * of `contract_events`.
  */
 export async function changeContract(
   server: SupabaseClient,

@@ -19,9 +19,9 @@ export const PLACEMENT_WEIGHTS = {
   k: 12,
   /** Unused, but the app refuses weights without it */
   s: 50,
-  /** Penalty if the stop before the job is nearer to home */
+  /** Penalty if the stop before the job is nearer to home than the job */
   bt: 25,
-  /** Penalty if the stop after the job is farther from home */
+  /** Penalty if the stop after the job is farther from home than the job */
   ob: 25,
   /** Bonus for the client's preferred weekday */
   pd: 15,

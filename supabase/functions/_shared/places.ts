@@ -182,7 +182,7 @@ export const locatePlace = (
 /** Keys for which the older service isn't switched on. */
 const presentOnly = new Set<string>();
 
-/** The older service isn't switched on for this key, or doesn't know the key. Then the present service decides. */
+/** The older service isn't switched on for this key, or doesn't know the key. Then we ask the present service. */
 class NotSwitchedOn extends PlacesRefused {}
 
 async function askEither<Answer>(

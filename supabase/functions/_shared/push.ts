@@ -70,7 +70,8 @@ export async function sendPush(
 }
 
 /**
- * Like `sendPush`, but throws instead of storing the notice for later. Then call it again: a phone shows each id once.
+ * Like `sendPush`, but throws instead of storing the notice for later. After an error, call it again with the same
+ * `id`: a phone shows each id once.
  */
 export async function sendPushOrThrow(
   { server, env }: Pushing,

@@ -11,5 +11,5 @@ interface Request<Row> {
   lt(column: 'id', value: string): Request<Row>;
 }
 
-/** Builds the query anew for each request. It needs an order, and a table with an `id`. */
+/** Builds the query anew for each request. Its table must have an `id`. */
 export type Query<Row> = () => Request<Row>;

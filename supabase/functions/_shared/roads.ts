@@ -20,8 +20,8 @@ export const PROVIDER = 'geoapify';
 const LONGEST_MS = 18_000;
 const KNOWN_FOR_DAYS = 90;
 /**
- * The most requests for new roads that a business may make in a day. Changing the order of a day's jobs can need one
- * too.
+ * The most requests for new roads that a business may make in a day. Even changing the order of a day's jobs can need
+ * such a request.
  */
 const RUNS_A_DAY = 2000;
 
@@ -96,7 +96,7 @@ async function knownRoads(
   return new Map((data as (Leg & Road)[]).map((road) => [keyOf(road), road]));
 }
 
-/** The roads from each stop to the next. One request takes 1000 stops, far more than a run has. */
+/** The roads from each stop to the next. One request takes 1000 stops, far more than a day's route has. */
 async function askProvider(stops: string[], env: Env, signal: AbortSignal): Promise<(Leg & Road)[]> {
   const query = new URLSearchParams({
     waypoints: stops.join('|'),

@@ -96,7 +96,7 @@ const US: TaxConfig = {
 
 const CONFIGS: Record<Country, TaxConfig> = { AU, NZ, GB, CA, US };
 
-/** `percent` replaces the country's own rate. Without a country it doesn't count. */
+/** `percent` replaces the country's own rate. Without a country, `percent` is ignored. */
 export function getTaxConfig(country?: string | null, percent?: number | null): TaxConfig {
   if (!country) return AU;
   const config = CONFIGS[normalizeBusinessCountry(country) ?? 'AU'];

@@ -28,8 +28,8 @@ export interface PortalBusiness {
   name: string;
   phone: string | null;
   /**
-   * Since when the business has been in contact with the client, such as "10 April 2025". It tells businesses of one
-   * name apart.
+   * Since when the business has been in contact with the client, such as "10 April 2025". It distinguishes businesses
+   * with the same name.
    */
   since: string;
   /** The logo's URL. */
@@ -120,7 +120,7 @@ export interface PortalMethod {
   kind: 'card' | 'bank';
   /** "Visa". Null for a bank account, and where it isn't known. */
   brand: string | null;
-  /** Its last digits, where they are known. */
+  /** The last digits of the card's or account's number, where they are known. */
   last4: string | null;
 }
 

@@ -39,8 +39,8 @@ export function signature(
 }
 
 /**
- * Clients can cancel until the cooling-off period ends, even if the business has ended the contract before. By
- * cancelling in time, they owe nothing.
+ * Clients can cancel until the cooling-off period ends, even if the business has ended the contract before. Clients
+ * who cancel in time owe nothing.
  */
 export const canCancel = ({ cancelled_by, cooling_off_ends_at }: Contract): boolean =>
   cancelled_by !== 'client' && !!cooling_off_ends_at && Date.now() < Date.parse(cooling_off_ends_at);

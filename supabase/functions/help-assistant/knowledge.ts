@@ -47,8 +47,8 @@ function isTypo(one: string, other: string): boolean {
 const WORD = 1;
 const PAIR = 0.5;
 /**
- * The score of a word or pair is divided by how often all guides have it, plus this number. So a word that they have
- * only once, perhaps by chance, counts a third: 1 / (1 + 2).
+ * The score of a word or pair is divided by how many times it occurs in all guides together, plus this number. So a
+ * word that occurs only once, perhaps by chance, counts a third: 1 / (1 + 2).
  */
 const CHANCE = 2;
 /**

@@ -17,8 +17,8 @@ import {
   type Session,
 } from './sessions.ts';
 
-// The app waits 150 s for `extract`. There the model gets 100 s, and the look-up of addresses ends after 120 s. The app
-// waits 130 s for `match`. There the look-up of addresses gets 45 s, and the model 70 s.
+// The app waits 150 s for `extract`, in which the model gets 100 s, and the look-up of addresses ends after 120 s.
+// The app waits 130 s for `match`, in which the look-up of addresses gets 45 s, and the model 70 s.
 const READ_UNTIL_MS = 120_000;
 const GEOCODE_IN_CHECK_MS = 45_000;
 const CONFIRM_TRIES = 5;

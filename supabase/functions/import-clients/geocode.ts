@@ -63,7 +63,7 @@ export async function geocoded(
       failures += 1; // The error isn't logged: it can hold the request's address, and so the key.
     }
   });
-  // Uncounts the tries if the service is down, or they would use up the month's addresses.
+  // If the service is down, the tries don't count towards the month's limit.
   if (!places.size) await takeBack();
   if (failures) console.warn('The places service left addresses of an import unanswered');
   const houses = [...records.map(({ place }) => place), ...places.values()].filter((place) => !!place);

@@ -44,5 +44,5 @@ export const hasContact = ({ address, phones, emails }: Entry): boolean =>
 
 export const shownAddress = ({ place, address }: ClientRecord): string => place?.formatted ?? address;
 
-/** The same for a number with and without its country's code. `private.phone_key` does the same. */
+/** Equal for a number with and without its country's code. The database's `private.phone_key` has the same rule. */
 export const phoneKey = (phone: string): string => phone.replace(/\D/g, '').slice(-9);

@@ -4,7 +4,7 @@ export type SourceFormat = 'image' | 'pdf' | 'csv' | 'text';
 
 export interface SentSource {
   format: SourceFormat;
-  /** A data URL in Base64 for pictures and PDFs, else the text. Every picture is called a JPEG. */
+  /** A data URL in Base64 for pictures and PDFs, else the text. The URL says "image/jpeg" for every picture. */
   data: string;
   label: string;
 }

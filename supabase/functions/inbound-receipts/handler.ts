@@ -43,8 +43,8 @@ interface Business {
 }
 
 /**
- * Stores the receipts that businesses forward to their address. After a failure or a long wait the mail service calls
- * again, even during the first call: both write the same rows.
+ * Stores the receipts that businesses forward to their e-mail address for receipts. After a failure or a long wait, the
+ * mail service repeats its call, even while we still handle the first one: both write the same rows.
  */
 export const handler: Handler = async (request, env) => {
   const secret = env('RECEIPTS_WEBHOOK_SECRET');

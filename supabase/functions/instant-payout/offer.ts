@@ -10,7 +10,7 @@ const LEAST_FEE_CENTS = 50;
 /** The processor pays no more at a time. The rest is offered next. */
 const MOST_CENTS = 999_900;
 
-/** What can be paid out at once, to the default destination if that takes instant payouts. */
+/** The instant payout that is possible now. It goes to the default destination if that takes instant payouts. */
 export async function currentOffer(cards: Cards, merchant: Merchant): Promise<PayoutOffer | null> {
   const stripeAccount = merchant.stripe_account_id;
   if (!stripeAccount || !hasProcessor(cards.env)) return null;

@@ -68,7 +68,7 @@ export async function payOut(
       ? refused(error.code ?? 'stripe_error', sentenceOf(error))
       : refused('platform_not_permitted');
   }
-  // If it can't be stored, the next request finds the payout at the processor.
+  // If the answer can't be stored, the next request finds the payout at the processor.
   await storeAnswer(server, claim, answerOf(payout)).catch(() => {});
   return answerOf(payout);
 }

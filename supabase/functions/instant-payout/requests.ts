@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import type { PayoutAnswer, PayoutRequest } from '../_shared/cards/accountWire.ts';
 
-// Each request is stored before the processor is asked. While it has no answer, money may have moved.
+// Each request is stored before the processor is asked. While a request has no answer, its money may have moved.
 
 export interface StoredRequest {
   user_id: string;

@@ -74,7 +74,7 @@ async function withPaymentKnown(cards: Cards, records: DocumentRecords): Promise
   }
 }
 
-/** Whether the client can sign in on our site: by a mailed link, so only if the business has their address. */
+/** Whether the client can sign in on our site, which takes a link that is sent to their e-mail address. */
 async function checkHasPortal({ server }: Cards, { client_id }: Invoice): Promise<boolean> {
   if (!client_id) return false;
   const read = server.from('clients').select('has_portal').eq('id', client_id).maybeSingle();

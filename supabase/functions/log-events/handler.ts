@@ -8,7 +8,7 @@ import { storable } from '../_shared/storable.ts';
 const MOST_BYTES = 512 * 1024;
 const MOST_EVENTS = 100;
 const LONGEST_EVENT = 16 * 1024;
-/** A busy phone sends some 500. Without a session, all phones behind an IP address share this limit. */
+/** A busy phone sends some 500 KB. Without a session, all phones behind an IP address share this limit. */
 const KILOBYTES_A_DAY = 20_000;
 
 const batch = z.object({ events: z.array(z.unknown()).max(MOST_EVENTS) });

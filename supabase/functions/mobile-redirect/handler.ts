@@ -25,7 +25,7 @@ export const handler: Handler = async (request, env) => {
   const cards = { server: serverClient(env), env, deadline: AbortSignal.timeout(PROCESSOR_MS) };
   const setup = await takeSetup(cards.server, query.get('state'));
   const outcome = await finish(cards, setup, query).catch((error: Error) => {
-    // Not its message, which may quote the code that grants the account.
+    // Doesn't log the error's message, which may quote the code that gives access to the account.
     console.error(`An account could not be linked: ${error.constructor.name}`);
     return SETUP_FAILED;
   });

@@ -67,7 +67,7 @@ export class Sheet {
     this.gap(9);
   }
 
-  /** Begins a new page unless so many points are left on this one. */
+  /** Begins a new page if this one has less than `points` left. */
   keep(points: number): void {
     if (this.y - points >= MARGIN) return;
     this.page = this.pdf.addPage(this.paper);

@@ -33,7 +33,7 @@ export interface RemittanceText extends Labelled {
   date: string | null;
 }
 
-/** Far more than 250 payments take. */
+/** Far more characters than a file with 250 payments has. */
 const MOST_CHARACTERS = 200_000;
 
 const DATE =

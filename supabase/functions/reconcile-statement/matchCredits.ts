@@ -236,7 +236,7 @@ async function historyOf({ server, business, region }: Bookkeeper, since: string
   return {
     credits: credits.data,
     recorded: credits.data.filter(({ is_reopened }) => !is_reopened),
-    /** What deposits had paid before the payment was undone, by fingerprint. */
+    /** For each deposit whose payment was undone: its fingerprint, and what it had paid. */
     reopened: new Map(
       credits.data
         .filter(({ is_reopened }) => is_reopened)

@@ -10,7 +10,10 @@ import { hashOf } from '../_shared/siteSession.ts';
 
 /** How long another region may take. The app waits 5 s in all, and two may be asked one after the other. */
 const REGION_MS = 2000;
-/** A phone company's customers may share a network address, and must not keep each other out for long. */
+/**
+ * How many e-mail addresses one network may ask about. A phone company's customers may share a network, and must not
+ * keep each other out for long.
+ */
 const ADDRESSES_AN_HOUR = 100;
 const QUESTION = 'account at';
 
@@ -24,8 +27,8 @@ const Question = z.object({ email: z.string(), byAnyProvider: z.boolean() });
 type Question = z.infer<typeof Question>;
 
 /**
- * Tells the app which region has the account of an e-mail address, and chooses the region of new ones. The app asks the
- * Australian project, which alone records all sign-ups and knows the other projects' URLs.
+ * Tells the app which region has the account of an e-mail address, and chooses the region of new accounts. The app asks
+ * the Australian project, which alone records all sign-ups and knows the other projects' URLs.
  */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
@@ -72,8 +75,8 @@ function projectOf(env: Env, region: Region) {
 }
 
 /**
- * Keeps strangers from trying lists of addresses. The same address counts once, as each phone asks for it at every
- * start.
+ * Keeps strangers from trying lists of e-mail addresses. The same address counts once, as each phone asks about it
+ * whenever the app starts.
  */
 async function countAddress(request: Request, server: SupabaseClient, email: string): Promise<void> {
   const sender = networkOf(request);

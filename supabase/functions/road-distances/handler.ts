@@ -5,7 +5,7 @@ import { drivesBetween } from '../_shared/drives.ts';
 import { roadsAlong, type Place } from '../_shared/roads.ts';
 import { activeMember } from '../_shared/staff.ts';
 
-/** The app draws no more points in one run. */
+/** The app refuses an answer whose roads have more points. */
 const MOST_POINTS = 6000;
 
 const Question = z.object({

@@ -15,7 +15,7 @@ const NOTICE: Push = {
   }),
 };
 
-/** Continues the running frequency changes, and tells the crew of those that have ended. */
+/** Continues the running frequency changes, and tells the crew when a change has ended. */
 export const handler = scheduled(async (run) => {
   await advanceAll(run);
   await tellCrews(run);

@@ -48,7 +48,7 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true, sent });
 };
 
-/** The only notice that a member still gets after the owner has switched them off. */
+/** The only notice that members still get after the owner has deactivated them. */
 const FAREWELL = 'team.scheduleUpdateTitle';
 
 interface Colleague {

@@ -6,7 +6,10 @@ import { documentLetter } from '../_shared/mail/documentLetter.ts';
 import { recordsToMail } from '../_shared/mail/invoiceMail.ts';
 import type { WaitingMail } from '../_shared/mail/waitingMail.ts';
 
-/** The receipt is the paid invoice, with the day and the card. Null if it was dropped, as the invoice isn't paid. */
+/**
+ * The receipt is the paid invoice, with the day and the card. Null if the mail was dropped because the invoice isn't
+ * paid.
+ */
 export async function receiptFor<Mail extends WaitingMail>(
   post: Post,
   mail: Mail,

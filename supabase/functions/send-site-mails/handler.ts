@@ -61,7 +61,7 @@ export const handler = scheduled(async (run) => {
 async function mailLink(post: Post, { id, email, page, language }: AskedLink): Promise<void> {
   const { server, env } = post;
   const key = linkSecretOf(env, id);
-  // Stored first: if the host ends this run here, the next one begins with another link.
+  // Stored before the mail is sent: if this run is cut off, the next one begins with another link.
   await server
     .from('site_keys')
     .update({ hash: hashOf(key), tried_at: new Date() })
@@ -104,8 +104,8 @@ async function mailLink(post: Post, { id, email, page, language }: AskedLink): P
 type Names = Parameters<typeof businessNameOf>[0];
 
 /**
- * The names of the businesses behind the page, as the reader may not know us. Null if there are none. Clients only read
- * of businesses that have written to them.
+ * The names of the businesses that the page is about. The mail gives them, as its reader may not know us. Null if there
+ * are none. Clients get only the names of businesses that have written to them.
  */
 async function namesFor({ server }: Post, page: SitePageName, email: string): Promise<string | null> {
   const { data } = await server

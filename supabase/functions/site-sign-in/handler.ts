@@ -25,7 +25,7 @@ const Body = z.discriminatedUnion('action', [
 
 const Pass = z.object({ email: z.string(), hash: z.string(), expires_at: z.string(), until: z.number() });
 
-/** Signs in clients and accountants, who have no account, by a link to their e-mail address. */
+/** Clients and accountants have no account. They sign in with a link that they get by e-mail. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const body = await bodyOf(request, Body, 4096);
@@ -42,7 +42,7 @@ export const handler: Handler = async (request, env) => {
         most: 15,
         minutes: 24 * 60,
       });
-      // Counted for unknown addresses too, or a refusal would tell them apart.
+      // Counted for unknown addresses too, or a refusal would show that we know the address.
       await limit(server, { kind: 'site_link', subject: `${page} ${email}`, most: 5, minutes: 30 });
       await server
         .rpc('ask_site_link', { p_email: email, p_page: page, p_language: language })

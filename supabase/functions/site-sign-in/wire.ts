@@ -4,7 +4,7 @@
 export type SitePageName = 'portal' | 'accountant';
 
 export type SignInRequest =
-  /** Has a link mailed. The answer is the same for every address. */
+  /** Asks for a link by e-mail. The answer is the same for every address. */
   | { action: 'ask'; email: string; page: SitePageName; language: 'en' | 'es' }
   /** Opens a session with the key in a link. */
   | { action: 'open'; key: string }

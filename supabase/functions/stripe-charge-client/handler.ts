@@ -27,7 +27,7 @@ export const handler: Handler = async (request, env) => {
   // The member has seen another sum.
   if (await renewDraft(server, invoice)) throw refusal('invoice_changed');
 
-  // Card networks fine those who keep trying a declined card.
+  // Whoever keeps trying a declined card is fined by the card networks.
   const budget = { kind: 'charge', subject: invoice.id, most: 10, minutes: 60, code: 'too_many_tries' };
   await limit(server, budget).catch((error: unknown) => {
     throw isRefusal(error, budget.code) ? refusal('too_many_tries') : error;

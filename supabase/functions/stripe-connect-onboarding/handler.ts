@@ -5,7 +5,7 @@ import { beginSetup, returnUrlOf, setupHandler } from '../_shared/cards/accountS
 import type { AccountLinkAnswer } from '../_shared/cards/accountWire.ts';
 import { processorOf } from '../_shared/cards/processor.ts';
 
-/** Returns the address of the processor's pages on which the owner completes the business's card account. */
+/** Returns the URL of the processor's pages on which the owner completes the business's card account. */
 export const handler = setupHandler(async (cards, merchant, request) => {
   const { returnUrl } = await bodyOf(request, z.object({ returnUrl: z.literal(returnUrlOf(cards.env)) }));
   const account = await ensureAccount(cards, merchant);

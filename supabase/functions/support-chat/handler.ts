@@ -123,7 +123,7 @@ async function store(server: SupabaseClient, env: Env, member: Member, sent: Sen
   return stored();
 }
 
-/** Tells the team that a message waits. Its text may be about a business's clients, and stays out of their chat. */
+/** Tells the team's chat that a message waits. Leaves out its text, which may be about a business's clients. */
 async function callTeam(
   server: SupabaseClient,
   env: Env,

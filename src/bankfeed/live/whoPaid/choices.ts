@@ -127,7 +127,7 @@ export function whyKindRefused(
   return exactSplit(paid, ofClient.map(payableOf)) ? 'bankFeed.tipSplitAvailable' : null;
 }
 
-/** The amount is exact, but the payer is known to pay for others. The owner may still choose this invoice. */
+/** The amount is exact, but the payer is known to pay for other clients. The owner may still choose this invoice. */
 export const isOtherPayers = (paid: number, invoice: FeedInvoice, choices: WhoPaidChoices): boolean =>
   !fitsPayer(choices, invoice) && !isTooMuch(paid, invoice) && gapKinds(paid, invoice).length === 0;
 

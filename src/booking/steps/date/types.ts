@@ -13,7 +13,7 @@ export interface StepDateProps extends DaySearch {
   fixedStartTime?: string | null;
   /** Given only if a member is chosen: the days are then scored by that member's run. */
   operators?: readonly CrewOption[];
-  /** Called with the best member for a day that the step itself selects. */
+  /** Called when the step itself selects a day, with the best member for that day. */
   onOperatorRecommended?: (userId: string) => void;
 
   /** The chosen day's run, which the host loads. */

@@ -14,8 +14,8 @@ import { quickAddWeekDays, quickAddWeekIndex, quickAddWeekPicks } from './weeks'
 export type DayChoice = ReturnType<typeof useDayChoice>;
 
 /**
- * The shown week and month, and the chosen day. `showWeek` also selects the week's best day. That day is also selected
- * at first, unless a job is moved, or another day than today is preset.
+ * The shown week and month, and the chosen day. The week's best day is selected whenever `showWeek` is called. It is
+ * also selected when the step opens, unless a job is being moved, or a day other than today is preset.
  */
 export function useDayChoice(props: StepDateProps) {
   const { date, jobId, setDate, onOperatorRecommended } = props;
@@ -74,7 +74,7 @@ export function useDayChoice(props: StepDateProps) {
   };
 }
 
-/** Best first. Only in the first week does an earlier day score better. */
+/** The best day comes first. How soon a day comes affects its score only in the first week. */
 function useBestDays(
   props: StepDateProps,
   days: readonly string[],

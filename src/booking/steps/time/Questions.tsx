@@ -26,7 +26,7 @@ export function AgreedTimeBox(props: AgreedTime & { disabled?: boolean }) {
 
 interface SeriesBoxProps extends SeriesGuard {
   disabled?: boolean;
-  /** If true, another series can't be added after a failed check. */
+  /** If true, another series can't be added until the check for an existing one has succeeded. */
   needsCheck?: boolean;
 }
 

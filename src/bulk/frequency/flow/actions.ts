@@ -44,7 +44,7 @@ export function actionsOf(store: FlowStore, shown: DerivedValues, host: FlowHost
 
     goCheck: () => {
       if (!plan) return;
-      // If a start may have reached the server, its id stays, so that the server recognises a repeated start.
+      // If an earlier request may have reached the server, its id is kept, so that the server recognises a repetition.
       if (!store.marks.mayHaveStarted) store.marks.requestId = newRequestId();
       set({ overAck: false, nthAck: false, actionError: null, step: 'check' });
     },

@@ -11,7 +11,7 @@ export function isNetworkError(failure: unknown): boolean {
   return !/statement timeout/i.test(messageOf(failure)) && isOfflineFailure(failure);
 }
 
-/** Without an answer nobody knows whether the change began, paused or was put back. */
+/** After a network error, nobody knows whether the server has carried out the action. */
 export const failureText = (failure: unknown): string =>
   isNetworkError(failure)
     ? t('changeFrequency.noAnswer')

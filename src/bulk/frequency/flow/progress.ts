@@ -65,7 +65,7 @@ export async function followChange(store: FlowStore, changeId: string): Promise<
 }
 
 async function showResult(store: FlowStore, { change_id, status, changed, not_changed }: FrequencyChange) {
-  // The counts are shown already. This read only adds why some series weren't changed.
+  // The counts are already shown. `refreshChange` adds the reasons why some series weren't changed.
   await refreshChange(store, change_id).catch(() => {});
   logger.logEvent('frequency_change_result', { status, changed, not_changed });
   await awaitNotices(store);

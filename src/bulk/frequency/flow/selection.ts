@@ -6,7 +6,7 @@ export const LAST_CHANGE_CHIP = '__last';
 
 type Keys = ReadonlySet<string>;
 
-/** Whether a chip may tick the series. It leaves out series with items on only some visits. */
+/** Whether a chip may tick the series. Chips leave out series that have items on only some visits. */
 const pickable = (series: Candidate) => !series.blocked && !series.nth_items;
 
 /** The series of a paused change can only be selected to continue it. */

@@ -11,7 +11,7 @@ import type { FlowStore } from './store';
 
 let latestStart: Promise<unknown> = Promise.resolve();
 
-/** A start goes on after its sheet has closed. Wait for its end before showing a change or a draft. */
+/** A change may still be starting after its sheet has closed. Wait for this before showing a change or a draft. */
 export const whenStartEnded = (): Promise<unknown> => latestStart;
 
 /** Starts the checked plan, or resumes the paused change with it. */

@@ -57,7 +57,7 @@ export const pause = (store: FlowStore) =>
     await refreshChange(store, change_id);
   });
 
-/** Plans the waiting series again with today's bookings, for the user to check. */
+/** Plans the waiting series again from the current bookings, for the user to check. */
 export const continueRest = (store: FlowStore) =>
   steer(store, async ({ change_id }) => {
     const [book, detail] = await Promise.all([loadBook(), getChange(change_id)]);

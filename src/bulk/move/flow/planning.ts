@@ -37,7 +37,7 @@ export async function loadDay(
   const ids = seeds.map(({ id }) => id);
   let found: MovableJob[];
   try {
-    // The backend doesn't have the changes that wait on the phone, such as a move to this day. The caller does.
+    // Changes that wait on the phone, such as a move to this day, are in `seeds`, but not in the backend yet.
     const waiting = new Set((await waitingChangesOf(ids)).map(({ entityId }) => entityId));
     const sent = ids.filter((id) => !waiting.has(id));
     found = [

@@ -33,7 +33,7 @@ export async function confirmMove(
     const left = [...plan.left, ...run.left];
     const days =
       choice === 'swap' ? 2 : choice === 'pickDay' ? 1 : new Set(run.moved.map(({ toDate }) => toDate)).size;
-    // A series that can't be rebuilt now stays in the queue.
+    // If a series can't be rebuilt yet, it stays in the queue.
     if (run.seriesQueued) await drainPendingReanchors(businessId).catch(() => {});
     notifyMovedCrew(run.moved);
     logger.logEvent('move_jobs', { entry, choice, moved: run.moved.length, left: left.length, every });

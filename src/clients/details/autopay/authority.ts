@@ -10,7 +10,7 @@ export interface Authority {
   pausedBy: string | null;
   /** AutoPay is set up, and not paused. */
   hasAuthority: boolean;
-  /** The most that may be charged at once. */
+  /** The highest amount for one charge. */
   maxAmount: number | null;
   /** The last charge failed, and AutoPay wasn't set up again since. */
   wasDeclined: boolean;

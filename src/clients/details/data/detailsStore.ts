@@ -76,7 +76,7 @@ export function createDetailsStore(businessId: string, clientId: string) {
       running = null;
       return refetch();
     },
-    /** Loads without a spinner. Never replaces a running load: on a weak signal, none would finish. */
+    /** Loads without a spinner. Never replaces a running load, or no load would finish on a weak signal. */
     poll: (): void => {
       if (clientId && !running) startLoad();
     },

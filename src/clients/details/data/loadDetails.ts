@@ -14,7 +14,7 @@ import type { ClientDetails, SideList } from './types';
 /** Updates the page's data. `change` gets the present data, and returns the fields that change. */
 export type ShowDetails = (change: (held: ClientDetails) => Partial<ClientDetails>) => void;
 
-/** Reads all of `ClientDetails` at once. Data that can't be read stays as it was. Never throws. */
+/** Reads all of `ClientDetails` in parallel. Data that can't be read stays as it was. Never throws. */
 export async function loadDetails(businessId: string, clientId: string, show: ShowDetails): Promise<void> {
   const invoices = canSeeFinances()
     ? orUnread(fetchClientInvoices(businessId, clientId))

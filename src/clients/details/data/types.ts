@@ -28,7 +28,7 @@ export interface ClientDetails {
   /** The business's row, also when a member of the office is signed in. */
   userProfile: Row<'profiles'> | null;
   authority: Authority;
-  /** The further service addresses. */
+  /** The service addresses besides the main one. */
   properties: SideList<ClientProperty>;
   /** Newest first, without quotes. Empty for a member without the finance right. */
   invoices: SideList<ClientInvoice>;

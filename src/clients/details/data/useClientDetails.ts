@@ -22,7 +22,9 @@ export function useClientDetails(clientId: string) {
   return { ...useSyncExternalStore(store.subscribe, store.get), refetch, updateClient, updateAuthority };
 }
 
-/** The client may have paid or set up AutoPay meanwhile, and the card processor reports that seconds later. */
+/**
+ * While the user was away, the client may have paid or set up AutoPay. The card processor reports that seconds later.
+ */
 function pollAfterEachReturn(poll: () => void): () => void {
   let repeat: ReturnType<typeof setInterval> | undefined;
   const stopListening = onAppStateChange((state) => {

@@ -25,7 +25,7 @@ export function InvoicesTab({ page, client }: PageProps) {
   const clientName = client.name ?? '';
   if (loading) return <Loading />;
 
-  // An invoice whose sending broke off is shown as a draft: its work is still to be invoiced.
+  // An invoice whose sending was interrupted is shown as a draft. Its jobs still count as not invoiced.
   const toSend = page.details.jobs.filter(isToInvoice).map(({ invoice_id }) => invoice_id);
   const isCutOff = ({ id, status, last_sent_at }: ClientInvoice) =>
     status === 'sent' && !last_sent_at && toSend.includes(id);

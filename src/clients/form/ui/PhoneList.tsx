@@ -124,7 +124,7 @@ interface ChipProps {
   onPress: () => void;
 }
 
-/** Four fit in a line. The touch area is higher than the chip. */
+/** Four chips fit in a line. The touch area is taller than the chip. */
 function SmallChip({ label, isChosen, ticks, onPress }: ChipProps) {
   const styles = useThemedStyles(makeStyles);
   const { color, backgroundColor } = styles[!isChosen ? 'plain' : ticks ? 'ticked' : 'chosen'];

@@ -100,7 +100,7 @@ interface PickerProps {
   nameOf: (option: number) => string;
   chosen: number | null;
   disabled: boolean;
-  /** Null if the chosen option was tapped. */
+  /** Null if the user taps the option that is already chosen. */
   onPick: (option: number | null) => void;
 }
 

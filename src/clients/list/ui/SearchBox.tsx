@@ -4,7 +4,7 @@ import { t } from '@/i18n/messages';
 
 const PAUSE_MS = 300;
 
-/** Calls `onSearch` only when the typing pauses, so that each key renders nothing but the box. */
+/** Calls `onSearch` only when the typing pauses, so that each keystroke renders only the box. */
 export function SearchBox({ onSearch }: { onSearch: (query: string) => void }) {
   const [text, setText] = useState('');
 

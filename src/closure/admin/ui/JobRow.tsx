@@ -25,7 +25,7 @@ interface Props {
   actions: JobRowActions;
 }
 
-/** Nothing is left to be paid, or the card processor decides. */
+/** Nothing is left to be paid, or the card processor decides whether the job is paid. */
 const NOT_PAYABLE_STATES = [...SETTLED_OR_SETTLING_STATES, 'refunded', 'disputed'] as const;
 
 /** A finished job. Pushed to the right it can be marked paid, to the left deleted. */

@@ -18,7 +18,7 @@ import { type NewShift, sendClockIn, sendClockOut, type Shift, type ShiftEnd } f
 
 const SHIFT_TOAST_MS = 4000;
 
-/** Begins and ends the member's shift. Both show at once, before they are sent or queued. */
+/** Begins and ends the member's shift. The screen shows each clock-in and clock-out before it is sent or queued. */
 export type ShiftClock = ReturnType<typeof createShiftClock>;
 
 export function createShiftClock(store: CrewStore) {

@@ -80,7 +80,7 @@ export function PasswordSheet({ sheets }: { sheets: Sheets }) {
   );
 }
 
-/** Explains a refused password in the same words as for a new member's. */
+/** Explains a refused password in the same words as the form for a new member. */
 function refusalIn(body: unknown): string {
   const { field, key, vars } = mapCreateOperatorError(body);
   if (field === 'password') return t(key, vars);

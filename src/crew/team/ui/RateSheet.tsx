@@ -82,7 +82,7 @@ function RateForm({ member, onSaved }: { member: BusinessMember; onSaved: () => 
   );
 }
 
-/** Asks from when a changed rate counts. Null if the user cancels. */
+/** Asks whether a changed rate applies from today on, or also to past hours. Null if the user cancels. */
 async function whenIn(
   { hourly_rate, past_rates }: BusinessMember,
   next: number | null,

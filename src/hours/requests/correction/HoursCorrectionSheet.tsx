@@ -23,11 +23,11 @@ import {
 interface Props {
   /** The sheet is open while there is a line. */
   line: CorrectedLine | null;
-  /** An earlier proposal for the line that wasn't sent yet. */
+  /** An earlier, unsent proposal for the line. */
   draft?: HoursCorrection;
   zone: string;
   onClose: () => void;
-  /** The sheet stays open when it throws. */
+  /** If `onSave` throws, the sheet stays open. */
   onSave: (line: CorrectedLine, values: HoursCorrection) => Promise<unknown>;
 }
 

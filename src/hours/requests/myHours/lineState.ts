@@ -4,7 +4,7 @@ import { hoursWorkingMinutes } from '../records';
 import type { HoursDraft } from '../store';
 import type { HoursLine, HoursRequest, HoursValues } from '../types';
 
-/** What a member has asked for a line, and whether they may ask again. */
+/** The corrections that a member asks for in one line of their hours, and whether they may ask again. */
 export interface LineState {
   draft?: HoursDraft;
   /** What the owner hasn't decided yet. */

@@ -65,8 +65,8 @@ export async function fetchFutureVisit(
     .limit(MOST_VISITS);
   const [stored, cached] = await Promise.all([dataOf(read, READ_MS), getCachedJobs()]);
   const { rows } = combineSeriesCheckRows(stored, cached, businessId, clientId);
-  // The billed job is left out here, not in the query: the phone's copy may hold it too, and a standalone job's id is
-  // no UUID.
+  // The billed job is left out here, not in the query: the phone's copy of the jobs may hold it too, and the query
+  // would fail with a standalone job's id, which is no UUID.
   const coming = rows.filter((row) => row.id !== billedJobId && (row.scheduled_date ?? '') >= today);
   return resolveFutureVisit(coming, service, propertyId);
 }

@@ -26,7 +26,7 @@ export type WizardStep = 'lineItems' | 'review' | 'delivery' | 'processing' | 'd
 
 export type WizardClient = BilledClient & Partial<Row<'clients'>> & { contracts?: ContractForPrice[] };
 
-/** What is invoiced. Of a real job, `id` and `invoice_id` are enough: the wizard reads its row. */
+/** What is invoiced. If it has a row in `jobs`, `id` and `invoice_id` are enough: the wizard reads the row. */
 export type WizardJob = Omit<JobRow, 'clients' | 'frequency' | 'created_at' | 'updated_at'> & {
   frequency?: string | null;
   updated_at?: string | null;
@@ -179,7 +179,7 @@ export interface ChargeHold {
 export interface WizardProcessing extends RunResults {
   allSubStepsDone: boolean;
   hasFailedSubSteps: boolean;
-  /** Asks to confirm a charge, then starts the run without waiting for it. Does nothing until the data are ready. */
+  /** Starts a run without waiting for its end. Asks the user before a charge. Does nothing until the data are ready. */
   handleDeliverySelect: (delivery: DeliveryMode, options?: DeliveryOptions) => Promise<ChargeHold | null>;
   /** Starts a charge above the AutoPay limit if the user confirms it. Returns whether they did. */
   confirmWhaleCharge: () => Promise<boolean>;

@@ -29,7 +29,7 @@ export function fetchAppendInvoice(invoiceId: string) {
 export const fetchSavedInvoice = (invoiceId: string): Promise<Invoice> =>
   dataOf(getClient().from('invoices').select('*').eq('id', invoiceId).single(), CALL_MS);
 
-/** The client's saved card or bank account, if its AutoPay is active. */
+/** The client's saved card or bank account, if AutoPay is active for it. */
 export async function fetchAuthority(businessId: string, clientId: string) {
   try {
     return await dataOf(

@@ -10,7 +10,7 @@ import type { DeliveryMode } from '../../types';
 export interface UnsavedDetails {
   /** What the bank's fields held before they were edited. Null while they are unedited. */
   bankBefore: BankDetails | null;
-  /** The edited methods of the payment instructions. */
+  /** Only the payment methods that were edited. */
   howToPayChanges: PaymentInstructions | null;
 }
 

@@ -25,7 +25,7 @@ export const ViewerButton = ({ icon, label, color = dark.white, busy, disabled =
 );
 
 const SIZE = 48;
-/** The background for buttons and texts over a picture, which may be as light as the sky. */
+/** A dark background for buttons and texts over a picture, as the picture may be light. */
 export const OVER_PICTURE = 'rgba(0, 0, 0, 0.7)';
 
 const styles = StyleSheet.create({

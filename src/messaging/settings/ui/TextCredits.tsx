@@ -80,7 +80,7 @@ function MoreCredits({ isOffered }: { isOffered: boolean }) {
   );
 }
 
-/** Unmounted while the app is in the background, so the button isn't busy when the user returns. */
+/** `MoreCredits` removes the button while the app is in the background, so it isn't busy when the user returns. */
 function BuyButton({ onFailure }: { onFailure: (message: string) => void }) {
   const texts = useTextStyles();
   const [isOpening, whileOpening] = useBusy();

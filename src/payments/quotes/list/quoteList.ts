@@ -52,7 +52,7 @@ export const groupQuotes = ({ quotes, bookings }: QuoteList) =>
     data: quotes.filter((quote) => groupOf(quote, bookings.get(quote.id)) === key),
   })).filter(({ data }) => data.length > 0);
 
-/** Null once nothing is left to follow up: its work is done, or it was paid. */
+/** Null if the quote's work is done, or the quote was paid: nothing is left to follow up. */
 function groupOf(quote: ListedQuote, booking?: QuoteBooking): QuoteGroup | null {
   if (canBookQuote(quote)) return booking?.state === 'done' ? null : 'accepted';
   if (quote.status === 'sent') return 'pending';

@@ -54,8 +54,8 @@ export async function fetchQuoteList(businessId: string): Promise<FoundQuotes> {
 }
 
 /**
- * `quotes` includes season offers only if their terms are damaged. Returns the ids of those that can't be booked again,
- * as their season is already booked or stopped.
+ * Returns the ids of the season offers that can't be booked again, as their season is already booked or stopped. Of all
+ * season offers, `quotes` holds only those with damaged terms.
  */
 async function fetchOffersNeedingReview(businessId: string, quotes: ListedQuote[]) {
   const ids = quotes.filter((quote) => quote.accepted_at && isSeasonOffer(quote)).map(({ id }) => id);

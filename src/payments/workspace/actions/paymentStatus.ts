@@ -94,7 +94,7 @@ async function reopen(row: InvoiceHistoryRow, target: OpenStatus): Promise<Refus
   const invoiceStatus = target === 'invoiced' ? 'sent' : reopenedInvoiceStatus(row.invoice);
   const isShownPaid = row.payment_status === 'paid';
 
-  // Another phone may have marked the invoice as paid, even if the list shows the visit as unpaid.
+  // Also reopens the invoice of a visit that is shown as unpaid: another phone may have marked the invoice as paid.
   if (invoiceId && (isShownPaid || !row._invoiceId)) {
     try {
       const outcome = await reopenInvoice(invoiceId, invoiceStatus);
@@ -107,7 +107,7 @@ async function reopen(row: InvoiceHistoryRow, target: OpenStatus): Promise<Refus
   if (invoiceId) {
     const isMoved = await moveOpenInvoice(invoiceId, invoiceStatus).catch(() => null);
     if (isMoved === null) return ['invoices.syncError', t('invoices.couldNotUpdateInvoiceStatus')];
-    // The user can mark a visit as owed ("invoiced") even if its invoice is void, so that isn't refused here.
+    // A visit can be marked as owed ("invoiced") even if its invoice is void.
     if (!isMoved && (row._invoiceId || target === 'unpaid')) return alreadyLocked();
     if (row._invoiceId) return null;
   }

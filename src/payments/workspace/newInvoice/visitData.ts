@@ -49,7 +49,7 @@ export async function fetchInvoiceVisits(businessId: string, clientId: string): 
   return rankInvoiceVisits(visits.flat(), now.toInstant().toString(), tzid, balances);
 }
 
-/** Throws if the answer is incomplete or invalid. Otherwise, a prepaid visit could be offered for an invoice. */
+/** Throws if the answer is incomplete or invalid, so that no prepaid visit is offered for an invoice. */
 async function fetchBalances(ofClient: { user_id: string; client_id: string }) {
   const read = getClient()
     .from('prepaid_balances')

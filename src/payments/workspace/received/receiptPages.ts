@@ -17,7 +17,7 @@ export interface PaymentReceiptPage {
 const unread = (): ReceiptStream[] =>
   KINDS.map((kind) => ({ kind, cursor: null, buffer: [], exhausted: false }));
 
-/** Reads until the stream has its next receipt, or has ended. Only then can the newest of all streams be found. */
+/** Reads until the stream has its next receipt, or has ended. Only then can the streams' newest receipt be found. */
 async function withNextReceipt(businessId: string, stream: ReceiptStream): Promise<ReceiptStream> {
   while (stream.buffer.length === 0 && !stream.exhausted) stream = await refill(businessId, stream);
   return stream;

@@ -93,7 +93,7 @@ function InvoiceList({ workspace }: { workspace: Workspace }) {
         )
       }
       ListFooterComponent={<ListEnd {...history} />}
-      // After a failure only the button loads more, or a phone without signal would try at every scroll.
+      // After a failure, only the button loads more, so that a phone without signal doesn't try at every scroll.
       onEndReached={() => void (isStale || history.pageLoadFailed || history.loadMore())}
       onEndReachedThreshold={0.3}
       refreshControl={

@@ -109,8 +109,8 @@ export function CardMenu({ card, sheets, clientId }: Props & { clientId: string 
 }
 
 /**
- * Whether the server can send the "On my way" text. It uses the client's own number, so jobs at a further property are
- * left out: these may have another number.
+ * Whether the server can send the "On my way" text. The server texts the client's own number. Jobs at another of the
+ * client's properties are left out, as that property may have its own number.
  */
 function useCanSendOnMyWay({ item, crew }: Card): boolean {
   const isWanted = SERVER_SMS_ENABLED && !crew && item.status === 'pending' && !!item.phone;

@@ -30,13 +30,13 @@ interface Props {
   jobId: string;
   /** The arrival time: "09:15 - 09:30" */
   eta?: string | null;
-  /** Opens the phone's own messaging app instead. */
+  /** Hands the text to the user, to send it from their phone. */
   onOpenMessages: () => void;
 }
 
 const RETRY_MS = 3000;
 
-/** Has the backend text a client that we are on our way. */
+/** Previews the "On my way" text to a client, and sends it through the backend. */
 export function OnMyWaySheet(props: Props) {
   const { visible, onClose, clientId, jobId, eta } = props;
   useLanguage();

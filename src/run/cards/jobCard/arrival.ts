@@ -54,8 +54,8 @@ export function arrivalOf(
 }
 
 /**
- * For a job of today, replaces the listed time by the earliest possible arrival. The listed time may be later, so that
- * no gap is left before the next appointment. If the crew is late, it may be past.
+ * For a job of today, replaces the listed time by the earliest possible arrival. The listed time may be later, to avoid
+ * a gap before the next appointment. If the crew is late, the listed time may have passed already.
  */
 export function withEarliestArrival(job: RunJob): RunJob {
   const { soonest_min, travel_time: drive = -Infinity } = job;

@@ -107,7 +107,7 @@ const styles = StyleSheet.create({
     borderRadius: Radius.sm,
   },
   text: { flexShrink: 1, ...boldText(14) },
-  // As high as a thumb needs, without pushing the tags around it apart.
+  // High enough for a thumb. The negative margin keeps the row of tags from growing.
   target: { minHeight: 48, marginVertical: -11, justifyContent: 'center', zIndex: 1 },
   warning: boldText(14),
 });

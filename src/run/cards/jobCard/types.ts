@@ -63,7 +63,7 @@ export interface JobCardCallbacks {
   /** The host's own menu for a closed job, in place of the card's. */
   onOpenMenu?: () => void;
   onMarkPaid?: () => void;
-  /** Called when the requested options are open. */
+  /** Called when the card has opened its options for `openOptionsRequest`. */
   onOptionsOpened?: () => void;
 }
 
@@ -84,7 +84,7 @@ export interface JobCardProps extends JobCardCallbacks {
   isActive?: boolean;
   /** Leaves out notes, photos and most controls. */
   compact?: boolean;
-  /** For the photo mark of the smaller sizes. */
+  /** For the photo mark on cards of the smaller sizes. */
   photoCount?: number;
   /** The host's clock in milliseconds. A running timer shows a new time only when this changes. */
   nowTick?: number;

@@ -16,7 +16,7 @@ export function useMainAction(card: Card): MainAction {
   const [isCharging, whileCharging] = useBusy();
 
   async function handleChargePress(): Promise<void> {
-    // The host tells the user if it fails.
+    // If the charge fails, the host tells the user.
     if (onCompleteCharge) await whileCharging(async () => onCompleteCharge()).catch(() => {});
   }
 

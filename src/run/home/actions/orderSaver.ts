@@ -95,8 +95,7 @@ export function createOrderSaver(store: DayStore) {
 }
 
 function showOrder(store: DayStore, jobs: HomeJob[]): DayOrder {
-  // The user may have switched to another day since they confirmed the new order. Start times that they locked are
-  // saved before it.
+  // The user may have switched to another day since they confirmed the new order.
   const viewed = store.get().day;
   const isViewed = jobs.some((job) => job.scheduled_date === viewed);
   const day = isViewed ? viewed : (jobs[0]?.scheduled_date ?? viewed);

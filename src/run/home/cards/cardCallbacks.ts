@@ -18,7 +18,7 @@ export interface CardActions {
   reviewTimes: (job: HomeJob) => unknown;
 }
 
-/** Returns the screen's latest values at the tap, so that a job's callbacks can stay the same. */
+/** Returns the screen's latest values. A job's callbacks call this at each tap, so they can stay the same. */
 export type CurrentHome = () => HomeScope & CardActions;
 
 type Home = ReturnType<CurrentHome>;

@@ -78,7 +78,7 @@ export async function reopenVisit(
   });
 }
 
-/** Stops that were paid meanwhile stay as they are, also those paid with a prepaid visit. */
+/** Leaves out stops that are paid by now. Unlike `reopenVisit`, it also leaves out those paid with a prepaid visit. */
 export async function reopenStops(
   businessId: string,
   stops: (Times & { id: string })[],

@@ -64,7 +64,7 @@ export function createDayStore(day: string) {
     subscribe,
     findJob: (id: string) => state.jobs.find((job) => job.id === id),
 
-    /** Shows the viewed day's jobs among those that were fetched or cached. */
+    /** Of the jobs that were fetched or cached, shows those of the viewed day. */
     showJobs(read: HomeJob[], jobsDay: string | null): void {
       const all = changes.layOver(read);
       const range = today();

@@ -63,7 +63,7 @@ export function useHomeData(dateKey = getBusinessToday()): HomeData {
   const state = useSyncExternalStore(store.subscribe, store.get);
   const actions = useHomeDataActions({ store, orders, reload: loader.reload });
 
-  // A layout effect runs before the screen's own effects, which may reload or tap.
+  // Layout effects run before the screen's own effects, which may reload the day.
   useLayoutEffect(() => loader.open(), [loader]);
   useLayoutEffect(() => loader.view(dateKey), [loader, dateKey]);
   useZoneSetup(store, state.profile);

@@ -22,7 +22,7 @@ interface Props {
   deleteJobFromRun: (jobId: string) => unknown;
 }
 
-/** The two sheets for a job's invoice: what to do about it, or a look at one that is paid. */
+/** The sheet with the actions for a job's invoice, and the sheet for an invoice that is paid. */
 export function InvoiceSheets({
   scope,
   actions,

@@ -100,7 +100,7 @@ function useReordering({ data, day, toasts }: HomeScope) {
     else setOpened(data.rawJobs);
   }
 
-  /** The whole day in its new order. Others may have sorted some of it since it was loaded. */
+  /** The whole day in its new order. Somebody else may have moved jobs since the day was loaded. */
   async function withStoredOrder(ordered: readonly HomeJob[]): Promise<HomeJob[]> {
     const shown = [...(opened ?? data.rawJobs)].sort(compareRunOrder);
     const stored = await withTimeout(fetchDayOrder(getCachedBusinessId() ?? '', day), READ_MS).catch(

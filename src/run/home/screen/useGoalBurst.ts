@@ -7,8 +7,7 @@ export function useGoalBurst({ data, day, isToday, filter, toasts }: HomeScope, 
   const { userProfile, hasDayJobs, dailyRevenueGoal: goal } = data;
   const { triggerConfetti, showToast, showConfetti, toastMessage } = toasts;
   const key = `${userProfile?.id ?? 'anon'}:${day}:earnedGoal`;
-  // The goal counts as just reached only while `view` stays the same. The first load changes `view`: if its jobs reach
-  // the goal, they were finished earlier.
+  // Celebrates only while `view` stays the same. The first load changes `view`, as it can bring jobs finished earlier.
   const view = userProfile && hasDayJobs ? `${key}:${filter}:${goal}:${data.loadCount > 0}` : null;
   const isReached = goal > 0 && earned >= goal;
   const seen = useRef({ view, isReached });

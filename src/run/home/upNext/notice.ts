@@ -120,8 +120,8 @@ async function showNextJob(
   isSuperseded: () => boolean,
 ): Promise<UpNextOutcome> {
   const jobs = getJobs().map(toUpNextCandidate);
-  // If a newer call takes over, the completed jobs are put back into `waiting` for it. If `clearUpNext` has replaced
-  // `completions` by then, nobody reads `waiting` any more, and the jobs are forgotten.
+  // If a newer call takes over, the completed jobs are put back for it: `waiting` is the same list as `completions`. If
+  // `clearUpNext` has started a new list by then, the jobs are forgotten.
   const waiting = completions;
   const completedJobIds = waiting.splice(0);
   const plan = planUpNext({

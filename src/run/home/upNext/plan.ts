@@ -27,7 +27,7 @@ interface UpNextText {
   body: string;
 }
 
-/** The notice that is shown. If an earlier start of the app has left it, its job and text are unknown. */
+/** The notice that is shown. If it is from an earlier start of the app, its job and text are unknown. */
 export interface ShownUpNext {
   jobId: string | null;
   body: string | null;

@@ -73,7 +73,7 @@ export function ContractPage({ query }: { query: URLSearchParams }) {
               />
             </>
           ) : (
-            // Repeated here, as the banner is far above after a tap on "Accept".
+            // Also shown here: after a tap on "Accept", the banner is far up the page.
             <Text style={paperStyles.boldBody}>
               {(page.standing !== 'signed' && signatureText(page)) || standing.text}
             </Text>

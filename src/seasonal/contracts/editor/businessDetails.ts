@@ -6,13 +6,13 @@ import type { ContractParty } from '../../../../supabase/functions/_shared/contr
 
 export interface BusinessDetails {
   party: ContractParty;
-  /** The settings that decide the tax on its invoices. */
+  /** The settings that decide the tax on the business's invoices. */
   taxes: FinancialsProfile;
 }
 
 /**
- * First asks for missing tax settings, as the contract names a price. Null if the user goes back, or has closed the
- * editor.
+ * The business's details for a contract. Asks the user for missing tax settings. Null if the user goes back, or has
+ * closed the editor.
  */
 export async function prepareBusinessDetails(
   isForOffer: boolean,

@@ -37,7 +37,7 @@ export function templateProblem(terms: TemplateTerms, plan: ContractPlanSeed | n
   return mismatches.length ? contractFailureText({ ok: false, code: 'plan_mismatch', mismatches }) : '';
 }
 
-/** What the business must first add in its settings. Tell it early, as leaving the editor loses what was typed. */
+/** What the business must first add in its settings. Show this early, as leaving the editor loses what was typed. */
 export function businessProblem(terms: UploadTerms): string {
   const problem = validateUploadTerms(terms).find((code) => code.startsWith('business_'));
   return problem ? t(PROBLEM_KEYS[problem]) : '';

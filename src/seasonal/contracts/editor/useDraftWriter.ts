@@ -14,7 +14,7 @@ import { bytesOfBase64 } from './pdf';
 
 type Pdf = Pick<NewUploadDraft, 'base64Pdf' | 'fileName'>;
 
-/** A new draft has its id before it is saved, so that a second try finds it if an answer was lost. */
+/** A new draft gets its id before it is saved. If an answer is lost, the next try finds the draft by that id. */
 const nextDraft = () => ({ id: randomUuid(), tries: [] as DraftChanges[] });
 
 /** Saves the open editor's draft: creates it first, then changes it. */

@@ -13,7 +13,7 @@ interface Props {
   contracts: Contract[];
   /** The client's season, or its offer. */
   plan: ContractPlanSeed | null;
-  /** Used if the contract names no state. */
+  /** The state in the client's details, such as "OH". Used if the contract names none. */
   clientState?: string | null;
   /** Missing if there is no AutoPay to pause. */
   onPauseAutoPay?: () => Promise<void>;

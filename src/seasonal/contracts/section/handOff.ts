@@ -62,7 +62,7 @@ const askWhetherItWent = (recipient: Recipient): Promise<boolean> =>
     cancelText: t('contracts.didTextGoNo'),
   });
 
-/** Tells the user what became of the contract's e-mail, and opens a text or the share sheet, if chosen. */
+/** Tells the user what became of the contract's e-mail. If chosen, opens a text message or the share sheet. */
 export async function inviteClient(
   contract: Contract,
   recipient: Recipient,

@@ -63,7 +63,7 @@ export function Cancellation({ contract }: Props) {
   );
 }
 
-/** The client's state decides how long a refund may take. */
+/** The law of the client's state decides how long a refund may take. */
 const refundsInCalendarDays = ({ terms }: Contract): boolean =>
   stateContractRule(terms?.client?.state).refundCalendarDays !== null;
 

@@ -3,7 +3,7 @@ import { ScheduleSection } from '../../sections';
 import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { useWeekForm } from '../useWeekForm';
 
-/** How runs are planned, and which app leads to the stops. */
+/** How routes are planned, and which app leads to the stops. */
 export function RoutesView() {
   const week = useWeekForm();
   return (

@@ -12,7 +12,7 @@ import { isRecorderOptedIn, recorderStatus } from './gate';
 import { hasRecorderSession } from './session';
 
 const ArmRecord = z.object({
-  /** The business's day for which the recorder is armed. The first report of a later day changes it. */
+  /** The business's day for which the recorder is armed. Moves on with the phone's first report on a later day. */
   date: z.string(),
   tz: z.string(),
   /** Whether the business counts in kilometres */
@@ -30,12 +30,12 @@ export const storeArm = (arm: ArmRecord): Promise<void> => storage.set(RECORDER_
 /** Whether the recorder was armed for the signed-in owner */
 export const isOwnArm = ({ owner }: ArmRecord): boolean => isSameOwner(owner ?? null, currentRecorderOwner());
 
-/** The day to which an instant belongs while the recorder is armed, else null. Call it in the recorder's lock. */
+/** Returns an instant's day, or null if the recorder isn't armed for that day. Call it in the recorder's lock. */
 export async function armedFor(instant: number): Promise<string | null> {
   const arm = await readArm();
   if (!arm || !isOwnArm(arm)) return null;
   const day = armedDayFor(arm, instant);
-  // If that fails, the next report stores the new day.
+  // If the new day can't be stored now, the next report stores it.
   if (day?.rolled) await storeArm({ ...arm, date: day.date }).catch(() => {});
   return day?.date ?? null;
 }

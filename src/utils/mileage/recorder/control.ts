@@ -145,8 +145,8 @@ export async function prepareRecorderForeground(): Promise<void> {
 }
 
 async function startNativeTasks(): Promise<void> {
-  // The keeper task shows a notice. If the recording shows one too, stop it: `startRecording` starts it again without a
-  // notice.
+  // The keeper task shows a notice. If the recording shows one too, stop the recording: `startRecording` starts it
+  // again without a notice.
   if ((await locationUpdates?.running(RECORDER_TASK))?.hasNotice) await stopRecording();
   if (getAppState() !== 'active') return;
   await startKeeper();

@@ -18,8 +18,8 @@ import {
 import type { HandledEvent, Side } from '../recorderRules';
 import { recordedLegFrom, storeLegs } from './recordedLegs';
 
-// The recorder's state between two reports of the phone. A change stores its new legs and stops first, and the state
-// last. If the app is killed in between and computes the change again, no leg or stop is stored twice.
+// The recorder's state between two reports of the phone. A change first stores its new stops and legs, then the state.
+// If the app is killed in between and computes the change again, no leg or stop is stored twice.
 
 const Crossing = z.object({ fence: z.string(), type: z.enum(['enter', 'exit']), at: z.number() });
 

@@ -127,7 +127,7 @@ async function complete(banks: Banks, { session_id = '' }: Body): Promise<object
   return { connections: await listOf(banks), added };
 }
 
-/** Updates accounts that were linked, or lost their access, unnoticed by the app. */
+/** Updates accounts that were linked or lost their access without the app noticing. */
 async function reconcile(banks: Banks): Promise<object> {
   const holder = await holderOf(banks);
   if (!holder) return { reconciled: true, repaired: 0, connections: await listOf(banks) };

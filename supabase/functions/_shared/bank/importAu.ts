@@ -98,7 +98,7 @@ export function auBanks({ env, deadline }: Pick<Cards, 'env' | 'deadline'>): Ban
       const sized = { ...query, ...cursor, 'page[size]': String(PAGE_SIZE) };
       const { transactions, links } = Page.parse(await call('GET', '/v1/banking/transactions', sized));
       yield transactions;
-      // Only the link's cursor is used: an address from outside is never called.
+      // Takes only the cursor from the link, so that we never call a URL from outside.
       const next = transactions.length && links?.next ? links.next.split('?')[1] : undefined;
       after = next && new URLSearchParams(next).get('page[after]');
     }
@@ -165,7 +165,7 @@ export function auBanks({ env, deadline }: Pick<Cards, 'env' | 'deadline'>): Ban
         yield found.map((line) => lineOf(line, owner));
     },
 
-    /** The provider fetches new lines by itself. Only the balance can be requested at once. */
+    /** Requests only the balances, as the provider fetches new lines by itself. */
     async askBank(holder, accounts) {
       try {
         const asked = accounts.map((account_id) =>

@@ -64,7 +64,7 @@ export async function ensureHolder(banks: Banks, service: BankService): Promise<
   if (known) return known;
   const { server, owner, country } = banks;
   const holder = { user_id: owner.id, country, holder_ref: await service.addHolder(owner) };
-  // Another phone may have begun at the same moment: the first one counts.
+  // Another phone may have registered the business at the same moment. The id that was stored first is kept.
   await server.from('bank_holders').upsert(holder, { ignoreDuplicates: true }).throwOnError();
   return (await holderOf(banks))!;
 }

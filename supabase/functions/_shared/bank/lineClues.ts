@@ -154,7 +154,7 @@ export function cluesOf(line: FeedLine, books: Books) {
           (numbers.includes(paid.number!) || payerClients.includes(paid.clientId!) || identifies(paid)),
       ),
 
-    /** The line names clients, but only others owe its amount. */
+    /** The line names clients, but only other clients owe its amount. */
     isOthers: () => {
       if (!exact.length) return false;
       const payers = payerClients.length ? payerClients : (clientsIn?.(description) ?? []);

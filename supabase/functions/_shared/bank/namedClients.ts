@@ -32,8 +32,8 @@ export interface PlacedClient {
 
 export type Client = NamedClient & { id: string };
 /**
- * Returns the payer's `remembered` clients, or else those whom the text names. With a client's phone or address in the
- * text, only the text counts.
+ * Returns the payer's `remembered` clients, or else the clients whom the text names. If the text has a client's phone
+ * or address, `remembered` is ignored.
  */
 export type ClientFinder = (description: string, remembered?: string[]) => Client[];
 
@@ -99,7 +99,7 @@ function clientFinder(clients: Client[], clientsAt: ReturnType<typeof placeFinde
     const named = known.filter((one) => alike.has(one) && matchesClient(description, one.names));
     return named.length > MOST_NAMED ? [] : named.map(({ client }) => client.id);
   }
-  // Kept, as each step of the matching asks for the same texts again.
+  // Each step of the matching looks up the same texts again.
   const answers = new Map<string, string[]>();
   return (description, remembered = []) => {
     const named = answers.get(description) ?? find(description);

@@ -12,7 +12,7 @@ const UNREAD_SHOWN = 20;
 /** The status of money that hasn't moved, or has come back. */
 const NOT_BOOKED =
   /^(?:pending|waiting|processing|scheduled|upcoming|on hold|failed|declined|denied|rejected|expired|cancell?ed|reverted|reversed|returned)$/i;
-/** The text of a balance that stands among the payments. Clients write "closing balance for lawns" too. */
+/** The text of a balance among the payments, but not a client's text such as "closing balance for lawns". */
 const BALANCE =
   /^(?:(?:opening|closing|beginning|ending) balance(?: as of)?[^a-z]*|balance (?:brought|carried) forward)$/i;
 /**
@@ -120,7 +120,8 @@ export function readStatementCsv(
 /** Banks with accounts in several currencies add a column for the currency. */
 function checkCurrency(titles: string[], payments: string[][], moneyCols: number[], own: string): void {
   const column = titles.findIndex((title) => /^currency$/i.test(title));
-  // Amounts from "Total (AUD)" are in our currency. The currency column then says what a shop abroad was paid in.
+  // In a column such as "Total (AUD)", the amounts are in the business's currency. The currency column may then have
+  // the currency of a purchase abroad.
   const isOwn = moneyCols.some((at) => titles[at]?.toLowerCase().includes(`(${own})`));
   const isOther = (code = '') => /^[a-z]{3}$/i.test(code) && code.toLowerCase() !== own;
   if (!isOwn && payments.some((cells) => isOther(cells[column])))

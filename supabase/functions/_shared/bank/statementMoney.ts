@@ -94,9 +94,9 @@ export function moneyIn(titles: string[], payments: Cells[], columns: number[]):
       .filter(({ grows, shrinks }) => grows + shrinks >= MOST),
   );
   const hasOut = ({ centsIn }: Reading) => sample.some((cells) => centsIn(cells) < 0);
-  // Titles of columns, or words such as "CR", can tell money in from money out (`isTold`). They are trusted even if the
-  // balance falls when money comes in, as an overdrawn balance may have no minus. But if the balance falls with some
-  // incoming payments and rises with others, a word such as "CR" belongs to the balance, not to the amount.
+  // If titles or words such as "CR" tell money in from money out (`isTold`), we trust them. The balance may still seem
+  // to fall when money comes in, as an overdrawn balance may have no minus. But if it falls with only some incoming
+  // payments, a word such as "CR" belongs to the balance, not to the amount.
   const proven =
     proofs.find(
       ({ isTold, columns: { length }, grows, shrinks }) => isTold && (length > 1 || !grows || !shrinks),
@@ -185,7 +185,7 @@ function likeliest(
   const payments = full.filter((column) => likelihoodOf(titles[column]) >= 0);
   const exact = payments.filter((column) => hasDecimals(filled(column)));
   const likely = exact.length ? exact : payments;
-  // Without titles, the balance comes last.
+  // Without titles, the first of these columns is taken, as the balance comes last.
   if (!titles.length || likelihoodOf(titles[likely[0] ?? -1]) > 0) return likely[0];
   const total = (column: number) => filled(column).reduce((sum, cell) => sum + Math.abs(centsOf(cell)), 0);
   return likely.sort((a, b) => total(b) - total(a))[0];

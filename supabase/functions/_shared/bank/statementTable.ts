@@ -96,7 +96,7 @@ function recordsOf(text: string): string[] {
   return [...records, ...open].filter((record) => record.trim());
 }
 
-/** Only a quotation mark at its start opens a cell. Others may mean inches. */
+/** A quotation mark opens a quoted cell only at the cell's start. Elsewhere, it may mean inches. */
 function endsQuoted(line: string, wasQuoted: boolean): boolean {
   let isQuoted = wasQuoted;
   let canOpen = true;

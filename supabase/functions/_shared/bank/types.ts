@@ -282,7 +282,7 @@ export interface MatchCandidate {
   preselect?: boolean;
   remembered?: SettleChoice;
   short?: ShortPayment;
-  /** How much more than the invoice asks for was paid. It becomes a line of the invoice. */
+  /** What was paid on top of the invoice's amount. It becomes a line of the invoice. */
   tipCents?: number;
   /** A visit that isn't paid yet. */
   job?: { id: string; date: string; service: string; cents: number };

@@ -59,8 +59,7 @@ export async function collectInvoices(run: Run): Promise<void> {
       const outcomes = await Promise.all(claimed.map((work) => settle(run, work)));
       const isHeldUp = !outcomes.some((outcome) => outcome === 'done' || outcome === 'refused');
       // If all claimed mails have to wait, the mail service may be down. Invoices that also go as a text message don't
-      // show this. They are claimed even if their business may send no more mails today, and then their mail waits
-      // because of that limit.
+      // show this: their mail may be waiting because of the business's daily limit.
       p_is_mail_out ||= isHeldUp && claimed.some(({ way }) => way !== 'charge' && !TEXTED.includes(way));
       await run.server.rpc('note_queue', {
         p_name: p_charges ? 'charge' : 'mail',

@@ -61,8 +61,8 @@ export function whyMayNotCharge({ role, can_autopay }: Membership): RefusalCode 
 }
 
 /**
- * Charges an invoice's total to its client's saved card or bank account, at most once. The caller has checked who
- * asks. If it throws, nothing was charged.
+ * Charges an invoice's total to its client's saved card or bank account, at most once. Doesn't check who asked for the
+ * charge. If this function throws, nothing was charged.
  */
 export async function chargeInvoice(given: Cards, invoice: PayableInvoice): Promise<ChargeAnswer> {
   try {

@@ -13,10 +13,7 @@ export const payUrlOf = (env: Env, shareToken: string): string =>
 export const viewUrlOf = (env: Env, shareToken: string): string =>
   `${env('SITE_URL')}/invoice?t=${encodeURIComponent(shareToken)}`;
 
-/**
- * This page is on our site, as the hosted service lets no function serve HTML, and phones show plain text in tiny
- * letters.
- */
+/** This page is on our site, as the hosted service doesn't let functions serve HTML. */
 export const autopayPageUrl = (env: Env, outcome: AutopayOutcome, hasPortal: boolean): string =>
   `${env('SITE_URL')}/autopay?outcome=${outcome}${hasPortal ? '&portal=1' : ''}`;
 

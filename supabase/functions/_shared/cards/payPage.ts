@@ -52,8 +52,8 @@ export async function openPayPage(cards: Cards, invoice: PayableInvoice): Promis
 }
 
 /**
- * A pay page shows one total for all methods. If it includes a fee, the page offers only the methods with this fee,
- * cards or bank debits: otherwise the business would pay the difference.
+ * A pay page shows one total for all methods. If the total includes a fee, the page offers either cards or bank debits,
+ * as their fees differ.
  */
 async function methodsFor({ server }: Cards, invoice: PayableInvoice, merchant: Merchant) {
   const methods = methodsOf(merchant);

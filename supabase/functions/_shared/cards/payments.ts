@@ -58,7 +58,7 @@ export async function beginPayment(
   return false;
 }
 
-/** Returns the recorded status. It isn't `status` if a newer report was recorded before. */
+/** Returns the status that is recorded now. An outdated `status` is ignored. */
 export async function recordPayment(
   { server }: Cards,
   { intent_id }: PaymentRef,
@@ -161,7 +161,6 @@ export async function makeWayForPayment(
 ): Promise<RefusalCode | null> {
   if (!running) return null;
   const status = await (running.via === 'charge' ? refreshPayment : closePayment)(cards, running);
-  // If the running payment has succeeded, `beginPayment` refuses a new one. Either the invoice is paid now, or the
-  // client has paid a total that has changed since.
+  // If the running payment has succeeded, `beginPayment` refuses a new one.
   return status === 'open' || status === 'settling' ? 'race_condition' : null;
 }

@@ -53,10 +53,9 @@ const NAMING_MANDATE = ['payto', 'acss_debit'];
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
 
 /**
- * The highest single charge that the client allows with a new setup. The limit that the owner has set for the client
- * comes first. `asked` only counts without one, as it may be meant for all clients or come from an older link. The
- * result is always enough for a season's monthly bill. If the owner has set no limit, neither for this client nor for
- * all clients, it is also enough for the dearest visit.
+ * The highest single charge that the client allows with a new setup. `asked` is ignored if the owner has set a limit
+ * for this client. The result is always enough for a season's monthly bill. If the owner has set no limit, neither for
+ * this client nor for all clients, it is also enough for the dearest visit.
  */
 export async function setupLimitCents(
   { server }: Cards,
@@ -259,7 +258,7 @@ export async function endAutopayWithMandate(
   for (const authority of ended) await tellOwner(cards, authority, 'push.autopayEnded');
 }
 
-/** Stops AutoPay for a client who asks for that on our site. If the processor can't be reached, repeat it. */
+/** Stops AutoPay for a client who asks for that on our site. If the processor can't be reached, call this again. */
 export async function stopAutopay(cards: Cards, client: PayingClient): Promise<void> {
   const stop = cards.server.rpc('stop_autopay', { p_client_id: client.id });
   const { data: hasStopped } = await stop.throwOnError();

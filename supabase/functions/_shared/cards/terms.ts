@@ -45,8 +45,8 @@ export async function merchantOf(server: SupabaseClient, businessId: string): Pr
 }
 
 /**
- * The bank debits that clients are offered, the preferred one first. Each needs a capability of the business's account
- * too, as payments are made on its behalf.
+ * The bank debits that clients are offered, the preferred one first. For each, the business's account needs the
+ * `capability`, as payments are made on its behalf.
  */
 const BANK_DEBITS = {
   AU: [

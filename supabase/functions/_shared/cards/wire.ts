@@ -87,7 +87,7 @@ export type PaymentSheetAnswer =
       success: true;
       clientSecret: string;
       publishableKey?: string;
-      /** Absent while payments are made by the platform and passed on, as all are today. */
+      /** Absent if the payment goes through our own account, as all payments do today. */
       stripeAccountId?: string;
       merchantCountry?: string;
       businessName?: string;

@@ -22,7 +22,7 @@ interface Visit extends JobWithLines {
   scheduled_date?: string | null;
 }
 
-/** Contracts may use other words for the service, or another language. So a visit at the signed price fits too. */
+/** A contract may name the service differently, or in another language. So the same price is enough for a match. */
 const isAbout = ({ service, price_cents }: ContractForPrice, visit: Visit): boolean =>
   serviceKey(service) === serviceKey(visit.service_type) ||
   toCents(jobToLineItems(visit)[0]?.amount) === Number(price_cents);

@@ -59,8 +59,8 @@ const CODES = new Set(SERVICE_STATES.values());
 const TOWN_BEFORE_STATE = /(,[^,\d]+)\s(?=[a-z]{2}\s+\d{5}(?:-\d{4})?\s*(?:,|$))/i;
 const COUNTRY = /,\s*(?:USA?|United States(?: of America)?|Estados Unidos|EE\.\s?UU\.)\s*$/i;
 /**
- * Finds the comma that the phone's contacts add before the ZIP code: "12 Elm St, Austin, TX, 78701". Keeps the comma in
- * "12 Elm St, Washington, 15301": the state is missing there, and the town has a state's name.
+ * Finds the comma that the phone's contacts add before the ZIP code: "12 Elm St, Austin, TX, 78701". Doesn't match
+ * "12 Elm St, Washington, 15301", where Washington is the town, not the state.
  */
 const COMMA_BEFORE_ZIP = /(,[^,]*,[^,]*),\s*(?=\d{5}(?:-\d{4})?\s*$)/;
 // A state's code or name at the end, with or without a ZIP code.

@@ -84,7 +84,7 @@ const STATE_CONTRACT_RULES = new Map<string, StateContractRule>([
 export const stateContractRule = (state: unknown): StateContractRule =>
   STATE_CONTRACT_RULES.get(stateCode(state)) ?? DEFAULT_STATE_CONTRACT_RULE;
 
-/** The last day on which federal law lets the buyer cancel, until midnight. */
+/** The last day on which federal law lets the buyer cancel. */
 export const coolingOffDeadline = (day: DayText): string | null => addBusinessDays(day, 3);
 
 export const coolingOffDeadlineForState = (day: DayText, state: string | null | undefined): string | null =>

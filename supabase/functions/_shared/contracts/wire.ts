@@ -24,7 +24,7 @@ export interface CancelRequest {
   expected_status?: 'sent' | 'signed';
 }
 
-/** Tells that the app has handed a text for the client to the phone's messaging app or its share sheet. */
+/** Tells what happened to a message that a member sends to the client from the phone's own apps. */
 export interface HandoffRequest {
   action: 'handoff';
   contract_id: string;
@@ -62,7 +62,7 @@ export interface SendAnswer {
 
 export interface CancelAnswer {
   success: true;
-  /** The e-mail that tells the client. "none": the client got no e-mail. */
+  /** The e-mail that tells the client about the cancellation. "none": the client got no e-mail. */
   client_notice: 'sent' | 'queued' | 'none';
   url: string | null;
   /** The last day of service. Null for a PDF, and for a contract that was withdrawn. */

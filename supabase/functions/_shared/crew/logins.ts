@@ -4,7 +4,7 @@ import { callerId } from '../clients.ts';
 import { membershipsOf } from '../staff.ts';
 import { CREW_REFUSALS, crewPasswordProblem } from './accountRules.ts';
 
-/** Puts the same text into the response's `code` and `error`, as the app looks for it in `code` first. */
+/** The response has the text as its `code` too, as the app looks there before it looks in `error`. */
 export const refusal = (reason: keyof typeof CREW_REFUSALS, status = 400) =>
   new Refusal(CREW_REFUSALS[reason], CREW_REFUSALS[reason], status);
 
@@ -28,7 +28,7 @@ export function checkedPassword(password: unknown): string {
   return password as string;
 }
 
-/** The business's office or crew member of this name, compared by `spelling`. */
+/** Finds a member of the office or crew by name. Names match if `spelling` returns the same text for both. */
 export async function memberNamed(
   server: SupabaseClient,
   business_id: string,
@@ -62,7 +62,7 @@ export async function worksElsewhere(server: SupabaseClient, user_id: string, bu
   return others.length > 0;
 }
 
-/** Makes a member's sign-in and profile. Members sign in by name, so no mail reaches the address. */
+/** Makes a member's sign-in and profile. Members sign in by name, so the e-mail address is made up. */
 export async function addLogin(server: SupabaseClient, id: string, name: string, password: string) {
   const email = `${id}@team.invalid`;
   const { error } = await server.auth.admin.createUser({ id, email, password, email_confirm: true });

@@ -63,7 +63,7 @@ export interface DocumentRecords {
   business: Business;
   client: Client | null;
   /**
-   * An online payment that didn't pay the invoice, such as for an earlier total. The client can't pay online again
+   * An online payment that didn't pay the invoice, such as one for an earlier total. The client can't pay online again
    * until the owner has sorted it out.
    */
   unmatched?: { amount_cents: number };

@@ -33,5 +33,5 @@ export const trimmed = (value: unknown): string => (typeof value === 'string' ? 
 
 type Blank = false | null | undefined | '' | 0;
 
-/** Removes the members that are empty, as `condition && member` can be. */
+/** Removes empty items, so the list can contain `condition && item`. */
 export const present = <T>(list: (T | Blank)[]): T[] => list.filter((member): member is T => !!member);

@@ -13,7 +13,7 @@ import type {
   TimesheetSection,
 } from './types.ts';
 
-/** Hardly any job is done more days late than this. */
+/** Hardly any job is done more than this many days after its planned day. */
 const DAYS_LATE = 14;
 
 /** The first and last day whose records can change the pay of these days. */

@@ -100,8 +100,8 @@ const takeSame = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount) =
 
 /**
  * Takes the line out of `from` that has the same name as `wanted` and, if possible, the same price. If several lines
- * share only the name, the visit's first line (`place` 0) gets the first of them, and its later lines get the last. The
- * later lines may bill other visits, and such lines come last in `from` too.
+ * have this name but another price, the visit's first line (`place` 0) gets the first of them, and its later lines get
+ * the last. Lines that bill other visits come last, both in the visit and in `from`.
  */
 const takeLine = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount, place: number) =>
   takeSame(from, wanted) ?? take(from, isNamed(wanted), place > 0);

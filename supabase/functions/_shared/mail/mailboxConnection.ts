@@ -101,7 +101,7 @@ async function init(call: Call): Promise<MailboxInitAnswer> {
   return { success: true, url: consentUrlOf(env, kind, state, verifier) };
 }
 
-/** The provider's page sends the browser here, which has no session. */
+/** The provider's page sends the browser here, without a session. */
 async function comeBack(kind: MailboxKind, request: Request, env: Env): Promise<Response> {
   const query = new URL(request.url).searchParams;
   const attempt = Attempt.safeParse(await unseal(env, `${kind} attempt`, query.get('state') ?? '')).data;

@@ -9,7 +9,7 @@ import type { MailboxKind } from './mailboxWire.ts';
 
 interface Provider {
   name: string;
-  /** For each address, the setting with its host, and the path. */
+  /** Each address is the value of a setting, followed by a path. */
   addresses: Record<'consent' | 'token' | 'send', [setting: string, path: string]>;
   revocation?: [setting: string, path: string];
   scope: string;

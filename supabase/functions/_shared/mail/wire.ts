@@ -65,11 +65,11 @@ export interface BatchNotifyRequest {
   isReschedule?: boolean;
   /** By job id, the day from which a visit was moved. */
   previousDates?: Record<string, string>;
-  /** By job id, the visit's day as the caller knows it. A visit that has moved since gets no notice. */
+  /** By job id, the visit's day as the caller knows it. A visit that is now on another day gets no notice. */
   days?: Record<string, string>;
-  /** By job id, "HH:MM". It may name jobs of other batches. */
+  /** By job id, the arrival time as "HH:MM". Jobs of other batches may be included. */
   etas?: Record<string, string>;
-  /** By job id, the instant at which its notice goes; the others go at once. */
+  /** By job id, the instant at which the visit's notice is sent. Without one, the notice is sent immediately. */
   sendAfter?: Record<string, string>;
   /** Only returns the first visit's notice: nothing is queued. */
   preview?: boolean;
@@ -93,9 +93,9 @@ export type BatchNotifyAnswer =
     }
   | MailRefused;
 
-/** Null for a visit that can't have a notice. */
 export interface BatchNotifyPreview {
   success: true;
+  /** Null for a visit that can't have a notice. */
   preview: { subject: string; text: string } | null;
 }
 
@@ -124,8 +124,8 @@ export interface QueuedOwnWords {
 }
 
 /**
- * American law asks for the sender's address in what a business writes to its clients in its own words. Elsewhere it
- * stays out, as it is the owner's home.
+ * American law asks for the sender's address in what a business writes to its clients in its own words. In other
+ * countries the address stays out, as it is the owner's home.
  */
 export function postalLineOf(
   business: { country?: string | null; home_address?: string | null },

@@ -13,7 +13,7 @@ export interface ReceiptFields {
   category?: string;
 }
 
-/** The app's expense categories. It leaves out those that a country doesn't have. */
+/** All of the app's expense categories. The app leaves out a category that the business's country doesn't have. */
 export const CATEGORIES = (
   'supplies fuel_equipment vehicle equipment repairs contract_labor wages insurance phone software advertising ' +
   'professional bank_fees equipment_hire rent licences tip_fees uniforms travel meals training interest other'
@@ -143,7 +143,10 @@ const hasTax = (lines: string[]) =>
 
 const taxAside = (line: string) => amountsIn(TAX_ASIDE.exec(line)?.[0] ?? '');
 
-/** Whether all printed taxes are 0, as for fresh food. The line below isn't read, as it may have another amount. */
+/**
+ * Whether all printed taxes are 0, as for fresh food. Reads only lines that name a tax, as the next line may have
+ * another amount.
+ */
 function isUntaxed(lines: string[]): boolean {
   const taxes = lines.flatMap((line) => (TAX_LINE.test(line) ? amountsIn(line) : taxAside(line)));
   return taxes.length > 0 && !taxes.some(Boolean);

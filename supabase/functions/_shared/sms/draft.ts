@@ -16,7 +16,7 @@ export interface SmsSubject {
   job_id?: string | null;
   invoice_id?: string | null;
   eta?: string | null;
-  /** The visit's day when the text was asked for. */
+  /** The day that the visit had when the text was requested. */
   visit_date?: string | null;
   /** Only for a text that has waited. */
   created_at?: string;

@@ -13,7 +13,7 @@ export function packOffer(env: Env, country: 'AU' | 'US') {
 }
 
 /**
- * Credits the pack bought on this checkout page, if the processor says that it is paid. Safe to repeat. Returns the
+ * Marks the pack that was bought on this checkout page as paid, if the processor says so. Safe to repeat. Returns the
  * state of the purchase.
  */
 export async function creditPack(cards: Cards, checkout_id: string): Promise<PackOutcome> {

@@ -97,7 +97,7 @@ async function answerFor(texting: Texting, business: TextingBusiness, text: Stan
   };
 }
 
-/** Null if the figures can't be read: the text was taken all the same. */
+/** Null instead of an error if the figures can't be read, as the text itself was sent or stored. */
 const knownBalance = (texting: Texting, business: TextingBusiness) =>
   balanceOf(texting, business.id).catch(() => null);
 

@@ -9,7 +9,7 @@ import type { MessageTemplateType, MessageVars } from '../templates/templateType
 import type { TextingBusiness } from './texting.ts';
 import type { SmsTemplate } from './wire.ts';
 
-// Businesses share the number, so its texts are in the standard wording, never in a business's own.
+// Businesses share a phone number, so all texts are in the standard wording, never in a business's own.
 
 type Signer = Pick<TextingBusiness, 'business_name' | 'phone' | 'country'>;
 
@@ -19,8 +19,8 @@ export interface Addressing {
 }
 
 /**
- * Breaks up links in what a business typed, or strangers could sign up and send scam from our number. Also replaces
- * letters that the SMS alphabet lacks: with one of them, a text holds only 70 characters.
+ * Breaks up links in what a business typed. Otherwise strangers could sign up and send scam from our number. Also
+ * replaces letters that the SMS alphabet lacks: with one of them, a text holds only 70 characters.
  */
 const unlinked = (text: string): string => withoutLinks(inSmsLetters(foldSmartPunctuation(text)));
 
@@ -43,7 +43,7 @@ interface Visit {
   service: string | null;
   day: string;
   time: string | null;
-  /** The business's day when the text goes. */
+  /** The date at the business when the text is sent. */
   today: string;
 }
 
@@ -75,7 +75,7 @@ export const invoiceSmsBody = (
 
 /**
  * Signs a text. Leaves out the business's name if the text contains it, or half of these texts would cost two credits.
- * The first text that a client gets from a business also says how to stop them.
+ * The first text that a client gets from a business also says how to opt out.
  */
 export function signed(body: string, { business_name, phone }: Signer, isFirst: boolean): string {
   const name = unlinked(business_name ?? '').trim();

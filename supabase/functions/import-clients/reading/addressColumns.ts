@@ -154,7 +154,7 @@ function addressOf(cells: Cell[], names: string[]): string {
   const written = joined(all.filter((line) => !isRepeat(line)));
   // A farm may be both the client's name and its address.
   const lines = withoutAddressee(written, names) || (under('town').length ? written : '');
-  // If the street has its number, a number in the column before it may only count the rows.
+  // If the street begins with a house number, a number in the column before it may be the row's number.
   const houses = under('houseNumber').filter((house) => !/^\d/.test(house) || !/^\d/.test(lines));
   const street = joined([...houses, lines].filter(Boolean));
   if (!street && !under('town').length && !under('postcode').length) return '';

@@ -185,7 +185,7 @@ function namesOf(under: (field: Field) => string[], isCompany: boolean): Pick<En
 const UNSET =
   /: (?:0\/0\/00|unspecified|\* myContacts)$|^(?:(?:priority|sensitivity): normal|private: false)$/i;
 
-/** The label that all contacts have, next to their owner's own labels: "* myContacts ::: Mowing". */
+/** An address book's label for all contacts, next to labels that its user chose: "* myContacts ::: Mowing". */
 const LABEL_OF_ALL = /\* myContacts ::: | ::: \* myContacts/;
 
 /** Text beside a phone number that is worth a note: "wife", "(Jo)" or "a/h", but not "ph". */

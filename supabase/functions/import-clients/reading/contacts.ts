@@ -98,6 +98,6 @@ export function mendedPhone(phone: string, country: string | null): string {
 
 const MOBILES: Record<string, RegExp> = { AU: /^04/, NZ: /^02/, GB: /^07/ };
 
-/** Always false for American numbers, as they don't show it. */
+/** Always false for American numbers: mobile and landline numbers look alike there. */
 export const isMobile = (phone: string, country: string | null): boolean =>
   /^\+(?:614|642|447)/.test(phone) || Boolean(MOBILES[country ?? '']?.test(phone));

@@ -131,8 +131,9 @@ function clientsIn(pieces: Piece[]): Piece[][] {
   const beginsWithWords = (place: number) => !/street|contact|area/.test(lines[place]![0]!.kind);
   const isContact = (line: number) => lines[line]?.every(({ kind }) => kind === 'contact');
   /**
-   * `place` is the line with a client's street. The client begins on the nearest line above that isn't just a phone
-   * number or e-mail address. The search goes up by no more lines than stand above the first street of the list.
+   * `place` is the line with a client's street, or in some lists with another detail such as the phone. The client
+   * begins on the nearest line above that isn't just a phone number or e-mail address. The search goes up by at most
+   * `places[0]` lines: the first client can't have more above their `place`.
    */
   const firstOf = (place: number) => {
     let line = place;
@@ -140,7 +141,7 @@ function clientsIn(pieces: Piece[]): Piece[][] {
     return lines[line]![0];
   };
   const firsts = new Set(places.map(firstOf));
-  // If "Monday" or "Weekly" comes first, such lines stand above their clients, and belong to none of them.
+  // If the list begins with "Monday" or "Weekly", such lines are headings, not details of the client above them.
   const whenOf = ({ mark, schedule }: Piece) => mark.startsWith('\n') && schedule && typeof schedule.weekday;
   const when = whenOf(pieces[0]!);
   const byPlace = groupsFrom((piece) => firsts.has(piece) || (!!when && whenOf(piece) === when));

@@ -21,8 +21,8 @@ const MOST_CHARACTERS = 2_000_000;
 export const isVisual = ({ format }: SentSource): boolean => format === 'image' || format === 'pdf';
 
 /**
- * The records of all sources. Those of texts come first and win, as photos can be misread. If the member lets it, the
- * model reads photos, PDFs, loose lists and the headings of tables. Without it, photos and PDFs are refused.
+ * The records of all sources. Those of texts come first and win, as photos can be misread. If the member agreed, the
+ * model reads photos, PDFs, loose lists and the headings of tables. Without a model, photos and PDFs are refused.
  */
 export async function readSources(
   sources: SentSource[],
@@ -59,7 +59,7 @@ export async function readSources(
   };
 }
 
-/** Throws if the source can't be read, so that the owner doesn't think that its clients were imported. */
+/** Throws if the photo or PDF can't be read, so that the member knows that no client in it was imported. */
 async function transcribe(
   { data, label }: SentSource,
   texts: Caller['texts'],

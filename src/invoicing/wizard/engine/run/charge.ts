@@ -91,7 +91,7 @@ async function afterFailure(run: SavedRun, failure: unknown): Promise<Attempt> {
   return { error: withWayOut('invoiceWizard.chargeExceptionDetail', reason) };
 }
 
-/** These texts put their own full stop after the reason. */
+/** The text of `key` has its own full stop after the reason. */
 const withWayOut = (key: TextKey, reason = ''): string =>
   t(key, { message: reason.replace(/\.$/, ''), button: t('invoiceWizard.sendInsteadButton') });
 

@@ -4,7 +4,7 @@ import { billsJob } from '../append';
 import { fetchJob } from '../wizardData';
 import type { SavedRun } from './types';
 
-/** Completes a due follow-up visit whose lines are on this invoice. The backend has set its payment status. */
+/** Completes a due follow-up visit whose lines are on this invoice. The backend has set the visit's payment status. */
 export async function closeAppendedVisit({ appendTarget, request, saved }: SavedRun): Promise<void> {
   if (!appendTarget) return;
   const { id, status } = appendTarget.followUp;

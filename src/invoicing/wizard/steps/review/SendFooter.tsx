@@ -28,7 +28,7 @@ interface Props {
   delivery: ReviewDelivery;
 }
 
-/** Shows where the document goes, and sends it. Its sheet offers the other ways. */
+/** Shows where the document goes, and sends it. A sheet offers other ways to send or save the document. */
 export function SendFooter(props: Props) {
   const { mode, canSend, sendLabel, recipient, delivery } = props;
   const { clientId, clientEmail, emailUndelivered, onNavigateToClient } = recipient;

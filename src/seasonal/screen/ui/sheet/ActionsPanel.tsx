@@ -79,7 +79,7 @@ interface RowProps {
   label: string;
   /** Ends or withdraws something. */
   danger?: boolean;
-  /** It is running, and can't be pressed. */
+  /** The action is running, so its row can't be pressed. */
   busy?: boolean;
   onPress: () => void;
 }
