@@ -113,7 +113,7 @@ create trigger jobs_former_stays after update on jobs
     coalesce(old.started_at, new.started_at) is not null and old.status <> 'completed'
     and (new.assigned_to, new.helper_id, new.started_at, new.completed_at, new.scheduled_date)
       is distinct from (old.assigned_to, old.helper_id, old.started_at, old.completed_at, old.scheduled_date)
-    -- If only the times were removed, somebody took them back by hand, and no stay is kept.
+    -- If only the times were removed, they were taken back on purpose, and aren't kept.
     and (new.started_at is not null
       or (new.assigned_to, new.helper_id, new.status, new.scheduled_date)
         is distinct from (old.assigned_to, old.helper_id, old.status, old.scheduled_date))

@@ -185,7 +185,7 @@ begin
   perform private.require(p_business_id = any (array(select private.member_of())));
   return query
     select to_jsonb(r) || jsonb_build_object(
-      -- Phones find the line of a request by this id. A shift that was missing may have been recorded since.
+      -- By this id, phones find the record that the request is about. A missing shift may have been added since.
       'target_id', case r.target_kind when 'shift' then (
           select id from public.time_entries
           where user_id = r.worker_id and scheduled_date = r.scheduled_date and business_id = r.business_id

@@ -30,7 +30,7 @@ export interface JobMapProps {
   /** Open stops in run order, then the finished ones */
   markers: readonly MapMarker[];
   homeCoords?: MapPoint | null;
-  /** Includes the lines under the map */
+  /** Includes the lines of text under the map */
   height?: number;
   /** False where several runs are shown at once. */
   numbered?: boolean;

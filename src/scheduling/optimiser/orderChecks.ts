@@ -42,7 +42,7 @@ export function makeOrderChecks(jobs: readonly SharedRouteRow[], calc: TimePlan,
     const theirs = order
       .map((id) => timedById.get(id)!)
       .filter((job) => job.status !== 'skipped' && peopleOf(job).includes(person));
-    // Begun and finished work comes first. Jobs that are listed before it are still to do, so they come after it.
+    // Begun and finished work comes first, wherever the list has it.
     const rows = [...theirs.filter(isProtectedWork), ...theirs.filter((job) => !isProtectedWork(job))];
     const key = [person, ...rows.map(({ id }) => id)].join();
     const timing = timings.get(key) ?? time(rows);

@@ -41,8 +41,8 @@ export async function isMissedExit(
     return stayed && at - instantOf(last.at) >= minDwellMs && isApart(event, last, NEIGHBOUR_SPLIT_RADIUS_M);
   });
   if (wasElsewhere) return true;
-  // Nothing shows that the worker was elsewhere. So the departure is taken for an old one only if the job should have
-  // been over long ago.
+  // Nothing shows that the worker was elsewhere. So the departure was missed only if the job should have been over long
+  // ago.
   const job = (await getCachedJobs()).find(({ id }) => id === jobId);
   return now - instantOf(last.at) > timerCheckAfterMs(job?.duration_minutes);
 }

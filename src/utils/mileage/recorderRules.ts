@@ -12,7 +12,7 @@ export const RECORDER_RULES = {
   jitterM: 20,
   /** In metres per second. Nobody drives faster: the fix is wrong. */
   maxSpeedMps: 70,
-  /** A phone that has not moved for so long stands still. */
+  /** After this time without a movement, the phone counts as standing still. */
   stillStopMs: 5 * MINUTE_MS,
   /** A recorded distance is too short below this share of the road's distance, and too long above `overRatio`. */
   underRatio: 0.9,

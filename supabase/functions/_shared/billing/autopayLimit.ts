@@ -1,7 +1,7 @@
 // The most that AutoPay may charge at a time. The limit saved with the client's card or bank account decides. It never
 // exceeds what the client agreed to.
 
-/** Applies if neither the client nor the business has a limit. The settings show it too. */
+/** Applies if neither the client nor the business has a limit. The settings have the same number. */
 const USUAL_LIMIT = 200;
 
 interface Limited {
