@@ -8,7 +8,8 @@ export const fetchContractPlan = (businessId: string, clientId: string) =>
     getClient()
       .from('seasonal_plans')
       .select(`id, origin_quote_id, service_type, frequency, start_date, total_payments, total_visits,
-        monthly_amount_cents, season_total_cents, billing_day, next_billing_date, payments_made`)
+        monthly_amount_cents, season_total_cents, billing_day, next_billing_date, payments_made,
+        root:jobs!seasonal_plans_root_job_id_fkey(property:client_properties(address_text))`)
       .match({ client_id: clientId, user_id: businessId })
       .in('billing_status', BILLING_STATES)
       .order('start_date', { ascending: false })
