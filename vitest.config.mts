@@ -70,7 +70,7 @@ export default defineConfig({
     // Only ends tests that hang: a slow or busy machine must not fail any.
     testTimeout: 60_000,
     hookTimeout: 60_000,
-    expect: { poll: { timeout: 10_000 } },
+    expect: { poll: { timeout: 30_000 } },
     setupFiles: './tests/support/patience.ts',
     projects: [
       {

@@ -30,9 +30,6 @@ const at = (time: string) => setClock(`2025-01-${time}[Australia/Sydney]`);
 const logged = vi.spyOn(logger, 'logEvent').mockReturnValue();
 const jobReads = { method: 'GET', path: '/rest/v1/jobs' };
 
-/** The timeout is long, for busy machines. */
-const until = <Answer,>(check: () => Answer | Promise<Answer>) => vi.waitFor(check, { timeout: 20_000 });
-
 async function signIn(who: 'owner' | 'crew') {
   await signInApp(backend, who);
   setCachedUserId(people[who].id);
@@ -189,12 +186,12 @@ test('what was recorded is sent after a refresh, but again only minutes later or
   await visit(jobs[0], '21:00', '21:20');
   const drained = vi.spyOn(sync, 'syncTimeLogs');
   await turnOn();
-  await until(async () => expect(await sent()).toBe(1));
+  await vi.waitFor(async () => expect(await sent()).toBe(1));
 
   await visit(jobs[1], '21:30', '21:50');
   await refreshAutoTimer('settings');
   expect(drained).toHaveBeenCalledOnce();
-  await until(async () => {
+  await vi.waitFor(async () => {
     await autoTimerForeground();
     expect(await sent()).toBe(2);
   });
@@ -217,7 +214,7 @@ test('who signs out while the jobs are being read leaves no fences', async () =>
   await setAutoTimerEnabled(true);
   const reading = backend.faults.next(jobReads, 'late-answer');
   const refresh = refreshAutoTimer('toggle-on');
-  await until(() => expect(backend.faults.requests(jobReads)).toHaveLength(1));
+  await vi.waitFor(() => expect(backend.faults.requests(jobReads)).toHaveLength(1));
   const leaving = signOut();
   reading.release();
   await Promise.all([refresh, leaving]);
@@ -229,16 +226,16 @@ test('what the user asks for during a refresh comes after it, once, and a stuck 
   await setAutoTimerEnabled(true);
   const reading = backend.faults.next(jobReads, 'late-answer');
   const refresh = refreshAutoTimer('toggle-on');
-  await until(() => expect(backend.faults.requests(jobReads)).toHaveLength(1));
+  await vi.waitFor(() => expect(backend.faults.requests(jobReads)).toHaveLength(1));
   for (const reason of ['settings', 'schedule-change', 'settings'] as const) await refreshAutoTimer(reason);
   reading.release();
   await refresh;
   const synced = () => logged.mock.calls.filter(([event]) => event === 'autotimer_geofences_synced').length;
-  await until(() => expect(synced()).toBe(2));
+  await vi.waitFor(() => expect(synced()).toBe(2));
 
   const stuck = backend.faults.next(jobReads, 'late-answer');
   const old = refreshAutoTimer('settings');
-  await until(() => expect(backend.faults.requests(jobReads).at(-1)!.status).toBeUndefined());
+  await vi.waitFor(() => expect(backend.faults.requests(jobReads).at(-1)!.status).toBeUndefined());
   at('06T09:01:30');
   await sql(`update jobs set status = 'skipped'`);
   await refreshAutoTimer('foreground');

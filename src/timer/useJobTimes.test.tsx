@@ -50,13 +50,10 @@ function openRun() {
   );
   // Not the library's `waitFor`, which stops with the clock. The long limit is for a busy machine.
   const loaded = () =>
-    vi.waitFor(
-      () => {
-        expect(result.current.visits).toHaveLength(1);
-        expect(result.current.loading).toBe(false);
-      },
-      { timeout: 10_000 },
-    );
+    vi.waitFor(() => {
+      expect(result.current.visits).toHaveLength(1);
+      expect(result.current.loading).toBe(false);
+    });
   return { result, rerender, readings, loaded };
 }
 

@@ -14,7 +14,7 @@ export const TUESDAY = '2025-04-08';
 export const JOBS_READ = { method: 'GET', path: '/rest/v1/jobs' };
 export const JOB_WRITE = { method: 'PATCH', path: '/rest/v1/jobs' };
 
-export const until = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 10_000, interval: 10 });
+export const until = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 30_000, interval: 10 });
 
 /**
  * The owner's phone at 09:40 on `MONDAY` in Brisbane, where the business is too. Each test finds the business without

@@ -10,5 +10,4 @@ export const untilOneWaits = (db: Pool): Promise<unknown> =>
           `select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`,
         )
       ).rowCount,
-    10_000,
   );

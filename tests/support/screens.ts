@@ -3,4 +3,4 @@ import { configure } from '@testing-library/react';
 import './patience.ts';
 
 // Screens wait for a real backend, which a busy machine slows down.
-configure({ asyncUtilTimeout: 10_000 });
+configure({ asyncUtilTimeout: 30_000 });

@@ -67,7 +67,7 @@ function close(w: ReturnType<typeof aWizard>) {
   return dropDraftOnClose(w);
 }
 
-const eventually = (w: Wizard) => expect.poll(w.store.get, { timeout: 10_000 });
+const eventually = (w: Wizard) => expect.poll(w.store.get);
 const sql = (text: string, ...values: unknown[]) => backend.regions.AU.db.query(text, values);
 
 const rae = { id: '00000000-0000-4000-8000-0000000000aa', name: 'Rae' };
@@ -548,9 +548,7 @@ describe("a client's usual service", () => {
     typed.store.set({ duration: '15' });
 
     // Wait until all reads are answered.
-    await expect
-      .poll(() => backend.faults.requests(JOBS).filter(({ status }) => status), { timeout: 10_000 })
-      .toHaveLength(10);
+    await expect.poll(() => backend.faults.requests(JOBS).filter(({ status }) => status)).toHaveLength(10);
     await eventually(await open({ initialClient: wes })).toMatchObject({ serviceName: 'Mowing' });
     expect(wizards.map((w) => w.store.get().serviceName)).toEqual(['', '', '', '']);
   });

@@ -15,7 +15,7 @@ test.each([
 ] as const)('%s', async (_case, end, isKept) => {
   const w = aWizard({}, { initialClient: { id: crypto.randomUUID(), name: 'Rae' } });
   const { unmount } = renderHook(() => useOpening(w));
-  await expect.poll(loadQuickAddDraft, { timeout: 10_000 }).toMatchObject({ client: { name: 'Rae' } });
+  await expect.poll(loadQuickAddDraft).toMatchObject({ client: { name: 'Rae' } });
 
   w[end]();
   unmount();

@@ -32,7 +32,7 @@ async function aDay() {
 async function open() {
   const { seeds, options } = await aDay();
   const { result: flow } = renderHook(() => useAssignJobsFlow(options));
-  await waitFor(() => expect(flow.current.tickedJobs).toHaveLength(2), { timeout: 10_000 });
+  await waitFor(() => expect(flow.current.tickedJobs).toHaveLength(2));
   return { flow, seeds, onSuccess: options.onSuccess };
 }
 

@@ -23,7 +23,7 @@ const PROCESS = { method: 'POST', path: '/rest/v1/rpc/process_frequency_change' 
 const ACKNOWLEDGE = { method: 'POST', path: '/rest/v1/rpc/acknowledge_frequency_change' };
 
 const sql = (text: string, ...values: unknown[]) => backend.regions.AU.db.query(text, values);
-const until = (check: () => unknown) => waitFor(check, { timeout: 10_000, interval: 10 });
+const until = (check: () => unknown) => waitFor(check, { interval: 10 });
 let toasts: string[];
 
 beforeEach(async () => {

@@ -142,7 +142,7 @@ test.each([
     const jobs = await run('AB', { frequency: 'Weekly' });
     const moved = backend.faults.next(MOVE, 'late-answer');
     const moving = toTomorrow(jobs, { every: true });
-    await expect.poll(() => namesOn(1), { timeout: 10_000 }).toBe('AB');
+    await expect.poll(() => namesOn(1)).toBe('AB');
     await backend.regions.AU.db.query(`update jobs set ${change} where id = $1`, [jobs[0]!.id]);
     moved.release();
     const outcome = await moving;

@@ -68,11 +68,11 @@ test('a tap that a kill interrupted is sent although the start’s replay is und
 
   const stalled = backend.faults.next(WRITE, 'stall');
   const replay = syncOfflineActions();
-  await expect.poll(() => backend.faults.requests(WRITE), { timeout: 20_000 }).toHaveLength(1);
+  await expect.poll(() => backend.faults.requests(WRITE)).toHaveLength(1);
   await queueInterruptedTaps();
   stalled.release();
   await replay;
-  await expect.poll(getQueue, { timeout: 20_000 }).toEqual([]);
+  await expect.poll(getQueue).toEqual([]);
   expect(await phone.read(tapped.id)).toMatchObject({ status: 'completed' });
 });
 
@@ -103,7 +103,7 @@ test.each<[string, Partial<Job>, Partial<Job>]>([
 
   await queueInterruptedTaps();
   await syncOfflineActions();
-  await expect.poll(() => phone.toasts, { timeout: 20_000 }).toHaveLength(1);
+  await expect.poll(() => phone.toasts).toHaveLength(1);
   expect(await phone.read(id)).toMatchObject(theirs);
 });
 
@@ -118,7 +118,7 @@ test('a price whose answer a kill has lost carries no note over what others note
 
   await queueInterruptedTaps();
   await syncOfflineActions();
-  await expect.poll(getQueue, { timeout: 20_000 }).toEqual([]);
+  await expect.poll(getQueue).toEqual([]);
   expect(await phone.read(id)).toMatchObject({ price: 130, notes: 'Beware of the dog' });
 });
 
@@ -289,7 +289,7 @@ describe.each([
       (await visitsOf(backend.regions.AU.db, job.client_id))
         .slice(0, 3)
         .map((visit) => visit.fixed_start_time);
-    await expect.poll(fixedTimes, { timeout: 20_000 }).toEqual(['07:30', '09:00', '07:30']);
+    await expect.poll(fixedTimes).toEqual(['07:30', '09:00', '07:30']);
   });
 });
 

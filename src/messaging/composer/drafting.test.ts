@@ -127,7 +127,7 @@ test('a save keeps what another phone saved between its read and its write', asy
   const WRITE = { method: 'PATCH', path: '/rest/v1/profiles' };
   const stalled = backend.faults.next(WRITE, 'stall');
   const saving = saveLegacyTemplate(store, 'day_before', 'Mine');
-  await vi.waitUntil(() => backend.faults.requests(WRITE).length, { timeout: 10_000 });
+  await vi.waitUntil(() => backend.faults.requests(WRITE).length);
   await phone.query(`update profiles set message_templates = '{"eta_now": "Theirs"}'`);
   stalled.release();
   expect(await saving).toBeNull();

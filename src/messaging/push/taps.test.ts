@@ -15,7 +15,6 @@ vi.mock('@/app/navigation/ref', () => ({ navigateFromNotification: vi.fn(), push
 
 const backend = freshBackend();
 
-const PATIENT = { timeout: 30_000 };
 const aTap = (id: string, date: number, data: object) => ({ id, date, action: 'default', data });
 
 test('the tap that started the app is followed once, and each later tap too', async () => {
@@ -31,7 +30,7 @@ test('the tap that started the app is followed once, and each later tap too', as
   phone.tap(aTap('reply', 4, { type: 'sms_reply', params: { clientId } }));
 
   await expect
-    .poll(() => vi.mocked(pushFromNotification).mock.calls, PATIENT)
+    .poll(() => vi.mocked(pushFromNotification).mock.calls)
     .toEqual([['ClientDetails', { clientId, tab: 'messages' }]]);
   const opened = vi.mocked(navigateFromNotification).mock.calls.map(([name]) => name);
   expect(opened).toEqual(['Home', 'OperatorHome', 'AdminHome', 'AdminHome']);
@@ -49,9 +48,7 @@ test("heading home asks for a maps app until one is kept, and leads to the membe
   expect(await openHomeInMaps('  ')).toBe(false);
   setupNotificationResponseHandler();
   phone.tap(aTap('last job', 5, { type: 'head_home' }));
-  await expect
-    .poll(() => open.mock.calls, PATIENT)
-    .toEqual([['https://waze.com/ul?q=5%20Elm%20St&navigate=yes']]);
+  await expect.poll(() => open.mock.calls).toEqual([['https://waze.com/ul?q=5%20Elm%20St&navigate=yes']]);
   expect(asked).toEqual(['Navigate to 5 Elm St?', expect.stringContaining('Waze')]);
 
   expect(await openHomeInMaps('5 Elm St')).toBe(true);

@@ -27,7 +27,7 @@ beforeEach(async () => {
 });
 afterEach(cleanup);
 
-const isClosed = () => expect.poll(() => screen.queryByRole('dialog'), { timeout: 10_000 }).toBeNull();
+const isClosed = () => expect.poll(() => screen.queryByRole('dialog')).toBeNull();
 const listed = async () =>
   (await sql('select service_name as name from user_services order by 1')).rows.map(({ name }) => name);
 
@@ -38,7 +38,7 @@ test('a service is added once, however often the owner has to tap', async () => 
   backend.faults.next({ method: 'POST', path: '/rest/v1/user_services' }, 'lost-answer');
   press('ADD');
   press('ADD');
-  await expect.poll(() => phone.toasts, { timeout: 10_000 }).toHaveLength(1);
+  await expect.poll(() => phone.toasts).toHaveLength(1);
   expect(await listed()).toEqual(['Edging', 'Mowing']);
   await screen.findByRole('button', { name: /^Edging/ });
 

@@ -24,9 +24,6 @@ const maybeLeft = vi.spyOn(notices, 'onJobExitUnproven');
 const logged = vi.spyOn(logger, 'logEvent').mockReturnValue();
 const checks = () => logged.mock.calls.filter(([name]) => name.startsWith('autotimer_exit_proof'));
 
-/** The timeout is long, for busy machines. */
-const until = <Answer,>(check: () => Answer | Promise<Answer>) => vi.waitFor(check, { timeout: 20_000 });
-
 registerAutoTimerTask();
 
 beforeEach(async () => {
@@ -41,7 +38,7 @@ beforeEach(async () => {
 
 /** Waits until `count` events are queued, and returns them. */
 const queued = (count: number) =>
-  until(async () => {
+  vi.waitFor(async () => {
     const events = await readEventQueue();
     expect(events).toHaveLength(count);
     const provenText = (at: string, leftAt = at) =>
@@ -55,7 +52,7 @@ test('departures from jobs that were never reached cost no more than their place
   const targets = Array.from({ length: 100 }, (_, i) => ({ jobId: `job ${i}`, lat: 10 + i, lng: 20 }));
   expect(await syncGeofences(targets)).toBe(true);
   expect(await queued(100)).toMatch(/^exit job 0; exit job 1;/);
-  await until(() => expect(maybeLeft).toHaveBeenCalledTimes(100));
+  await vi.waitFor(() => expect(maybeLeft).toHaveBeenCalledTimes(100));
   expect([followed, left, arrived].map((call) => call.mock.calls.length)).toEqual([0, 0, 0]);
   expect(checks()).toEqual([]);
 });
@@ -69,18 +66,18 @@ test.each([
   await queued(1);
   moveTo(JOB.lat, JOB.lng);
   await queued(2);
-  await until(() => expect(followed).toHaveBeenCalledTimes(1));
+  await vi.waitFor(() => expect(followed).toHaveBeenCalledTimes(1));
   expect(arrived).toHaveBeenCalledWith('job', expect.any(String), 'kit', 'joy');
 
   notice.mockClear();
   moveTo(JOB.lat + 0.01, JOB.lng);
-  await until(() => expect(followed).toHaveBeenCalledTimes(2));
+  await vi.waitFor(() => expect(followed).toHaveBeenCalledTimes(2));
   expect(await queued(3)).toBe(`exit job; enter job; ${exit}`);
   expect(notice).toHaveBeenCalledExactlyOnceWith('job');
 
   // The worker is back at once: the proof was wrong.
   moveTo(JOB.lat, JOB.lng);
-  await until(() => expect(followed).toHaveBeenCalledTimes(3));
+  await vi.waitFor(() => expect(followed).toHaveBeenCalledTimes(3));
   const acted = isOn === '1';
   expect(checks()).toEqual([
     ['autotimer_exit_proof', expect.objectContaining({ how: 'clear', acted })],

@@ -34,9 +34,7 @@ const atMinute = (minute: number) =>
   setClock(`2025-01-07T13:${String(minute).padStart(2, '0')}[Australia/Brisbane]`);
 /** The days of January that have trips */
 const planned = async () => [...new Set((await log.trips()).map(({ trip_date }) => trip_date.slice(-2)))];
-/** The timeout is long, for busy machines. */
-const until = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000 });
-const requestTo = (call: object) => until(() => expect(backend.faults.requests(call)).not.toEqual([]));
+const requestTo = (call: object) => vi.waitFor(() => expect(backend.faults.requests(call)).not.toEqual([]));
 
 test('one day at a time is planned anew, those that wait longest first, until nothing has changed', async () => {
   await work('06', '05', '08');
@@ -78,7 +76,7 @@ test('a pass ends in time though a request hangs, which keeps the next pass out 
 
   atMinute(0);
   held.release();
-  await until(async () => expect(await runMileageBackground()).toBe(true));
+  await vi.waitFor(async () => expect(await runMileageBackground()).toBe(true));
   expect(log.tripWrites()).toBe(1);
 });
 

@@ -47,7 +47,7 @@ test('a drive to a job becomes a trip though nobody opens the app, and signing o
   expect((await log.trips())[0]).toMatchObject({ ...toFay, miles_counted: null });
 
   clearAllAuthCaches();
-  await vi.waitFor(() => expect(running()).toEqual([]), { timeout: 20_000 });
+  await vi.waitFor(() => expect(running()).toEqual([]));
   await log.signIn('owner');
   await mileageForeground();
   expect(running()).toEqual([RECORDER_KEEPER_TASK]);

@@ -57,7 +57,7 @@ test('crew plan nothing, office staff do', async () => {
 test('who signs in during a pass gets one of their own, and the first writes nothing more', async () => {
   const held = backend.faults.next(READ, 'stall');
   const first = runMileageForeground();
-  await vi.waitFor(() => expect(backend.faults.requests(READ)).not.toEqual([]), { timeout: 20_000 });
+  await vi.waitFor(() => expect(backend.faults.requests(READ)).not.toEqual([]));
   await log.signIn('office');
   at('12:01');
   const second = runMileageForeground();

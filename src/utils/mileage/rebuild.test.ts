@@ -227,7 +227,7 @@ test('two rebuilds at once, or a lost answer, never make a second trip', async (
   await log.sql('delete from mileage_trips where leg_index = 1');
   const held = backend.faults.next(writes, 'stall', { times: 2 });
   const both = [rebuild(), rebuild()];
-  await vi.waitFor(() => expect(backend.faults.requests(writes)).toHaveLength(3), { timeout: 20_000 });
+  await vi.waitFor(() => expect(backend.faults.requests(writes)).toHaveLength(3));
   held.release();
   await Promise.all(both);
   expect(await drives()).toEqual(['5 Home Road > Client 1', 'Client 1 > Client 2', 'Client 2 > 5 Home Road']);
@@ -245,7 +245,7 @@ test('what a person confirms or edits while a rebuild runs stays as they left it
   backend.faults.reset();
   const held = backend.faults.next({ method: 'POST', path: '/rest/v1/mileage_trips' }, 'stall');
   const rebuilding = rebuild();
-  await vi.waitFor(() => expect(log.tripWrites()).toBe(1), { timeout: 20_000 });
+  await vi.waitFor(() => expect(log.tripWrites()).toBe(1));
   const form = {
     id: '',
     date: yesterday,
@@ -355,7 +355,7 @@ test('a drive that is added by hand while its road is looked up counts once', as
   await work(2);
   const held = backend.faults.next({ path: '/functions/v1/mileage-distances' }, 'stall');
   const rebuilding = rebuild();
-  await vi.waitFor(() => expect(log.roadRequests()).toBe(1), { timeout: 20_000 });
+  await vi.waitFor(() => expect(log.roadRequests()).toBe(1));
   const places = { from_label: 'Client 1', to_label: 'Client 2' };
   await backend.insert('mileage_trips', [aTrip({ ...places, source: 'manual', method: 'manual' })]);
   held.release();

@@ -29,7 +29,7 @@ async function roundTripsOf(work: () => Promise<unknown>): Promise<number> {
     const next = hold();
     held.release();
     held = next;
-    await expect.poll(() => waiting.every(({ status }) => status), { timeout: 10_000 }).toBe(true);
+    await expect.poll(() => waiting.every(({ status }) => status)).toBe(true);
     if (waiting.length) rounds += 1;
   }
   held.release();

@@ -439,7 +439,7 @@ describe('photos', () => {
     press(button);
     expect(isSheetOpen()).toBe(false);
     expect(launchGallery).not.toHaveBeenCalled();
-    await waitFor(() => screen.getByText('Photos (1)'), { timeout: 10_000 });
+    await waitFor(() => screen.getByText('Photos (1)'));
     expect(vi.mocked(uploadJobPhoto).mock.calls).toEqual([['job', uri]]);
   });
 });

@@ -114,7 +114,7 @@ test.each([
   const job = aHomeJob({ ...formatJobFromDB(await phone.read(owed.jobId)), has_authority: true });
   await open().openSheet(job);
   for (const tap of taps) press(tap);
-  await waitFor(() => expect(home.reload).toHaveBeenCalledOnce(), { timeout: 10_000 });
+  await waitFor(() => expect(home.reload).toHaveBeenCalledOnce());
   expect(home.dialogs.map(({ title }) => title)).toEqual(titles);
   expect(await owed.now()).toMatchObject({ status: 'paid', job: { payment_status: 'paid' } });
   expect(owed.payments()).toHaveLength(payments);
