@@ -44,6 +44,13 @@ test('the tax is worked out until the user changes it, which is taken up to the 
   }
 });
 
+test('a tax that is above the total doesn’t matter to a purchase without tax', () => {
+  show({ code: 'gst', gstAmount: 200 });
+  pick(/^No GST/);
+  press('Next');
+  expect(onSelect).toHaveBeenLastCalledWith({ code: 'gst_free', gstAmount: null, isCapital: false });
+});
+
 test('a code that isn’t offered stays until another is chosen, and a capital purchase is remembered', () => {
   show({ code: 'input_taxed', isCapital: true });
   expect(screen.queryByRole('radio', { checked: true })).toBeNull();

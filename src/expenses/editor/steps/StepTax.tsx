@@ -64,8 +64,8 @@ function CodeForm({ taxLabel: tax, country, amount = 0, rate, initial, ...props 
   const [typedTax, setTypedTax] = useState(gstAmount == null ? null : twoDecimals(gstAmount));
   const share = gstShare(amount, rate);
   const taxAmount = typedTax === null ? null : typedAmount(typedTax);
-  const isValid = taxAmount === null || (taxAmount >= 0 && taxAmount <= amount);
-  const error = code === 'gst' && !isValid ? t('tax.gstAmountInvalid', { tax }) : '';
+  const isValid = code !== 'gst' || taxAmount === null || (taxAmount >= 0 && taxAmount <= amount);
+  const error = isValid ? '' : t('tax.gstAmountInvalid', { tax });
 
   function choose(): void {
     onSelect({
