@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { getCachedHasOperators, subscribeHasOperators } from '@/core/identity';
 
-/** Whether the business has active field crew. Renders again when that changes. */
+/** Like `getCachedHasOperators`, but renders again when it changes. */
 export const useHasOperators = (): boolean =>
   useSyncExternalStore(subscribeHasOperators, getCachedHasOperators);

@@ -27,7 +27,7 @@ export function SignUpScreen({ navigation, route: { params } }: ScreenProps<'Sig
   const [country, setCountry] = useState(() => params?.country ?? getDeviceCountry());
   const [isPasswordShown, setIsPasswordShown] = useState(false);
   const [isSuggestionShown, setIsSuggestionShown] = useState(false);
-  /** The address for which a correction was suggested. If the user submits it again, it is accepted. */
+  /** The address that was refused for a likely typo. If the user submits it again, it is accepted. */
   const [questionedEmail, setQuestionedEmail] = useState('');
   const [isOAuthBusy, setIsOAuthBusy] = useState(false);
   const { isBusy, run } = useActions();

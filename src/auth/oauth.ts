@@ -72,7 +72,7 @@ export async function signInWithOAuthProvider(
   }
 }
 
-/** The user's region. If the lookup fails, returns `current` for an older account, and undefined for a new one. */
+/** The user's region. If the lookup fails, returns undefined if `isFresh`, else `current`. */
 async function findPlace(
   user: User,
   isFresh: boolean,
@@ -98,7 +98,7 @@ export async function authorize(
   const options = {
     redirectTo: OAUTH_REDIRECT,
     skipBrowserRedirect: true,
-    // Otherwise a user who is signed in to one Google account could never choose another.
+    // Otherwise a user who is signed in to one Google account couldn't choose another.
     queryParams: provider === 'google' ? { prompt: 'select_account' } : undefined,
   };
   const start = await client.auth.signInWithOAuth({ provider, options });

@@ -58,8 +58,8 @@ export async function signUp({ password, country, ...typed }: NewOwner): Promise
   if (isOfflineFailure(answer.error)) throw answer.error;
 
   const refusal = answer.error?.message ?? (isMadeUp(answer.data.user) ? ALREADY_REGISTERED : undefined);
-  // A refusal that matches `MAILED_LATELY` counts as a success: the user has signed up twice within a minute. So the
-  // account exists, and the mail is on its way.
+  // A refusal that matches `MAILED_LATELY` counts as a success: the account exists, and its mail was sent less than a
+  // minute ago.
   if (refusal !== undefined && !MAILED_LATELY.test(refusal)) {
     const isKnown = refusal.toLowerCase().includes(ALREADY_REGISTERED);
     const reason = refusal.slice(0, 80);
@@ -88,8 +88,8 @@ const ALREADY_REGISTERED = 'already registered';
 const TOO_WEAK = /weak|easy to guess|pwned/i;
 
 /**
- * Where addresses must be confirmed, the service hides that an address has an account: it returns a made-up user, and
- * mails nothing.
+ * Where addresses must be confirmed, the service hides that an address has a confirmed account: it returns a made-up
+ * user, and mails nothing.
  */
 const isMadeUp = (user: User | null) => user?.identities?.length === 0;
 

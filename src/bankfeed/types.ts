@@ -9,7 +9,7 @@ export interface FeedPayment {
   /** Below 0 for money out. */
   amountMinor: number;
   currency: string;
-  /** Null until the bank has posted it. */
+  /** Null while the line is pending. */
   date: string | null;
   status: 'posted' | 'pending';
   action: MatchAction;
@@ -34,7 +34,7 @@ export interface FeedInvoice {
   faceMinor: number;
   currency: string;
   status: 'paid' | 'sent';
-  /** Empty until it is issued. */
+  /** Empty if unknown. */
   issuedAt: string;
   createdAt: string;
   discountable: boolean;

@@ -128,7 +128,7 @@ interface WorkState {
   serviceName: string;
   /** In minutes, as typed. */
   duration: string;
-  /** The note for this visit. */
+  /** The note for this visit or quote. */
   notes: string;
   /** The description that the chosen service has put into `notes`. */
   serviceNotes: string;
@@ -142,7 +142,7 @@ interface WorkState {
   properties: ClientProperty[];
   /** The address from a resumed draft, used until the client's addresses are read. */
   resumedProperty: ClientProperty | null;
-  /** Null is the client's own address. A draft may set it before the addresses are read. */
+  /** Null is the client's own address. May be set before the addresses are read. */
   selectedLocationId: string | null;
   /** The accepted quote that is being booked. */
   selectedQuoteId: string | null;
@@ -259,7 +259,7 @@ export interface WizardState extends WorkState, DayState, SeriesState, QuoteStat
   step: WizardStep;
   /** True while `whileSaving` runs. */
   saving: boolean;
-  /** Shown inside the step. */
+  /** Shown inside the time and review steps. */
   stepMessage: string | null;
   /** Shown above the step. */
   bannerNotice: string | null;

@@ -18,7 +18,6 @@ interface Props {
   busy?: boolean;
   onPress: () => void;
   testID?: string;
-  /** Layout only, such as a margin. */
   style?: StyleProp<ViewStyle>;
 }
 

@@ -8,7 +8,7 @@ export interface Choice {
   iconColor?: string;
   title: string;
   detail: string;
-  /** "main" is what most would choose, "charge" takes the client's money. */
+  /** "main" stands out, "charge" takes the client's money. */
   variant?: 'plain' | 'main' | 'charge';
 }
 
@@ -20,7 +20,7 @@ interface Props extends Choice {
   onPress: () => void;
 }
 
-/** One way to go on, as a card across the screen. */
+/** A choice, as a card across the screen. */
 export function ChoiceCard(props: Props) {
   const { icon, iconColor, title, detail, variant = 'plain' } = props;
   const { checked, disabled, busy, onPress } = props;

@@ -11,9 +11,9 @@ interface Props extends TextInputProps {
   /** A currency or a unit, before or after the text. */
   before?: string;
   after?: string;
-  /** The height in lines, for a text of several lines. */
+  /** The least height in lines, for a text of several lines. */
   lines?: number;
-  /** The field grows with its text up to this height, then scrolls. */
+  /** The greatest height: a longer text scrolls. */
   maxHeight?: number;
   isWrong?: boolean;
   /** For a field without a title: shows the label above the typed text. */

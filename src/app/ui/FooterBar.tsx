@@ -11,7 +11,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** Holds a step's buttons at the bottom of the screen, clear of the phone's edge. */
+/** Holds buttons at the bottom of the screen, clear of the phone's edge. */
 export function FooterBar({ error, style, children }: Props) {
   const colors = useTheme();
   const paddingBottom = Math.max(useContext(SafeAreaInsetsContext)?.bottom ?? 0, Spacing.md);

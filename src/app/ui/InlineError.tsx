@@ -4,7 +4,6 @@ import { boldText, type ThemePalette, useTheme, useThemedStyles } from './theme'
 
 interface Props {
   message?: string | null;
-  /** Below a field, or across the screen. */
   variant?: 'field' | 'banner';
   accessibilityLabel?: string;
 }

@@ -18,7 +18,7 @@ interface Props {
   style?: StyleProp<ViewStyle>;
 }
 
-/** A button that looks like a link: for what matters least on a screen. */
+/** A button that looks like a link. */
 export function LinkButton(all: Props) {
   const { label, icon, isIncomplete, disabled, busy, onPress, testID, style, ...props } = all;
   const { primary, textSecondary } = useTheme();

@@ -5,7 +5,7 @@ import { boldText, useTheme } from './theme';
 
 interface Props {
   size?: number;
-  /** Leaves out the name, for places where it stands nearby. */
+  /** Leaves out the name. */
   markOnly?: boolean;
 }
 

@@ -24,7 +24,6 @@ export interface ModalHeaderProps {
   action?: ReactNode;
 }
 
-/** The top of a modal that fills the screen. */
 export function ModalHeader({ title, subtitle, action, ...back }: ModalHeaderProps) {
   const { onBack, backLabel, backIcon, isBackDisabled } = back;
   const styles = useThemedStyles(makeStyles);

@@ -29,7 +29,7 @@ interface Props {
   /** The first and the last day that can be chosen. */
   minDate?: string;
   maxDate?: string;
-  /** Smaller, so that other content fits below. */
+  /** Smaller text. */
   compact?: boolean;
   onSelect: (day: string) => void;
   /** Called with the first day of the month that the user turned to. */

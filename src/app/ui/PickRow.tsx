@@ -17,7 +17,6 @@ interface Props {
   onPress: () => void;
 }
 
-/** One of several things to pick. */
 export function PickRow({ leading, title, hint, isChosen, tone, disabled, onPress }: Props) {
   const texts = useTextStyles();
   const colors = useTheme();

@@ -60,7 +60,7 @@ export function SettingRow(props: Props) {
 
 const Chevron = () => <Icon name="chevron-forward" size={18} color={useTheme().borderStrong} />;
 
-/** For rows that bring their own behaviour. */
+/** Shared with rows that bring their own behaviour. */
 export const rowStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     row: {

@@ -5,13 +5,13 @@ import { rowStyles } from './SettingRow';
 
 interface Props {
   title?: string;
-  /** For forms and switches: adds space around them, and draws no lines between them. */
+  /** Adds space around the children, and draws no lines between them. */
   padded?: boolean;
   style?: StyleProp<ViewStyle>;
   children?: ReactNode;
 }
 
-/** Settings that belong together. Renders nothing without children. */
+/** Renders nothing without children. */
 export function SettingsGroup({ title, padded, style, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   const rows = useThemedStyles(rowStyles);

@@ -5,7 +5,7 @@ import { listenersOf } from '@/core/store';
 /** Most double taps are faster than this, and few deliberate taps are. */
 const DOUBLE_TAP_MS = 450;
 
-/** Covers its parent and swallows its taps. A list still scrolls. */
+/** Covers its parent and swallows its taps. A list around it still scrolls. */
 export const TapGuard = () => <View collapsable={false} style={StyleSheet.absoluteFill} />;
 
 /**

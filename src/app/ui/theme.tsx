@@ -30,7 +30,7 @@ export const light = {
   danger: '#DC2626',
   dangerDark: '#D32F2F',
   dangerBg: '#FFEBEE',
-  /** For text on `dangerBg` and other tints. On white, use `danger`. */
+  /** For text, on `dangerBg` too. */
   dangerText: '#B91C1C',
   infoBg: '#EFF6FF',
   stripe: '#635BFF',

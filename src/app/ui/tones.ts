@@ -1,6 +1,5 @@
 import type { ThemePalette } from './theme';
 
-/** How important something is: "quiet" is the least. */
 export type Tone = 'danger' | 'warning' | 'primary' | 'success' | 'quiet';
 
 /** A tone's colours for the text and its background. */

@@ -9,7 +9,7 @@ interface Loaded<Data> {
    * the data belongs to the old dependencies.
    */
   reload?: () => Promise<void>;
-  /** Undefined until the first answer. */
+  /** Undefined until a load with these dependencies succeeds. */
   data?: Data;
   /** Why the last attempt failed, in words, or empty. */
   failure: string;
@@ -24,7 +24,7 @@ const wordsFor = (error: unknown): string =>
   isOfflineFailure(error) ? t('common.connectionRetry') : humanizeDbError(error);
 
 /**
- * Loads when the screen appears and when a dependency changes, such as a client's id. If a reload fails, the last good
+ * Loads when the screen opens and when a dependency changes, such as a client's id. If a reload fails, the last good
  * data stays. `latest` keeps the former client's data until the new client's is loaded. A long load can ask `isCurrent`
  * whether anybody still waits for it.
  */

@@ -15,7 +15,7 @@ export function useOneAtATime<Args extends unknown[]>(action: (...args: Args) =>
   });
 }
 
-/** Runs one task at a time, and tells the view whether one is running. */
+/** Runs a task unless another is running, and tells the view whether one is. */
 export function useBusy() {
   const [isBusy, setIsBusy] = useState(false);
   const whileBusy = useOneAtATime(async (task: () => Promise<unknown>) => {

@@ -1,7 +1,7 @@
 import { StyleSheet, Text } from 'react-native';
 import { useTheme } from '@/app/ui/theme';
 
-/** A line that says what a screen or a field is for. */
+/** A line that explains a screen or a field. */
 export function Intro({ text }: { text: string }) {
   const { textSecondary } = useTheme();
   return <Text style={[styles.text, { color: textSecondary }]}>{text}</Text>;

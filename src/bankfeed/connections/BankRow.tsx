@@ -12,7 +12,7 @@ import { whenText } from './whenText';
 
 interface Props {
   connection: BankConnection;
-  /** Another action is running, so none can be started. */
+  /** An action is running, so no other can be started. */
   isBusy: boolean;
   /** This bank is being disconnected. */
   isEnding: boolean;

@@ -43,7 +43,7 @@ const Imported = Connections.extend({ added: count });
 
 /**
  * Reads the backend's answer after it has linked or synced accounts: the accounts, and how many transactions are new.
- * Null if the backend refused.
+ * Null after a failure.
  */
 export const importedIn = (answer: unknown) => Imported.safeParse(answer).data ?? null;
 
@@ -118,7 +118,7 @@ async function resumeLink(sessionId: string, userId: string | null): Promise<voi
 }
 
 const REFRESHES = ['requested', 'unconfirmed', 'already_today', 'busy', 'failed'] as const;
-/** How the banks answered the request for new data. */
+/** The outcome of asking the banks for new data. */
 export type BankRefresh = (typeof REFRESHES)[number];
 
 type BankSyncResult =

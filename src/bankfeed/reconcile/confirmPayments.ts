@@ -13,7 +13,7 @@ export interface ReconcileSummary {
   totalAmount: number;
   /** A line for each payment that wasn't recorded, or may not have been. */
   failures: string[];
-  /** What the owner must know about payments that were recorded. */
+  /** What the user must know about payments that were recorded. */
   warnings: string[];
 }
 

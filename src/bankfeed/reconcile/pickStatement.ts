@@ -17,12 +17,12 @@ import {
   statementFileAllowed,
 } from './statementFiles';
 
-/** The whole file, as the server takes it: a PDF or photo in Base64. */
+/** The file as the server takes it: a PDF or photo in Base64. */
 export type Statement = { csvText: string } | { fileBase64: string };
 
 export type StatementSource = 'file' | 'camera' | 'gallery';
 
-/** The statement can't be picked or sent. The error's message is for the owner. */
+/** The statement can't be picked or sent. The error's message is for the user. */
 export class StatementRefused extends Error {}
 
 const refuse = (key: TextKey): never => {

@@ -29,7 +29,7 @@ const Reading = z.custom<StatementReading>(
 );
 
 /**
- * Sends a statement to be read and matched. `direction` is the owner's answer, if the server asked about a CSV's signs.
+ * Sends a statement to be read and matched. `direction` is the user's answer, if the server asked about a CSV's signs.
  */
 export async function readStatement(
   statement: Statement,

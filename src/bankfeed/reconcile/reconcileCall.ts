@@ -7,7 +7,7 @@ import { reconcileMessage } from './messages';
 
 const USUAL_MS = 65_000;
 
-/** A call that failed. Its message is for the owner. */
+/** A call that failed. Its message is for the user. */
 export class ReconcileCallError extends Error {
   code?: string;
   /** How the payment was recorded before, if it is refused for that reason. Not validated. */
@@ -51,10 +51,7 @@ export interface SettledElsewhere {
   amountCents: number;
 }
 
-/**
- * Returns how the payment was already recorded, by another phone or an earlier try. Null if the backend refused it for
- * another reason.
- */
+/** Returns how the payment was already recorded, by another phone or an earlier try. Null for other failures. */
 export function settledElsewhere(code?: string, settled?: unknown): SettledElsewhere | null {
   if (code !== 'reconcile_settle_conflict' || !isRecord(settled)) return null;
   const mode = SETTLED_MODES.find((known) => known === settled.mode);

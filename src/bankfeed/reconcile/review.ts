@@ -7,7 +7,7 @@ import type {
   SettleChoice,
 } from '../../../supabase/functions/_shared/bank/types';
 
-// What the owner has chosen among the matches that the server proposes for the deposits of a statement.
+// What is chosen among the matches that the server proposes for the deposits of a statement.
 
 export interface SureMatch extends MatchedCredit {
   checked: boolean;
@@ -23,7 +23,7 @@ export interface ReviewRow extends ReviewCredit {
   refusals: Record<string, RefusalProgress>;
 }
 
-/** Whether the server has stored that the owner refused a candidate. "failed": perhaps not. */
+/** Whether the server has stored that the user refused a candidate. "failed": perhaps not. */
 export type RefusalProgress = 'sending' | 'stored' | 'failed';
 
 export interface Selection {
@@ -33,7 +33,7 @@ export interface Selection {
 
 const isVisitOrIncome = ({ job, note }: MatchCandidate): boolean => !!job || note === 'income';
 
-/** Whether choosing the candidate asks the owner how to record the payment. */
+/** Whether choosing the candidate asks the user how to record the payment. */
 export const needsAnswer = (candidate: MatchCandidate): boolean =>
   !!candidate.short || isVisitOrIncome(candidate);
 
@@ -77,10 +77,7 @@ interface Proposal {
   takes: string;
 }
 
-/**
- * What to preselect for a deposit, the best first: the invoice that the deposit names, then what the owner chose before
- * for the same payer.
- */
+/** What to preselect, the best first: the invoice that the deposit names, then what a remembered payer seems to pay. */
 function proposalsFor(row: ReviewCredit): Proposal[] {
   const proposals: Proposal[] = [];
   const named = row.candidates.find(

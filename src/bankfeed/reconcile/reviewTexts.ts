@@ -16,7 +16,7 @@ import { isChosen, type RefusalProgress, type ReviewRow } from './review';
 
 export type InvoiceIndex = Record<string, InvoiceIndexEntry>;
 
-/** "4 Mar". A text that is no day stays as the statement has it. */
+/** "4 Mar". A text that is no day stays as it is. */
 export const dayText = (day: string): string => (isIsoDay(day) ? briefDay(day) : day);
 
 export const invoiceName = (invoice?: InvoiceIndexEntry): string =>

@@ -1,7 +1,7 @@
 import { isRecord } from '@/core/json';
 import type { RemittanceRead, StatementFileRead } from '../../../supabase/functions/_shared/bank/types';
 
-// The files that owners upload: bank statements, or a payer's remittance advice
+// The files that users upload: bank statements, or a payer's remittance advice
 
 /** Limits both the file's bytes and its text's characters. */
 export const CSV_MAX_BYTES = 1_000_000;
@@ -97,7 +97,7 @@ const nameIn = (value: unknown): string | null => textIn(value)?.trim().slice(0,
 const countIn = (value: unknown): number =>
   Number.isFinite(value) ? Math.max(0, Math.floor(Number(value))) : 0;
 
-/** Whether the owner must tick each match: the file may be misread, or announce a later payment. */
+/** Whether the user must tick each match: the file may be misread, or announce a later payment. */
 export const blocksPreselect = (file: StatementFileRead | null): boolean =>
   !!file && (file.check !== 'verified' || !!file.remittance?.futureDated);
 

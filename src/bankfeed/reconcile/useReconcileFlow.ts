@@ -73,7 +73,7 @@ interface Run {
   isBusy: boolean;
   /** The business for which the file was picked. */
   business: string | null;
-  /** Kept for `resume` if the owner declined to have the file read, or still has to say which amounts are deposits. */
+  /** Kept for `resume` if the user declined to have the file read, or still has to say which amounts are deposits. */
   statement: Statement | null;
 }
 
@@ -84,7 +84,7 @@ const wordsOf = (failure: unknown): string =>
     ? failure.message
     : t('invoices.reconcileReadError');
 
-/** Leads from one statement's file to the payments that the owner confirms. The file itself isn't stored. */
+/** Leads from one statement's file to the payments that the user confirms. The file itself isn't stored. */
 export function useReconcileFlow(onDone?: () => void, csvOnly = false) {
   const [state, setState] = useState(INITIAL);
   const run = useRef(newRun());
@@ -160,7 +160,7 @@ export function useReconcileFlow(onDone?: () => void, csvOnly = false) {
     logger.logEvent('reconcile_parsed', { matched: matched.length, review: review.length });
   }
 
-  /** Continues once the owner has answered a question about the statement. */
+  /** Continues with the kept statement. */
   async function resume(direction?: CreditDirection): Promise<void> {
     const { statement } = run.current;
     if (!statement || !isSameBusiness(run.current)) return;

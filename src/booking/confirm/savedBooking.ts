@@ -47,7 +47,7 @@ export async function finishSavedBooking(
   if (seasonalRequestId) await dropSeasonalRequest(w, businessId, seasonalRequestId);
   await withTimeout(clearQuickAddOrderReceipt(businessId, jobId), RECORD_MS);
   rememberOrderReceipt(w, null);
-  // Otherwise the next wizard would offer this draft as an unfinished booking.
+  // `autosaveDraft` does this too, but not once the screen is unmounted.
   void clearDraftOfBooking(jobId);
 
   if (bushNoteId) await tellNoteBooked(w, bushNoteId);

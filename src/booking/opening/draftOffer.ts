@@ -76,7 +76,7 @@ function canOffer(w: Wizard): boolean {
   return w.isOpen() && recoveryLoad === 'ready' && !orderReceipt && !pendingSeasonal;
 }
 
-/** True if the app ended after the draft's job was queued, but before the draft was removed. */
+/** Whether the draft's job is queued already: the app may have ended before it removed the draft. */
 const isQueued = async ({ bookingId }: QuickAddDraft): Promise<boolean> =>
   (await getQueue()).some(({ entityId, op }) => op === 'CREATE' && entityId === bookingId);
 

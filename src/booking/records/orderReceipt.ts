@@ -14,7 +14,7 @@ export interface QuickAddOrderReceipt {
   /** The day's jobs, with this job at its chosen place. */
   orderedIds: string[];
   /**
-   * The visits in `orderedIds` that may belong to the same series as the moved job. The series moves with the job, so
+   * The visits in `orderedIds` that may belong to the same series as the moved job. If the series moves with the job,
    * these visits may no longer be on this day. The order still applies to the other jobs.
    */
   seriesIds?: string[] | null;

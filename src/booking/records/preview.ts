@@ -19,7 +19,7 @@ const READING_MINUTES = 10;
 
 type DayJob = Partial<Pick<WorkloadJob, (typeof JOB_FIELDS)[number]>>;
 
-/** Whether the day has changed since the user chose a place in it. It is read again just before the booking. */
+/** Whether the day has changed since it was shown. It is read again just before the booking. */
 export function bookingPreviewChanged(
   shownJobs: readonly DayJob[],
   freshJobs: readonly DayJob[],

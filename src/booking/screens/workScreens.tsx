@@ -78,7 +78,7 @@ export function ServiceScreen({ w }: { w: Wizard }) {
 
 function NotesFields({ w }: { w: Wizard }) {
   const { notes, clientNote, loadedClientNote, client } = useWizardState(w);
-  // Before the note is loaded, an edit would replace a text that nobody has seen.
+  // Before the note is loaded, an edit would be lost.
   const canEditClientNote = isStaff() && loadedClientNote !== null;
   return (
     <JobNotesFields

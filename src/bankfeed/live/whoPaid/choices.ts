@@ -99,7 +99,7 @@ export function startingWhoPaidAnswer(payment: FeedPayment, choices: WhoPaidChoi
 export const gapOf = (paid: number, { amountMinor, faceMinor }: FeedInvoice): number =>
   paid === amountMinor ? 0 : paid - faceMinor;
 
-/** The explanations of the gap that the owner can choose from. */
+/** The possible explanations of the gap. */
 export const gapKinds = (paid: number, invoice: FeedInvoice): DifferenceKind[] =>
   gapOf(paid, invoice) === 0 ? [] : kindsFor(paid, invoice.faceMinor);
 

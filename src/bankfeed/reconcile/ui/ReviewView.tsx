@@ -18,7 +18,7 @@ interface Props {
   flow: ReconcileFlow;
 }
 
-/** What was found in the statement, for the owner to tick and confirm. */
+/** What was found in the statement, for the user to tick and confirm. */
 export function ReviewView({ flow }: Props) {
   const { errorMsg, truncated, fileRead, matched, review, already, unmatched, confirmCount } = flow;
   const { hint } = useTextStyles();

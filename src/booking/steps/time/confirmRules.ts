@@ -12,7 +12,6 @@ export function confirmLabelOf(props: StepTimeProps): string {
   );
 }
 
-/** Whether every question of the step has its answer. */
 export function canConfirm(props: StepTimeProps): boolean {
   const { recoveringSavedBooking, scheduleLoading, selectedSlot, manualTime, seriesGuard, agreedTime } =
     props;
