@@ -23,6 +23,7 @@ test.each<[Partial<ClientValues>, string | undefined]>([
   [{ autopayLimit: '10000' }, undefined],
   [{ autopayLimit: '1e3' }, undefined],
   [{ autopayLimit: '50,50' }, undefined],
+  [{ autopayLimit: '1,000' }, undefined],
   [{ autopayLimit: '49.99' }, 'saveError'],
   [{ autopayLimit: '1e5' }, 'saveError'],
   [{ autopayLimit: '0x64' }, 'saveError'],

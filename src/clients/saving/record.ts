@@ -17,7 +17,7 @@ const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
 
 /** Null for an empty field, NaN if the text isn't a number. */
 export function readLimit(text: string): number | null {
-  const figure = withDecimalPoint(text.trim());
+  const figure = withDecimalPoint(text.trim()).replace(/,(?=\d{3}$)/, '');
   if (!figure) return null;
   return DECIMAL.test(figure) ? Number(figure) : NaN;
 }
