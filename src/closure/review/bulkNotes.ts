@@ -38,7 +38,10 @@ export function bulkNotesOn(
       canTakeCards: business.stripeConnected && !getCachedOnlinePaymentsOff(),
     }),
   };
-  if (isCharge) return { ...shared, isUnreached: !embeddedRow(job.clients)?.email };
+  if (isCharge) {
+    const client = embeddedRow(job.clients);
+    return { ...shared, isUnreached: !client?.invoice_email && !client?.email };
+  }
   const delivery = deliveryOf(job, { country, accountDefault: business.profileInvoiceDelivery, canText });
   return { ...shared, delivery: t(DELIVERY_KEYS[delivery]), isUnreached: delivery === 'share' };
 }
