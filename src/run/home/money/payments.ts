@@ -1,3 +1,4 @@
+import { humanizeDbError } from '@/core/dbErrors';
 import { alertDialog } from '@/core/dialogs';
 import { isOneOf, SETTLED_OR_SETTLING_STATES } from '@/core/states';
 import { t, type TextKey } from '@/i18n/messages';
@@ -33,8 +34,8 @@ export async function voidJobInvoice({ data, setNotice }: HomeScope, job: Job): 
   }
   if (!(await confirmVoidInvoice())) return;
   if (!(await hasTapsSent(job))) return;
-  await voidUnpaidInvoice(job.invoice_id).catch((failure: Error) =>
-    tell('invoices.couldNotVoidTitle', failure.message || t('common.refreshRetry')),
+  await voidUnpaidInvoice(job.invoice_id).catch((failure: unknown) =>
+    tell('invoices.couldNotVoidTitle', humanizeDbError(failure, t('common.refreshRetry'))),
   );
   await data.fetchRemoteData();
 }
