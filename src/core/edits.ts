@@ -25,7 +25,7 @@ export interface ColumnGroup<Name extends Table> {
 interface Edit<Name extends Table, Loaded> {
   /** The row from which the form was filled. */
   loaded: Loaded;
-  /** From `changesOf`. */
+  /** Usually from `changesOf`. */
   changes: Update<Name>;
   together?: ColumnGroup<Name>[];
 }

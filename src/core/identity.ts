@@ -28,7 +28,7 @@ const identityIn = (record: Record<string, unknown>) => ({
 });
 
 export interface MemberPermissions {
-  /** Null if unknown, and for members who aren't of the office. */
+  /** Null if unset or unknown, and for members who aren't of the office. */
   canSeePay: boolean | null;
   canSeeFinances: boolean | null;
 }
@@ -42,7 +42,7 @@ interface Identity extends MemberPermissions {
   displayName: string | null;
   /** Whether the business has active field crew. */
   hasOperators: boolean;
-  /** False while `hasOperators` has only its default value. */
+  /** Whether `setCachedHasOperators` has set `hasOperators`. */
   hasFieldCrewVerified: boolean;
   canAutopay: boolean;
   operatorMode: string | null;
@@ -78,11 +78,11 @@ export const getCachedRole = () => identity.role;
 export const getCachedDisplayName = () => identity.displayName;
 export const getCachedHasOperators = () => identity.hasOperators;
 export const getCachedOperatorMode = () => identity.operatorMode;
-/** The business's time zone, or null when it has chosen none. */
+/** The business's time zone, or null while none is known. */
 export const getCachedTzid = () => (isUnsetTzid(identity.tzid) ? null : identity.tzid);
 /** The business's country. */
 export const getCachedCountry = () => identity.country;
-/** Whether texts to clients go to the clipboard rather than to a texting app. */
+/** Whether texts to clients go to the clipboard rather than to the phone's texting app. */
 export const getCachedSmsCopyMode = () => identity.smsCopyMode;
 export const getCachedMemberPermissions = (): MemberPermissions => ({
   canSeePay: identity.canSeePay,

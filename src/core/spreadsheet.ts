@@ -1,6 +1,6 @@
 // Cells of CSV files for texts that people write.
 
-/** Puts an apostrophe before a text that a spreadsheet would run as a formula. Such a text may begin with blanks. */
+/** Puts an apostrophe before a text that a spreadsheet might run as a formula. Such a text may begin with blanks. */
 const withoutFormula = (text: string): string => (/^\s*[=+\-@]|^[\t\r]/.test(text) ? `'${text}` : text);
 
 /** Always in quotes, and without blanks around it */

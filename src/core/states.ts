@@ -4,7 +4,7 @@ export type JobStatus = Row<'jobs'>['status'];
 export type PaymentStatus = Row<'jobs'>['payment_status'];
 export type InvoiceStatus = Row<'invoices'>['status'];
 
-/** On the phone a job may also be "pending_sync": booked without a network, so the backend doesn't have it yet. */
+/** On the phone a job may also be "pending_sync": the backend hasn't confirmed its booking yet. */
 export type ShownStatus = JobStatus | 'pending_sync';
 
 /** Skipped by hand, or washed out by rain. */
@@ -19,7 +19,7 @@ export const SETTLED_OR_SETTLING_STATES = [...SETTLED_STATES, 'processing'] as c
 export const RECEIVED_STATES = ['paid', 'refunded', 'refund_pending', 'disputed'] as const;
 /** Money came in for the job, or it was prepaid. */
 export const PAID_STATES = [...RECEIVED_STATES, 'prepaid'] as const;
-/** Money was taken, or is on its way. */
+/** The job was paid or prepaid, or a payment is on its way. */
 export const MONEY_COMMITTED_STATES = [...PAID_STATES, 'processing'] as const;
 /** The client owes for the job, or will once it is done. */
 export const OWED_STATES = ['unpaid', 'invoiced', 'failed'] as const;

@@ -27,7 +27,7 @@ export function shiftWords(day: ReportDay, zone: string): string {
     .join(' · ');
 }
 
-/** The day's pay or, for a viewer who may not see pay, its hours. */
+/** The day's pay, or its hours if pay isn't shown. */
 export function payWords(day: ReportDay, seesPay: boolean): { text: string; isWarning?: boolean } {
   const { payHours, paySource, pay, reportNeedsPayReview } = day;
   if (payHours === null || !paySource) {

@@ -2,7 +2,7 @@ import { Temporal } from 'temporal-polyfill';
 import { clockTime as clockTimeIn } from '../../supabase/functions/_shared/clockTime';
 import { getDateLocale } from './locale';
 
-// How people read days and times. Days are texts such as "2025-04-10", and moments name their zone.
+// How people read days and times. Days are texts such as "2025-04-10", and moments have a time too.
 
 type DayParts = Pick<Intl.DateTimeFormatOptions, 'weekday' | 'day' | 'month' | 'year'>;
 
@@ -79,7 +79,7 @@ export function timeOfDay(moment: string, timeZone?: string, locale = getDateLoc
   return clockTime(there.toPlainTime().toString(), locale);
 }
 
-/** "10/4/25, 7:05 am", or "4/10/25, 7:05 AM" in the United States. Empty for an invalid moment. */
+/** "10/4/25, 7:05 am" in Australia, "4/10/25, 7:05 AM" in the United States. Empty for an invalid moment. */
 export function dateAndTime(moment: string, timeZone?: string, locale = getDateLocale()): string {
   const time = timeOfDay(moment, timeZone, locale);
   return time && `${new Date(moment).toLocaleDateString(locale, { dateStyle: 'short', timeZone })}, ${time}`;

@@ -67,7 +67,7 @@ interface Mirror {
 let mirror: Mirror | undefined;
 let lastWrite = Promise.resolve();
 
-/** Stores each choice of language in the signed-in user's profile, for the messages that the backend sends them. */
+/** Keeps the app's language in the signed-in user's profile, for the messages that the backend sends them. */
 export function startLanguageSync(): void {
   if (mirror) return;
   mirror = { stop: subscribeLanguage(writeToProfile) };

@@ -1,6 +1,6 @@
 import { isOneOf, PAID_STATES, type PaymentStatus } from '@/core/states';
 
-/** The params that open `JobHistory` on the invoices that are sent and unpaid. */
+/** The params that open `JobHistory` with its filter "Owed". */
 export const owedInvoiceRoute = () => ({ statusFilter: 'invoiced' }) as const;
 
 /** Not "processing": an invoice that is being paid still has actions. */

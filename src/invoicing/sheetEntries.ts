@@ -47,7 +47,7 @@ export interface InvoiceSheetRow {
   seasonal_plan_id?: string | null;
   bill_to_invoice_id?: string | null;
   stripe_payment_intent_id?: string | null;
-  /** The client has a saved way to pay. */
+  /** The client has AutoPay, and it isn't paused. */
   hasActiveMandate?: boolean;
 }
 

@@ -164,7 +164,7 @@ export interface SmsRequest {
   invoiceId?: string | null;
   /** The visit's day as known here. If it has changed, nothing is sent. */
   visitDate?: string | null;
-  /** The arrival time, such as "14:15". */
+  /** The arrival time, such as "14:15" or "14:15 - 14:30". */
   eta?: string | null;
 }
 

@@ -31,7 +31,7 @@ interface Props {
   onOpenDay: (day: string) => void;
 }
 
-/** A tax year of the log for the accountant: its totals, the odometer readings and the table of its trips. */
+/** A tax year of the log for the accountant: its totals, the odometer readings and an export of its trips. */
 export function MileageReportSheet({ visible, ctx, onClose, onOpenDay }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { businessId, country, tz } = ctx;

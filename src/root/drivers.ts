@@ -36,7 +36,7 @@ import { keepRetryingReplay } from './replayRetry';
 import { isAtWork, type Root, type RootState } from './root';
 import { toastError } from '@/core/dialogs';
 
-// What the app does when the network changes, when it comes to the front, or after a sign-in. None of it may throw.
+// What the app does when its state or the network changes, or after a sign-in. None of it may throw.
 
 function followAppState(state: ReturnType<typeof getAppState>): void {
   if (state === 'active') {

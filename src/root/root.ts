@@ -16,7 +16,7 @@ export interface RootState {
   /** The user has to set a new password first. */
   passwordChangePending: boolean;
   role: string;
-  /** Whether the business has active field crew. */
+  /** For staff: whether the business has active field crew. */
   hasOperators: boolean;
   /** The user who has come to a home screen, or to a page of our web site, since the app started. */
   homeReachedBy: string | null;

@@ -94,7 +94,7 @@ export const checkOnboarded = sharedRead(async (userId): Promise<boolean> => {
 const CREW_STARTS: RouteName[] = ['OperatorHome', 'Settings'];
 const OFFICE_STARTS: RouteName[] = ['Onboarding', 'Home', 'AdminHome', 'OperatorHome'];
 
-/** The route on which new screens begin. `page` is the page of our web site at which the browser was opened. */
+/** The route on which new screens begin. `page` is the page of our web site in the browser's address. */
 export function initialRoute(
   { authGate, role, passwordChangePending, startRoute }: RootState,
   page?: RouteName,

@@ -12,7 +12,7 @@ import type { MaybePlaced } from './travel';
 import { type HomeRuns, isOwnRun, runsByPerson, type TimedJob } from './runBuilder';
 import type { HomeJob } from '@/run/home/types';
 
-// The run builder times the day as it was planned. This file times the remaining stops by how the day is going.
+// The run builder times the whole day. This file times the remaining stops by how the day is going.
 
 /** The heading above a person's stops */
 export interface RunHeading {

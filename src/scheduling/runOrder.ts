@@ -14,7 +14,7 @@ export const compareRunOrder = (a: InRunOrder, b: InRunOrder): number =>
   compareTexts(a.created_at ?? '', b.created_at ?? '') ||
   compareTexts(a.id ?? '', b.id ?? '');
 
-/** The `sort_order` that puts a job last on a day whose jobs couldn't be read. */
+/** The `sort_order` that puts a job last without checking the day's other jobs. */
 export const UNCHECKED_APPEND_SORT_ORDER = 1_000_000;
 
 /** Route stops are short visits, of which a business does many. `highVolume` names their services. */

@@ -73,7 +73,7 @@ export const isProtectedWork = (
 ): boolean => job.status === 'completed' || isBegun(job);
 
 /**
- * The index of the last stop that was begun or done; a new job can't go before it. Work done on an earlier day is
+ * The index of the last stop that was begun or done; a new job doesn't fit before it. Work done on an earlier day is
  * ignored.
  */
 export const lastBegunIn = (run: readonly Stop[]): number =>

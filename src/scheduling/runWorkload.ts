@@ -82,7 +82,7 @@ function legBetween(from?: MaybePlaced | null, to?: MaybePlaced | null) {
     : { mins: seconds / 60 + estimateTravelMinutes(0), isFallback: false };
 }
 
-/** How full a day is for the people whom the home screen shows */
+/** How full a day is for the people whose jobs are shown */
 export function getHomeDayCapacity(
   date: string,
   jobs: readonly WorkloadEntry[],

@@ -55,7 +55,7 @@ export type SlotFlag =
   | 'late'
   /** The user must settle the time. */
   | 'manual'
-  /** The day's other jobs could not be read. */
+  /** The day's other jobs could not be checked. */
   | 'unchecked'
   | 'unknown_location';
 

@@ -8,8 +8,8 @@ const POLISH_BUDGET_MS = 400;
 const LONGEST_MOVED_STRETCH = 3;
 
 /**
- * The cost of the leg from point i to point j is at i * size + j. Point 0 is the start, the last point is the end, and
- * the stops lie between.
+ * The cost of the leg from point i to point j is at i * size + j. For `solvePath`, point 0 is the start, the last point
+ * is the end, and the stops lie between.
  */
 export interface CostMatrix {
   size: number;

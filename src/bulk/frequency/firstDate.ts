@@ -64,8 +64,8 @@ function nearestWorkingDay(
 }
 
 /**
- * The dates that the next visit may take: `first`, and for most series also some dates on the same weekday, between
- * `first` and the date that is booked now.
+ * The dates that the next visit may take: `first`, and for some series also dates on the same weekday, between `first`
+ * and the date that is booked now.
  */
 export function dateOptions(series: FrequencyChangeCandidate, first: FirstDate, target: string): string[] {
   const options = [first.date];

@@ -145,7 +145,7 @@ export interface FrequencyChange {
   not_changed: number;
   put_back: number;
   waiting: number;
-  /** Another call is working on the change right now. */
+  /** Set by `processChange` if another call is working on the change. */
   busy: boolean;
   pausing: boolean;
   paused_reason: string | null;

@@ -5,7 +5,7 @@ import { rebuildSeries, type SeriesMove } from './rebuildSeries';
 import type { MovedVisit, MoveOutcome, MoveRunOptions, PlannedMove } from './types';
 import { writeMoves } from './writeMoves';
 
-/** Moves the visits, then their series. Throws if the call failed and no visit has moved. */
+/** Moves the visits, then their series. Throws if the call failed and certainly moved nothing. */
 export async function executeMoves(
   moves: readonly PlannedMove[],
   { businessId, ownerId, onProgress }: MoveRunOptions,

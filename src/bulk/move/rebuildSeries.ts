@@ -56,7 +56,7 @@ export async function rebuildSeries(
           outcome[COUNTS[result]] += 1;
           visit.seriesChanged = result !== 'refused';
         } catch {
-          // The phone couldn't store the unfinished request. Later visits may be gone already, so the move can't be
+          // The phone couldn't store the unfinished request. Later visits may have moved already, so the move can't be
           // undone.
           outcome.seriesSkipped += 1;
           visit.seriesChanged = true;

@@ -3,7 +3,7 @@ import type { Job } from '@/jobs/job';
 import type { RecurringDateScope } from '@/jobs/types';
 import type { MapPoint } from '@/scheduling/mapPoint';
 
-/** How the flow was opened: by the rainy-day action, for the whole day, or with jobs picked on the home screen. */
+/** How the flow was opened: by the rainy-day action, for the whole day, or for its route stops. */
 export type MoveEntry = 'rain' | 'moveDay' | 'selection';
 export type MoveChoice = 'pickDay' | 'swap' | 'pushAlong' | 'bestSpots';
 export type MoveScope = Exclude<RecurringDateScope, 'cancel'>;
@@ -18,7 +18,7 @@ export interface PlannedMove {
   scope: MoveScope;
 }
 
-/** A job that wasn't moved, as far as we know. */
+/** A job that stays where it is, as far as we know. */
 export interface LeftJob {
   id: string;
   /** The client's name. */
@@ -101,7 +101,7 @@ export interface PushAlongPlan extends MovePlan {
   tickedCount: number;
   /** The rest of `moves`: other jobs that make room. */
   pushed: PlannedMove[];
-  /** Appointments that stay on a day whose other jobs are pushed. */
+  /** Appointments that would be pushed if their time weren't fixed. */
   fixedStay: Job[];
   /** Days that remain over their capacity. */
   overfull: string[];

@@ -30,7 +30,7 @@ import { useQuoteToSchedule } from './useQuoteToSchedule';
 /** One client: who they are, their visits, quotes, invoices and messages, and the actions on them. */
 export function ClientDetailsScreen(props: ScreenProps<'ClientDetails'>) {
   const { navigation, route } = props;
-  // Alerts and notifications may open this screen without a `clientId`: their parameters aren't type-checked.
+  // In case an alert or notification opens this screen without a `clientId`.
   const clientId = route.params?.clientId;
   useEffect(() => {
     if (!clientId && navigation.canGoBack()) navigation.goBack();

@@ -106,7 +106,7 @@ function useBusinessSettings(
   return settings;
 }
 
-/** After `SLOW_SAVE_MS` the form can be used again, while the save goes on. */
+/** After `SLOW_SAVE_MS` the user can tap Save again, while the first save goes on. */
 function useSaving(opening: OpenedClientForm, isVisible: boolean) {
   const [saving, update] = useOpeningState(opening, () => false);
   const setSaving = (flag: boolean) => update(() => flag);

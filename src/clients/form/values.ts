@@ -4,7 +4,7 @@ import { cleanPhone, makeEmptyPhone, withDefault } from './contactText';
 /** The form's values. Texts aren't trimmed yet. */
 export type ClientValues = ReturnType<typeof valuesOfClient>;
 
-/** What a note taken offline says about a new client. */
+/** What an offline note says about a new client. */
 export interface InitialNote {
   name?: string | null;
   address?: string | null;

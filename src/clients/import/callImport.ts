@@ -20,10 +20,7 @@ export class ImportCallError extends Error {
   }
 }
 
-/**
- * Doesn't use the backend client, as its time limits are too short for reading photos. Throws an "AbortError" after
- * `limitMs`.
- */
+/** Doesn't use the backend client, as its time limits are too short for reading photos. Throws after `limitMs`. */
 export async function callImport(body: ImportRequest, limitMs: number): Promise<ImportReply> {
   const token = await readAccessToken(new Error(t('clients.importSignedOut')));
   const { signal, clear } = abortAfter(limitMs);

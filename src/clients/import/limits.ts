@@ -36,7 +36,7 @@ export const visualCount = (sources: ImportSource[]): number => sources.filter(i
 const TITLES =
   /name|client|customer|phone|mobile|e-?mail|address|street|suburb|city|nombre|tel[eé]fono|direcci[oó]n|correo/gi;
 
-/** Whether the first line has the columns' titles. Such a table is read just as well without a language model. */
+/** Whether the first line has the columns' titles. Such a table can be read without a language model. */
 export function isTitledTable(source: ImportSource): boolean {
   if (isVisual(source)) return false;
   const [line = ''] = source.content.split('\n', 1);

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { ImportGroup } from '../../../supabase/functions/import-clients/wire';
 
-// Parses the service's replies. The service is deployed separately, so a missing field must not make a whole list
+// Parses the service's replies. The service is deployed separately, so a missing detail must not make a whole list
 // unreadable.
 
 const text = z.string().nullable().catch(null);

@@ -23,7 +23,7 @@ export interface ImportState extends Review {
   sessionId: string | null;
   revision: string | null;
   isMatching: boolean;
-  /** How many addresses of a long list must still be looked up. */
+  /** While `isMatching`, how many addresses of a long list must still be looked up. */
   addressesLeft: number;
   isMatchLimited: boolean;
   expandedId: string | null;

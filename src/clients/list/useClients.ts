@@ -56,7 +56,7 @@ export function useClients() {
   return { ...state, reload };
 }
 
-/** Logs once that the business has no clients, and again only after it has had some. */
+/** Logs that the business has no clients, but not again at each reload. */
 function useEmptyListLog({ lists, unknown, isLoading }: ClientsState): void {
   const isLogged = useRef(false);
   useEffect(() => {

@@ -22,7 +22,7 @@ export function useBillingForm(
   const opened = data && billingFormOf(data.stored, client, !propertyId);
   return {
     form: opened && { ...opened, changes: { ...opened.changes, ...typed } },
-    /** The billing isn't loaded: a save would overwrite it unseen. */
+    /** The billing isn't loaded: a save would leave it out. */
     isUnknown: PROPERTY_BILLING_ENABLED && data === undefined,
     hasFailed: !!failure,
     retry: reload,

@@ -55,7 +55,7 @@ export interface DayClosureInputs<
   setOverdueInvoices: ChangeRows<Invoice>;
   businessCountry?: string | null;
   homeAddress: string | null;
-  /** The business can take cards. */
+  /** The business has set up card payments. */
   stripeConnected: boolean;
   /** `ensureReady` of `useInvoiceSetup` */
   ensureInvoiceSetup: () => Promise<unknown>;

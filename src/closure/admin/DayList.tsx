@@ -20,7 +20,7 @@ import type { AdminClosure } from './useAdminClosure';
 interface Props {
   closure: AdminClosure;
   date: string;
-  /** Tells the clients of a day's visits. */
+  /** Opens the wizard that tells clients of their visits. */
   onNotify: (date: string | null) => void;
 }
 

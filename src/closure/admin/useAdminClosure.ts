@@ -27,7 +27,7 @@ export function useAdminClosure(date: string, navigation: DayClosureProps['navig
   const { isSending } = review;
   const isCovered = actions.showBulkReview || actions.showProcessing;
 
-  // Reloads after every batch: one that seemed to fail may have billed jobs too.
+  // Reloads after a batch even if it seemed to fail, as it may have billed jobs.
   const isStale = useRef(false);
   useEffect(() => {
     if (isSending) {

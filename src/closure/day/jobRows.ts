@@ -51,7 +51,7 @@ export function closureJobRow(job: ClosureDayJob, names: ReadonlyMap<string, str
   };
 }
 
-/** The day's jobs that can be charged or invoiced. */
+/** The day's jobs that must still be charged or invoiced. */
 export const uninvoicedOfDay = <Job extends ClosureDayJob>(jobs: readonly Job[]): Job[] =>
   jobs.filter(isToInvoice);
 

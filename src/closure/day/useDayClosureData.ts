@@ -29,10 +29,10 @@ interface Options {
 
 interface Billing {
   homeAddress: string | null;
-  /** The business can take cards. */
+  /** The business's account with the card processor is ready. */
   stripeConnected: boolean;
   profileCountry?: string;
-  /** Whether clients pay the card fees, unless they or the job say otherwise */
+  /** Whether the business wants its clients to pay the card fees */
   profileDefaultPassFees: boolean | null;
   profileInvoiceDelivery: string | null;
   profileTaxRegistered: boolean;

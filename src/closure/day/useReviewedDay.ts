@@ -41,7 +41,7 @@ interface Billing {
   businessCountry?: string;
   /** How invoices are sent to clients without a setting of their own */
   accountDefault: string | null;
-  /** The business can take cards. */
+  /** The business's account with the card processor is ready. */
   stripeConnected: boolean;
 }
 

@@ -27,7 +27,6 @@ import { useReview } from './useReview';
 interface Props {
   visible: boolean;
   navigation: Pick<ScreenProps<'JobHistory'>['navigation'], 'navigate'>;
-  /** Jobs or invoices have changed. */
   onRefresh: () => unknown;
   onClose: () => void;
 }

@@ -44,7 +44,7 @@ interface Fees {
   canTakeCards: boolean;
 }
 
-/** What a client who pays by card pays on top of the job's price. */
+/** The fee that a client who pays by card pays on top of the job's price. */
 export function cardFeeOf(job: ReviewedJob, { country, passFees, canTakeCards }: Fees): number {
   const client = embeddedRow(job.clients);
   const isPassedOn = resolvePassFees({

@@ -48,7 +48,7 @@ export function useReview<Job extends ReviewedJob>({ actions, setUninvoicedJobs,
   }
 
   /**
-   * Takes the billed jobs off the list at once. Otherwise, a review that opens before the next load would offer them
+   * Takes the batch's jobs off the list at once. Otherwise, a review that opens before the next load would offer them
    * again.
    */
   function forget(sent: Job[]): void {

@@ -213,7 +213,7 @@ export async function switchClientToRegion(config: RegionConfig): Promise<boolea
 export async function adoptRegionalSession(config: RegionConfig, session: Session): Promise<void> {
   const sameRegionClient = getClientRegion() === config.region ? findBackendClient() : undefined;
   try {
-    // Otherwise the old client goes on refreshing the session that is replaced here.
+    // Otherwise the old client could still refresh the session that is replaced here.
     await sameRegionClient?.auth.stopAutoRefresh();
     await keep(sessionKeyOf(config.url), session);
     if (!(await switchClientToRegion(config))) reinitClient();

@@ -10,8 +10,8 @@ const FRESH_MS = 30_000;
  * counted, those at the app's start would cause a second load of the same data, and `whenWritesAnswered` would wait for
  * those that take minutes.
  *
- * `profiles` is listed, as each start writes the phone's language there. After other changes of a profile, the screens
- * reload by themselves.
+ * `profiles` is listed, as each start writes the phone's language there. After other changes of a profile, and after
+ * `sms-send`, the screens reload by themselves.
  */
 const HARMLESS = new RegExp(
   '^(rpc/get_\\w+|rpc/\\w+_count|rpc/hours_accepted_breaks|rpc/jobs_to_invoice|rpc/overdue_invoices' +

@@ -22,7 +22,7 @@ const LIMITS: [part: string, ms: number][] = [
 const LONG_BANK_FEED_MS = 95_000;
 const USUAL_LIMIT_MS = 15_000;
 
-/** These functions receive the diagnostics. If calls to them were logged, that would cause endless new calls. */
+/** These functions receive the diagnostics, so calls to them aren't logged. */
 const QUIET = new Set(['log-events', 'slack-notify', 'process-failure-alerts']);
 
 /** Functions that are called even if the session can't be read. */

@@ -41,7 +41,7 @@ interface RemoteEvent extends NewRemoteEvent {
 
 /** Oldest first. */
 let events: RemoteEvent[] = [];
-/** How many events were dropped, or could not be stored, since the last report of this. */
+/** How many events were dropped, and how often the storage failed, since the last report of this. */
 let lost = 0;
 let failedSends = 0;
 let isSending = false;

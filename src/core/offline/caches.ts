@@ -102,7 +102,7 @@ async function getCached<Row extends CachedJob | CachedClient>(kind: Kind): Prom
   return withChanges(await readStoredRows<Row>(kind), waitingChanges(queue, kind));
 }
 
-/** With the member's own changes, sent or not. */
+/** With the member's own changes, sent or waiting. */
 export const getCachedJobs = (): Promise<CachedJob[]> => getCached('JOB');
 export const getCachedClients = (): Promise<CachedClient[]> => getCached('CLIENT');
 
@@ -208,7 +208,7 @@ function isNearToday(): (job: CachedJob) => boolean {
 const MOST_KEPT = 3000;
 
 /**
- * For a large business, keeps only the days nearest to today and to the day on screen, which is the middle of `window`.
+ * For a large business, keeps only the days nearest to today and to the day on screen, near the middle of `window`.
  * Jobs with waiting changes or a running timer always stay.
  */
 function nearestDays(jobs: CachedJob[], changed: ReadonlySet<string>, window?: FetchedWindow): CachedJob[] {
@@ -313,7 +313,7 @@ export const claimDataCachesFor = (userId: string, previousId?: string | null): 
     }
   });
 
-/** Removes the business's cached data. What waits to be sent stays. */
+/** Removes jobs, clients and other cached data. What waits to be sent stays. */
 async function dropCopies(): Promise<void> {
   cacheEpoch += 1;
   const others = (await storage.keys()).filter((key) => KEY_STARTS.some((start) => key.startsWith(start)));

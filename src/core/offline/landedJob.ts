@@ -4,7 +4,7 @@ import { t } from '@/i18n/messages';
 import { isSameColumnValue } from './compare';
 
 const TERMS = ['scheduled_date', 'price', 'duration_minutes', 'property_id'] as const;
-/** A booking leaves these out when they are empty. */
+/** A booking may leave these out when they are empty. */
 const OPTIONAL_TERMS = ['notes', 'frequency', 'fixed_start_time', 'assigned_to'] as const;
 
 type Terms = Partial<Record<(typeof TERMS | typeof OPTIONAL_TERMS)[number], unknown>>;

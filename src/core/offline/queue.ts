@@ -20,7 +20,7 @@ export interface MoveGuard {
   writtenAt?: string;
 }
 
-/** A start or stop of a job's timer (a step) is only saved if the job still has these values. */
+/** An automatic start or stop of a job's timer (a step) is usually only saved if the job still has these values. */
 export interface TimerGuard {
   startedAt: string | null;
   /** The step ends a running timer. */
@@ -51,8 +51,8 @@ export interface QueuedAction {
    */
   seen?: Record<string, unknown>;
   /**
-   * When the work began. Only set if the start was sent as an earlier change, and wasn't saved. It is then saved
-   * together with the end of the work.
+   * When the work began. Only set if the start was sent as an earlier change, and wasn't saved at once. It is then
+   * saved together with the end of the work.
    */
   startedAt?: string;
   reanchor?: ReanchorIntent;
@@ -211,7 +211,7 @@ function canMerge(last: QueuedAction, update: QueuedAction): boolean {
   // The server may have booked this visit of the series too. It then ignores the phone's booking, so later changes must
   // be sent on their own.
   if (last.op === 'CREATE') return !last.payload.recurrence_source_id;
-  // The backend has refused the last change, perhaps over a price. It would refuse the merged change too.
+  // The backend has refused the last change, perhaps over a price. It might refuse the merged change too.
   if (last.entityType === 'JOB' && last.attempts) return false;
   const isOnSameVersion = !update.baseUpdatedAt || update.baseUpdatedAt === last.baseUpdatedAt;
   return last.op === 'UPDATE' && !last.timerGuard && !update.timerGuard && isOnSameVersion;
@@ -219,8 +219,8 @@ function canMerge(last: QueuedAction, update: QueuedAction): boolean {
 
 /**
  * Whether `last` must be sent on its own, before the next change. A change of a series is saved for one visit, and then
- * copied to the later visits. This copying must come first if the next change closes the visit, or is only for this
- * visit.
+ * copied to the later visits. This copying must come first if the next change closes the visit, or changes the same
+ * fields for this visit only.
  */
 function leavesSeriesBehind(last: QueuedAction, { payload, reanchor: own }: QueuedAction): boolean {
   if (!last.reanchor) return false;

@@ -175,7 +175,7 @@ async function run(): Promise<number> {
   }
   if (conflicts.size) {
     console.warn(`⚠️ ${conflicts.size} offline action(s) conflicted — changes were made on another device`);
-    // `jobsBefore` still has the jobs that were given to somebody else: they have left the cache.
+    // `jobsBefore` still has the jobs that were given to somebody else: they may have left the cache.
     const jobs = [...jobsBefore, ...(await readStoredRows<CachedJob>('JOB'))];
     const ids = [...conflicts.values()];
     const clients = await replaySteps().clientNamesOfCached(jobs.filter(({ id }) => ids.includes(id)));
@@ -317,7 +317,7 @@ function toFailed(action: QueuedAction, raised: unknown): Outcome {
       attempts: attempts + 1,
       lastError,
       status: isLast ? 'error' : 'queued',
-      // If the backend has refused the change, `sentAt` is removed: later changes can be merged into this one again.
+      // If the backend has refused the change, it doesn't have it, so `sentAt` is removed.
       sentAt: followUp && action.sentAt,
     },
   };

@@ -460,7 +460,7 @@ async function sendEdit(action: QueuedAction, sender: Sender): Promise<Sent> {
   }
   const row = await readJob(sender, 'id', entityId);
   if (!row) return { result: 'conflict', row };
-  // The answer to an earlier attempt got lost.
+  // The answer to an earlier attempt may have got lost.
   if (hasPatchValues(row, patch)) return { result: 'saved', row };
 
   const wasAsKnown = row.updated_at === baseUpdatedAt;
@@ -522,8 +522,8 @@ async function presentLines(
 }
 
 /**
- * Whether the row already has a part of the patch, and nobody has changed the rest: the first of several merged changes
- * has arrived, but its answer got lost.
+ * Whether the row already has a part of the patch, and nobody has changed the rest. For example, `recordWork` saves the
+ * work before the edits.
  */
 function isPartlyApplied(row: JobRow, patch: JobPatch, seen: QueuedAction['seen'] = {}): boolean {
   // The rest of the patch could change what was already billed or paid.

@@ -12,7 +12,7 @@ export interface Sender {
   businessId: string;
   /** Returns whether the member is still signed in. */
   checkSignIn: () => Promise<boolean>;
-  /** Makes a call of `client` with the session that `checkSignIn` found. Returns its data, or throws a `DataError`. */
+  /** Makes a call of `client` with the session that `checkSignIn` found. Returns its data or throws, like `dataOf`. */
   ask: <T>(query: PromiseLike<PostgrestSingleResponse<T>>) => Promise<T>;
 }
 

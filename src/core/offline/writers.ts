@@ -14,7 +14,7 @@ import { DONE_REFERS_TO } from './settle';
 import type { ReanchorIntent } from './steps';
 
 // These functions store changes that can't be sent now, and throw if the phone can't store them. From then on the
-// cached lists show the change, and it is sent when there is a network.
+// cached lists usually show the change, and it is sent when there is a network.
 
 type Fields = Record<string, unknown>;
 type Change = Pick<QueuedAction, 'entityType' | 'entityId' | 'op' | 'payload'> & Partial<QueuedAction>;
@@ -105,9 +105,8 @@ export const updateJobOffline = (
 ): Promise<void> => keepJobUpdate(id, patch, known, { reanchor, moveGuard, timerGuard });
 
 /**
- * Queues a change of a job. If `rest.sentAt` is set, the change was sent but got no answer. The backend may have it, so
- * later changes aren't merged into it. `asTapped` is the job as it was when the member made the change, in case the
- * cache no longer has it.
+ * Queues a change of a job. If `rest.sentAt` is set, the backend may have the change, so later changes aren't merged
+ * into it. `asTapped` is the job as it was when the member made the change, in case the cache no longer has it.
  */
 export const keepJobUpdate = (
   id: string,

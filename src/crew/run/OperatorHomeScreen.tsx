@@ -31,7 +31,7 @@ import { NoJobs } from './ui/NoJobs';
 import { RunProgress } from './ui/RunProgress';
 import { useCrewRun } from './useCrewRun';
 
-/** A crew member's own jobs of a day, with their clock. */
+/** A member's own jobs of a day, with their clock. */
 export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
   const { navigation } = props;
   const { store, state, clock, today, isToday, shown, fetchData } = useCrewRun(props);
@@ -55,7 +55,7 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
     reload: fetchData,
   });
 
-  // The spinner pushes the list down. Background loads don't show it, or cards would move under the thumb.
+  // On iPhones, the spinner pushes the list down. Background loads don't show it, or cards would move under the thumb.
   const isFirstLoad = state.isLoading && !state.jobs.length;
   const [isPulled, setIsPulled] = useState(false);
   async function pull(): Promise<void> {

@@ -102,7 +102,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     if (getDataCacheEpoch() !== epoch) return;
 
     noteBusinessProfileTz(answer.place?.tzid);
-    // Phone numbers are dialled, and dates written, as in the business's country.
+    // For the dialling code in WhatsApp links, and for how dates are written.
     if (answer.place?.country) setCachedCountry(answer.place.country);
     void refreshAutoTimer('schedule-change');
     if (answer.pinHash !== undefined) void keepPinHash(memberId, answer.pinHash);
@@ -148,9 +148,6 @@ function whichRun(day: string): CrewRunKey | null {
   return businessId && memberId ? { businessId, memberId, day } : null;
 }
 
-/**
- * Filters the jobs that were read: some are of other days, and a change that isn't sent yet may have given a job to
- * another member.
- */
+/** Filters the jobs that were read: some may be of other days or members. */
 const isOfRun = (memberId: string, day: string) => (row: JobRow) =>
   row.scheduled_date === day && !row.archived && isWorkedBy(row, memberId);

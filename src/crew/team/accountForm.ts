@@ -9,7 +9,7 @@ import {
   MIN_CREW_PASSWORD_LENGTH,
 } from '../../../supabase/functions/_shared/crew/accountRules';
 
-/** What is wrong with a new member's details, and the field that shows it. "form" stands for the whole form. */
+/** A problem with adding a member, and the field that shows it. "form" stands for the whole form. */
 export interface FormIssue {
   field: 'name' | 'password' | 'teamLabel' | 'form';
   key: TextKey;
@@ -81,7 +81,7 @@ const BY_STATUS = new Map<number | undefined, FormIssue>([
 export function mapCreateOperatorError(failure: unknown, status?: number): FormIssue {
   return (
     REFUSALS.get(reasonIn(failure)) ??
-    // For any other answer, the text says that the member may have been added.
+    // For any other status, the text says that the member may have been added.
     BY_STATUS.get(status) ?? { field: 'form', key: 'team.addMemberFailedRetry' }
   );
 }

@@ -14,7 +14,7 @@ export interface Capability {
   englishBullet?: string;
   /** Replaced by the business's own status, if `fetchFeatureStatuses` looks it up. */
   status: FeatureStatus;
-  /** Where a tap leads: to a screen, the help chat or the card processor's form for a new account. */
+  /** Where a tap leads: to a screen, the help chat or the card processor's form. */
   opens?: (() => void) | 'assistant' | 'cardAccount';
   /** Says what a tap does. Shown only until the feature is set up. */
   action?: TextKey;

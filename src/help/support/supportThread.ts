@@ -10,7 +10,7 @@ import type { OutboxItem, ThreadMessage } from './types';
 
 interface ThreadState {
   messages: ThreadMessage[];
-  /** "waiting" when the member wrote last, then "answered" or "sorted"; null before the first message. */
+  /** "waiting" when the member wrote last, then "answered" or "sorted"; null before the first load or message. */
   status: string | null;
   /** The first load has ended, even if it failed. */
   loaded: boolean;

@@ -9,7 +9,7 @@ import { usePendingAppUpdate } from '@/app/help/usePendingAppUpdate';
 const OTA_NUDGE_SHOWN_KEY = 'OTA_NUDGE_SHOWN_V1';
 const SHOWN_MS = 5000;
 
-/** Tells the member once of each update that waits for a restart, and where to restart. */
+/** Tells the member once of each update on offer, and where to restart. */
 export function PendingUpdateNudge() {
   const { state, downloadedId, runningId, channel } = usePendingAppUpdate();
 

@@ -17,7 +17,7 @@ export interface DaySpan {
   last: string;
 }
 
-/** The business's zone and country. A business without a zone has the phone's, as on all other screens. */
+/** The business's zone and country. A business without a zone has the phone's. */
 export async function businessClock(member: HoursScope): Promise<{ tzid: string; country: string }> {
   const [cachedZone, cachedCountry] = [getCachedTzid(), getCachedCountry()];
   if (cachedZone && cachedCountry && isKnownZone(cachedZone)) {

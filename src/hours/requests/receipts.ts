@@ -6,8 +6,8 @@ import { type HoursScope, isOwner } from './scope';
 import { MOST_STORED, mendList, readList, type StoredList, writeList } from './stored';
 import type { HoursRequest } from './types';
 
-// A receipt is a request as the backend confirmed it last. With receipts, screens show what was done on this phone
-// even when the load that follows fails.
+// A receipt is a request as the backend returned it when it was sent, withdrawn or decided on this phone. With
+// receipts, screens show what was done even when the load that follows fails.
 
 const MOST_RECEIPTS = 1000;
 
@@ -30,7 +30,7 @@ export async function retainReceipt(member: HoursScope, request: HoursRequest): 
   await writeList(RECEIPTS, member, receipts);
 }
 
-/** Returns each request once, in the order of the rows: its last row, or its receipt if that is newer. */
+/** Returns each request once: its last row, or its receipt if that is newer. */
 export function mergeReceipts(
   rows: readonly HoursRequest[],
   receipts: readonly HoursRequest[],

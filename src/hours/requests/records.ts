@@ -65,7 +65,7 @@ const refuse = (): never => {
 const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null);
 const minutesOf = (value: unknown): number => (Number.isFinite(value) ? Number(value) : 0);
 
-/** A plain copy of a JSON value. Throws for anything else, such as a function. */
+/** A plain copy of a JSON value, with null for undefined. Throws for a function. */
 export function json(value: unknown): Json {
   if (value === null || value === undefined) return null;
   if (typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean') return value;
@@ -105,7 +105,7 @@ export const presentValues = (row: {
   breakMinutes: minutesOf(row.break_minutes),
 });
 
-/** A snapshot may have the times under the column names of its table, such as `clock_in`. */
+/** Also reads times that are named like the columns of their table, such as `clock_in`. */
 const snapshotValues = (base: Record<string, unknown>): HoursValues =>
   presentValues({
     start_at: base.start_at ?? base.clock_in ?? base.started_at ?? base.arrived_at,

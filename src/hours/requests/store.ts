@@ -166,7 +166,7 @@ async function sendDraft(draft: HoursDraft, member: HoursScope): Promise<HoursRe
   if (request.workerId !== member.userId || request.line.key !== line.key) throw invalidResponse();
 
   await locked(async () => {
-    // In this order: an app that is killed in between sends the draft again, and gets the same request.
+    // In this order: if the app is killed in between, the draft can be sent again, which returns the same request.
     await retainReceipt(member, request);
     const drafts = await readList(DRAFTS, member);
     await writeList(

@@ -33,7 +33,7 @@ export interface HoursLine {
   baselineToken: Json;
   /** The work may still go on. */
   running: boolean;
-  /** The automatic clock-out may still move the end. */
+  /** The automatic clock-out has ended today's shift, and may still move the end. */
   provisional: boolean;
 }
 

@@ -3,7 +3,6 @@ import { StyleSheet, Text, View } from 'react-native';
 import { ChipRow } from '@/app/ui/Chip';
 import { boldText, Spacing, useTheme } from '@/app/ui/theme';
 
-/** A small setting within a step. */
 export const LabelledChips = ({ label, children }: { label: string; children: ReactNode }) => (
   <View style={styles.setting}>
     <Text style={[styles.label, { color: useTheme().textSecondary }]}>{label}</Text>

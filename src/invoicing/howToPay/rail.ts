@@ -29,7 +29,7 @@ export interface PaymentRail {
   owner: boolean;
   /** Null outside the US. */
   howToPay: PaymentInstructions | null;
-  /** Empty while the business keeps its bank details off its invoices, though they may be stored. */
+  /** Lacks the stored account while the business keeps it off its invoices. */
   bank: BankDetails;
 }
 

@@ -133,7 +133,7 @@ export function templateFromLines(
   };
 }
 
-/** The extras that the stored series already has, and that fall on this visit. */
+/** The extras of the series' stored template that fall on this visit. */
 const storedExtrasDueAt = (lines: readonly LineItem[], visitNumber: number): LineItem[] =>
   linesDueAt(lines, visitNumber)
     .slice(1)

@@ -9,7 +9,7 @@ import { isEmailUndeliverable } from '@/clients/emailStatus';
 interface Reach {
   email: string | null;
   phone: string | null;
-  /** The channel saved for the client. */
+  /** The channel saved for the property or the client. */
   saved: string | null;
   accountDefault?: string | null;
   lastSentVia: string | null;

@@ -44,8 +44,8 @@ const running = new Set<string>();
 const notResendable = () => new Error(t('invoices.statusReadOnly'));
 
 /**
- * Sends an invoice or a quote again, unchanged, by the channel that the user picks. `ready` runs right before the user
- * is asked. Returns whether the user answered. Show its errors with `humanizeDbError`.
+ * Sends an invoice or a quote again, by the channel that the user picks. `ready` runs right before the user is asked.
+ * Returns whether the user answered. Show its errors with `humanizeDbError`.
  *
  * If nobody has received the invoice yet, the user can answer that they have told the client the total. A draft can
  * only be sent with its `visitId`.
@@ -176,7 +176,7 @@ async function sendText(resend: Resend, { body, linksOnly }: Text, isFirst: bool
   if (route.via === 'unknown') throw new Error(t('sms.invoiceUnconfirmed'));
   if (route.via === 'server')
     return toastSuccess(t(route.held ? 'sms.invoiceTextHeld' : 'sms.invoiceTexted'));
-  // If the server sends the first text message, it also records that. Here, the phone sends it.
+  // If the server sends the first message, it also records that. Here, the phone sends it.
   if (isFirst) await record(resend, 'sms');
   if (route.reason) toast(t('sms.invoiceFellBack', { reason: smsReasonText(route.reason) }));
   await openSMS(phone, body, linksOnly, !!client?.use_whatsapp);

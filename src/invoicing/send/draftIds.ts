@@ -11,7 +11,7 @@ function keyOf({ userId, job, isQuote }: InvoiceSendRequest): string {
   return `tavrel_new_${isQuote ? 'quote' : 'invoice'}_id:${userId}:${subject}`;
 }
 
-/** New ids that are only in memory, as storing them failed. The ids in storage are older, and may already be used. */
+/** New ids that are only in memory, as the storage failed. The ids in storage are older, and may already be used. */
 const unstored = new Map<string, string>();
 
 const read = async (key: string): Promise<string | null> => unstored.get(key) ?? storage.get(key);

@@ -26,7 +26,7 @@ export async function finalizeInvoice(
     ...(isDelivery && { status: 'sent' as const }),
     ...(isSettling && { processing_at: new Date().toISOString() }),
   };
-  // If the bank has declined meanwhile, setting `processing_at` would lock the invoice for good.
+  // If the bank has declined meanwhile, setting `processing_at` would lock the invoice.
   const barred: Invoice['status'][] = isSettling ? ['paid', 'void', 'failed'] : ['paid', 'void'];
   const written = await updateUnless(invoiceId, barred, columns).catch(failed);
 

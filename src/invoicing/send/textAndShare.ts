@@ -37,8 +37,8 @@ async function textFor(
 }
 
 /**
- * Texts a document from our shared number, or else opens the phone's own composer. Returns what the user should be
- * told, if anything. Its errors are in words for the user too.
+ * Texts a document from our shared number, or else lets the user send the text. Returns what the user should be told,
+ * if anything. Its errors are in words for the user too.
  */
 export async function openSmsComposer(
   request: InvoiceSendRequest,
@@ -67,7 +67,7 @@ export async function openSmsComposer(
         reminder: false,
         sameAsClientPhone: true,
       });
-  // The server itself records an invoice's first text message, and removes the record if the message is cancelled.
+  // When the server texts an unsent invoice, it records that itself, and removes the record if the text is cancelled.
   const isNoted = emailAlsoSent || (route.via === 'server' && !request.loaded?.last_sent_at);
   if (!isNoted) await recordSend(invoiceId, 'sms').catch(() => {});
   if (route.via === 'unknown') throw new Error(t('sms.invoiceUnconfirmed'));

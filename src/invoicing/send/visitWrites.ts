@@ -44,8 +44,8 @@ export async function linkVisit(
 }
 
 /**
- * Updates a visit after its invoice was sent. Saves `payment` as its payment status, and marks the visit as done. A
- * visit that is still to come, or was invoiced before, isn't marked as done.
+ * Updates a visit once its invoice is marked as sent. Saves `payment` as its payment status, and marks the visit as
+ * done. A visit that is still to come, or was invoiced before, isn't marked as done.
  *
  * Never throws: changes that can't be sent are queued. A queued change can't check the visit's state. So this function
  * checks it in `seen`, the visit as the backend last returned it.

@@ -4,7 +4,7 @@ import { getTaxConfig } from '@/i18n/tax';
 
 /** How the business handles tax, as the owner types it. */
 export interface TaxForm {
-  /** Null until the owner has chosen. */
+  /** Null while neither answer is selected. */
   charges: boolean | null;
   /** In percent. */
   rate: string;

@@ -33,7 +33,7 @@ async function loadStart(quoteId: string): Promise<Start | null> {
 }
 
 interface QuoteValidityState {
-  /** Null until the quote is read, and when that fails: the wizard then offers no choice. */
+  /** Null until the quote is read, and for an accepted one: the wizard then offers no choice. */
   validity: ValidityField | null;
   /** What the wizard writes with the quote. Null leaves its expiry as it is. */
   columns: () => QuoteValidity | null;

@@ -54,7 +54,7 @@ export function serverTemplateFor(id: ComposerTemplateId): SmsTemplate | null {
   return id === 'onWay' ? 'on_my_way' : null;
 }
 
-/** The templates that suit an audience, apart from "own", which suits all. */
+/** The templates that suit an audience. `offeredTemplates` adds those that are always offered. */
 export function templatesFor(
   audience: ComposerAudience,
   { channel, options: { isReschedule = false } }: Pick<ComposerState, 'channel' | 'options'>,

@@ -45,7 +45,7 @@ export function historyEntries(sources: MessageSources, now = Date.now()): Messa
   );
   const records = [...log, ...emails];
   const toldJobs = new Set(records.map(({ job_id }) => job_id));
-  // Reminders and receipts have an `invoice_id` too, but don't contain the invoice.
+  // Reminders and receipts have an `invoice_id` too, but don't count as sending the invoice.
   const toldInvoices = new Set(records.map(({ kind, invoice_id }) => kind === 'invoice' && invoice_id));
 
   const entries = [

@@ -89,7 +89,7 @@ async function fetchMoved(businessId: string, jobIds: readonly string[]) {
   return { rows, runs: await fetchRunVisits(businessId, [...days]) };
 }
 
-/** Whether a visit's e-mails go to its property's contact. True if unknown. */
+/** Whether a visit's e-mails can't go to the client's own address. True if unknown. */
 async function siteEmailCheck(rows: readonly VisitRow[]) {
   const propertyIds = new Set(rows.flatMap(({ property_id }) => property_id ?? []));
   const billings = await loadPropertyBillings([...propertyIds]).catch(() => null);

@@ -19,7 +19,7 @@ export interface NotifyVisit {
   email: string | null;
   phone: string | null;
   useWhatsapp: boolean;
-  /** The property has its own e-mail contact, or this couldn't be checked. The wizard then sends no e-mail. */
+  /** The client's e-mail address isn't used for this property, or this is unknown. The wizard then sends none. */
   siteEmail: boolean;
   isUnsubscribed: boolean;
   confirmedAt: string | null;

@@ -39,7 +39,7 @@ export function destinationOf(tap: Pick<NoticeTap, 'action' | 'data'>, siteUrl: 
     return { to: 'screen', name: 'JobHistory', params: { tab: 'payments', focus: `undo:${txnId}` } };
   }
   if (screen === 'WhatsNew') return { to: 'whatsNew' };
-  // Only ClientDetails needs its params to open.
+  // ClientDetails can't open without its client.
   if (!screen || (screen === 'ClientDetails' && !clientId)) return null;
   return { to: 'screen', name: screen, params };
 }

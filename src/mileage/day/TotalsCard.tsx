@@ -37,7 +37,7 @@ export function TotalsCard({ ctx, dayTrips, weekTrips, inLog, today, year, isOpe
   return (
     <Pressable
       role="button"
-      // Screen readers read an open card text by text.
+      // Screen readers read all texts of an open card.
       aria-label={isOpen ? undefined : closedLabel}
       aria-expanded={isOpen}
       onPress={onToggle}

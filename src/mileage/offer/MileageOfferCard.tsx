@@ -11,7 +11,7 @@ import { useMileageEnable } from './useMileageEnable';
 import type { MileageOfferOutcome } from './useMileageOffer';
 
 interface Props {
-  /** "Not now" */
+  /** "Not now" to the offer itself */
   onDismiss: () => void;
   onDone: (outcome: MileageOfferOutcome) => void;
   onOpenMileage: () => void;

@@ -14,7 +14,7 @@ import { distanceUnit, usesKm } from '@/utils/mileage/units';
 import { loadAllVehicles, ownershipMap } from '@/utils/mileage/vehicleData';
 import { classLabel, methodLabel } from '../format';
 
-/** The log's figures for a tax year. `year` is the calendar year in which it begins. */
+/** The log's figures for a tax year */
 export interface YearReport {
   /** Null when the backend couldn't add the year up */
   summary: MileageSummary | null;
@@ -23,6 +23,7 @@ export interface YearReport {
   vehicles: Vehicle[];
 }
 
+/** `year` is the calendar year in which the tax year begins. */
 export async function loadYearReport(ctx: MileageContext, year: number): Promise<YearReport> {
   const { start, end } = mileageTaxYear(ctx.country, year);
   const [summary, odometer, vehicles] = await Promise.all([

@@ -9,7 +9,7 @@ export type RoadLookup = 'idle' | 'working' | 'ok' | 'failed';
 interface Options {
   from: MapPoint | null;
   to: MapPoint | null;
-  /** The form already has a distance, which stays until `release` is called. */
+  /** The form opens with a distance, which stays until `release` is called. */
   isKnown: boolean;
   onFound: (miles: number) => void;
 }

@@ -3,7 +3,7 @@ import type { FocusedField, LeaveField, WatchKeyboard } from './types';
 /** Browser bars are lower than this, and keyboards higher. */
 const SMALLEST_KEYBOARD = 120;
 
-// Most browsers don't report the keyboard, only which part of the page stays visible.
+// Some browsers don't report the keyboard, only which part of the page stays visible.
 export const watchKeyboard: WatchKeyboard = (listener) => {
   const visible = window.visualViewport;
   if (!visible) return () => {};

@@ -29,8 +29,6 @@ export interface LocalNotifications {
   cancelPlanned: (id: string) => Promise<void>;
   dismiss: (id: string) => Promise<void>;
   shownIds: () => Promise<string[]>;
-  /**
-   * Shows notices that come while the app is in front: by default, they are lost. Quiet ones get no banner or sound.
-   */
+  /** Shows notices that come while the app is in front. Quiet ones get no banner or sound. */
   showWhileInFront: (isQuiet: (id: string) => boolean) => void;
 }

@@ -39,6 +39,6 @@ export interface Pictures {
     address: string,
     options: { maxWidth?: number; maxHeight?: number; quality: number },
   ): Promise<string>;
-  /** Like `toJpeg`, but keeps transparent parts: in a JPEG they turn black. */
+  /** Like `toJpeg`, but keeps transparent parts. */
   toPng(address: string, box: { maxWidth?: number; maxHeight?: number }): Promise<string>;
 }

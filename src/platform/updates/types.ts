@@ -9,7 +9,7 @@ interface InstalledCode {
   runtimeVersion: string | null;
   /** The code came with the build. */
   isEmbedded: boolean;
-  /** Newer code didn't start, so the phone fell back to this. */
+  /** Newer code couldn't be read, so the phone fell back to this. */
   isEmergency: boolean;
   emergencyReason: string | null;
 }
@@ -33,7 +33,7 @@ export interface WaitingUpdate {
 
 export interface Updates {
   installed: InstalledCode;
-  /** Null where the code never changes by itself: in browsers, and in builds without an address for updates. */
+  /** Null where the code never changes by itself, as in browsers and in builds without an address for updates. */
   service: UpdateService | null;
   useWaitingUpdate: () => WaitingUpdate;
   /** Restarts the app with the newest code that was downloaded. */

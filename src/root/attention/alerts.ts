@@ -9,7 +9,7 @@ type Target = AttentionAlert['target'];
 
 interface Details {
   isCrew: boolean;
-  /** The first day with a job that is still to be finished. */
+  /** The first recent day with a job that is still to be finished. */
   oldestNotDone: string | null;
   isSetupDismissable: boolean;
   /** The client to whom the alert about failed texts leads. */

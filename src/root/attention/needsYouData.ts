@@ -22,9 +22,9 @@ import { type GoneVisit, type StrayPayment, toGoneVisit, toStrayPayment } from '
 export interface AttentionFindings extends NeedsYouCounts {
   /** All counts have succeeded together at least once. */
   isComplete: boolean;
-  /** The first day with a job that is still to be finished. */
+  /** The first recent day with a job that is still to be finished. */
   oldestNotDone: string | null;
-  /** Whether the reminder to set up payments may be put off. */
+  /** Whether the reminder to set up payments can be put off in the bell. */
   isSetupDismissable: boolean;
   /** The client to whom the alert about failed texts leads. */
   smsClientId: string | null;

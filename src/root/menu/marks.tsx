@@ -22,7 +22,7 @@ export function CountMark({ count, tone = 'primary' }: CountMarkProps) {
   );
 }
 
-/** Whether drives are recorded. */
+/** Whether mileage is on. */
 export function StatusMark({ kind }: { kind?: MileageStatus['kind'] }) {
   const colors = useTheme();
   if (!kind) return null;

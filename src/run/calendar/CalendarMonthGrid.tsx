@@ -12,7 +12,7 @@ interface CalendarMark {
   count: number;
   /** Shows how full the day is */
   color: string;
-  /** The mark in words, for screen readers */
+  /** How full the day is, in words for screen readers */
   summary: string;
 }
 

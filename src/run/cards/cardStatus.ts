@@ -52,7 +52,7 @@ export interface CardStatus {
   label: string;
   subLabel?: string;
   badgeColor: string;
-  /** The colour behind the whole card. */
+  /** The colour behind a closed job's `FullCard`. */
   tint?: string;
   strikethrough: boolean;
   primary: CardAction | null;
@@ -87,7 +87,7 @@ export interface CardJob {
   bill_to_invoice_id?: string | null;
   price?: number | string | null;
   stripe_payment_intent_id?: string | null;
-  /** The client has a saved way to pay. */
+  /** The client's saved card or bank account can be charged. */
   has_authority?: boolean | null;
   invoice?: Embedded<CardInvoice>;
 }
@@ -238,8 +238,8 @@ const addsToInvoice = ({ bill_to_invoice_id }: CardJob) =>
   bill_to_invoice_id ? t('jobCard.status.addsToInvoice') : undefined;
 
 /**
- * Returns null, or the payment page that keeps this job's invoice "processing": the client was sent to the page, and
- * hasn't paid there yet. `until` is when the page closes, in milliseconds, or null if it has closed.
+ * Returns null, or the payment page of this job's "processing" invoice: the client was sent to the page, and hasn't
+ * paid there yet. `until` is when the page closes, in milliseconds, or null if it has closed.
  */
 export function payNowPageLock(job: CardJob): { until: number | null } | null {
   const invoice = embeddedRow(job.invoice);

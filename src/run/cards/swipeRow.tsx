@@ -42,7 +42,7 @@ interface RowProps {
   /** Uncovered by a swipe to the right. */
   left?: SwipeAction | null;
   right?: SwipeAction | null;
-  /** The space that the list leaves below each card. */
+  /** The card's bottom margin. */
   bottomGap?: number;
   /** The swipe itself does the action. */
   activateOnOpen?: boolean;
@@ -242,7 +242,7 @@ const styles = StyleSheet.create({
     borderRadius: Radius.md,
     backgroundColor: Colors.successStrong,
   },
-  // Wider than the bar, or its slant would leave gaps in the bar's corners.
+  // Reaches beyond the bar, or its slant would leave gaps in the bar's corners.
   invoiceSide: {
     position: 'absolute',
     top: -10,

@@ -247,7 +247,7 @@ export const fromSeasonalAgreement = (agreement: WorkAgreement, crew = false): W
   flags: { ...NO_FLAGS },
 });
 
-/** Which texts of a card are struck through. An amount that is overdue or was paid is never struck through. */
+/** Which texts of a card are struck through. An amount that is overdue or paid is never struck through. */
 export function cardStrike(item: WorkItem, context: ListContext) {
   if (context === 'home') return { name: item.homeStrike, service: false, amount: false };
   const { recordStrike, status } = item;

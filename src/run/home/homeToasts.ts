@@ -4,7 +4,7 @@ import type { ConfettiHandle } from './ui/Confetti';
 
 const FADE_MS = 300;
 const HOLD_MS = 2000;
-// The layer has to be rendered before its confetti can start.
+// The confetti has to be rendered before it can start.
 const CONFETTI_START_MS = 100;
 const CONFETTI_MS = 5000;
 

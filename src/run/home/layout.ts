@@ -1,4 +1,4 @@
-/** If true, the home screen has a week view in its panel, and its lists follow the chosen card size. */
+/** If true, the home screen has a week view in its panel, and its cards can be smaller. */
 export const HOME_NEW_LAYOUT: boolean = false;
 
 /** Shows an icon in place of the run's map. */

@@ -2,7 +2,7 @@ import { getIsoDateInTz, isIsoDay } from '@/core/businessDay';
 
 export interface ViewedDay {
   day: string;
-  /** The user chose it: it stays when they come back from another screen. */
+  /** The day stays when the user comes back from another screen. */
   isPinned: boolean;
 }
 

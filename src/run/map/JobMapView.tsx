@@ -148,7 +148,7 @@ const Leg = ({ points, isLocked }: DrawnLeg) =>
     </>
   );
 
-// The map and all that belongs to it are light in every theme.
+// The map is light in every theme.
 const styles = StyleSheet.create({
   block: {
     overflow: 'hidden',

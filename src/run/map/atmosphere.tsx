@@ -20,7 +20,7 @@ interface Props {
   kind: MapMood;
   /** Whether falling rain may be drawn. */
   animate: boolean;
-  /** The map's height */
+  /** The map's height, with the text under it */
   height: number;
 }
 

@@ -19,7 +19,7 @@ export interface StopPin {
   zIndex: number;
 }
 
-/** With `colors`, each member's stops are numbered separately. A stop without a location takes up a number too. */
+/** With `colors`, each member's stops are numbered separately. A marker without a location takes up a number too. */
 export function stopPins(
   markers: readonly MapMarker[],
   isNumbered: boolean,

@@ -20,7 +20,7 @@ interface Props {
   initialTime?: string | null;
   /** The job is locked now, and can be unlocked. */
   locked: boolean;
-  /** Saves the time; null unlocks the job. Resolves with whether the sheet may close. */
+  /** Called with the time; null unlocks the job. Resolves with whether the sheet may close. */
   onSubmit: (time: string | null) => Promise<boolean>;
   onClose: () => void;
   note?: string;

@@ -166,7 +166,7 @@ const REFUSALS = new Map<OptimizeFailure | undefined, TextKey>([
   ['shared_lock', 'lockJobs.sharedLock'],
 ]);
 
-/** The notice about a day's locks after it was optimised. `nameOf` returns a job's name. */
+/** The notice about a day's locks after the optimiser ran. `nameOf` returns a job's name. */
 export function optimiseLockNotice(
   result: Partial<OptimizeRouteResult>,
   nameOf: (jobId: string) => string,

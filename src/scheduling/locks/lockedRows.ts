@@ -37,7 +37,7 @@ export function acceptDrop<Row extends RunRow>(
   return { rows: refused ? before : after, refused };
 }
 
-/** Sorts the locked rows by time, within the places that they had. All other rows stay where they are. */
+/** Sorts each person's locked rows by time, within the places that they had. All other rows stay where they are. */
 export function inTimeOrder<Row extends RunRow>(rows: readonly Row[], lockOf: LockOf<Row>): readonly Row[] {
   if (!lockOrderBroken(rows, lockOf)) return rows;
   const minuteOf = (row: Row) => parseFixedTime(lockOf(row));

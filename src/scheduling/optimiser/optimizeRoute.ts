@@ -26,8 +26,8 @@ const COLUMNS = `id, client_id, assigned_to, sort_order, created_at, status, arc
 const failed = (reason: OptimizeFailure): OptimizeRouteResult => ({ ok: false, changed: false, reason });
 
 /**
- * Shortens the drives of a day and saves the new order. Keeps every lock that can be kept. Throws only if the signed-in
- * user can't be looked up.
+ * Shortens the drives of a day and saves the new order. Makes nobody late for a lock. Throws only if the signed-in user
+ * can't be looked up.
  */
 export async function optimizeRouteForDate(
   date: string,

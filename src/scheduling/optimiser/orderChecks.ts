@@ -28,7 +28,7 @@ export function makeOrderChecks(jobs: readonly SharedRouteRow[], calc: TimePlan,
   const jobById = new Map(jobs.map((job) => [job.id, job]));
   const lockOf = (id: string) => parseFixedTime(jobById.get(id)?.fixed_start_time);
   const isLockAhead = (id: string) => (lockOf(id) ?? -1) >= (nowMinutes ?? 0);
-  // A lock whose time has passed is timed like any other job.
+  // A locked job that is overdue is timed like any other job.
   const timedById = new Map(
     jobs.map((job) => [
       job.id,
@@ -76,8 +76,8 @@ export function makeOrderChecks(jobs: readonly SharedRouteRow[], calc: TimePlan,
       : problem.code === 'before_workday' || problem.code === 'past_time';
 
   /**
-   * Returns a function that accepts an order if no problem is new or worse. People with a lock may also finish at most
-   * a minute later, compared with the original order and with each order accepted so far.
+   * Returns a function that accepts an order if no problem is new or worse. People with a lock and no clash may also
+   * finish at most a minute later, compared with the original order and with each order accepted so far.
    */
   function makeFeasibilityTest(): (order: readonly string[]) => boolean {
     const loaded = jobs.map(({ id }) => id);

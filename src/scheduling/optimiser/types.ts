@@ -87,7 +87,7 @@ export interface OptimizeRouteResult {
   overdue?: LockNote;
   /** A locked job whose helper would be late, so the helper's run stays as it was. */
   helperBlocked?: LockNote;
-  /** The run with this lock can't be planned, and stays as it was. */
+  /** The run with this lock can't be planned. */
   tooTight?: LockNote;
 }
 

@@ -50,7 +50,7 @@ export async function reload(store: FlowStore): Promise<void> {
   }
 }
 
-/** A page sheet can report one dismissal twice; the second report does nothing. */
+/** A double tap may call this twice; the second call does nothing. */
 export function close(store: FlowStore, host: FlowHost): void {
   const { marks } = store;
   if (marks.hasClosed) return;

@@ -54,7 +54,7 @@ export async function loadDay(
   opening.set({ ...NO_PLAN, ...NO_TARGET, choice: null, jobs, ticked, step, furthest: step, loading: false });
 }
 
-/** False for unsent offline bookings, and for jobs that the phone's copy has only in part. */
+/** False for unsent offline bookings, and if one of these fields is missing. */
 const isFullJob = (job: ShownJob): job is Job =>
   job.status !== 'pending_sync' &&
   [job.clientName, job.status, job.scheduled_date, job.service_type].every(

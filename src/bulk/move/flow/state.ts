@@ -35,7 +35,7 @@ export interface MoveJobsOptions {
   businessTz: string;
   /** The business's id. */
   ownerId: string | null;
-  /** The name of the person whose jobs `seeds` are, if not everybody's. */
+  /** Says whose jobs `seeds` are, if not everybody's. */
   scopeLabel?: string;
   /** Called after jobs were moved, and after an undo. */
   onSuccess: () => void;

@@ -9,7 +9,7 @@ interface Props {
   titleKey?: PluralKey;
 }
 
-/** The jobs that weren't changed, as far as we know, and why. */
+/** The jobs that stay as they are, as far as we know, and why. */
 export function LeftBehind({ jobs, titleKey = 'phaseM1.leftBehind' }: Props) {
   if (!jobs.length) return null;
   const lines = jobs.slice(0, SHOWN).map(({ name, reason }) => `${name}: ${reason}`);

@@ -6,7 +6,7 @@ export interface Authority {
   /** The client has saved a way to pay. */
   mandateExists: boolean;
   isPaused: boolean;
-  /** If "client" or "card_swap", the business can't resume AutoPay. */
+  /** If "client" or "card_swap", AutoPay can't be resumed on the client's page. */
   pausedBy: string | null;
   /** AutoPay is set up, and not paused. */
   hasAuthority: boolean;

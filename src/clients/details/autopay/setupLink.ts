@@ -67,7 +67,7 @@ async function inviteMessage(
   return cardUrl ? `${invitation}\n${autopayCardLine(cardUrl)}` : invitation;
 }
 
-/** Null if the client got a link in the last minutes; the user is told so. */
+/** Null if a link was already requested in the last minutes; the user is told so. */
 async function makeLink(clientId: string, limit?: number | null): Promise<SetupLink | null> {
   const isOffered = typeof limit === 'number' && limit >= LEAST_LIMIT && limit <= MOST_LIMIT;
   const answer = await requestSetupLink({ clientId, ...(isOffered && { autoPayLimit: limit }) }).catch(

@@ -12,7 +12,7 @@ interface Props {
 }
 
 export function EmailSection({ email, problem, onChange }: Props) {
-  // Corrections aren't suggested while typing: every unfinished address looks wrong.
+  // Corrections aren't suggested while typing: an unfinished address can look wrong.
   const [isLeft, setIsLeft] = useState(false);
   const suggestion = isLeft && suggestEmailCorrection(email);
   return (

@@ -124,7 +124,7 @@ interface ChipProps {
   onPress: () => void;
 }
 
-/** Four chips fit in a line. The touch area is taller than the chip. */
+/** In English, four chips fit in a line. The touch area is taller than the chip. */
 function SmallChip({ label, isChosen, ticks, onPress }: ChipProps) {
   const styles = useThemedStyles(makeStyles);
   const { color, backgroundColor } = styles[!isChosen ? 'plain' : ticks ? 'ticked' : 'chosen'];

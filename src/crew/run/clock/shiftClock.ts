@@ -79,7 +79,7 @@ export function createShiftClock(store: CrewStore) {
   }
 
   return {
-    /** Call it when a load begins. The returned function tells whether the shift was changed during the load. */
+    /** Call it when a load begins. The returned function tells whether the shift was being changed during the load. */
     watch(): () => boolean {
       const before = ended;
       return () => begun > before;

@@ -31,7 +31,7 @@ interface Props {
   onSave: (line: CorrectedLine, values: HoursCorrection) => Promise<unknown>;
 }
 
-/** Lets a member propose other times for a recorded line of their hours. */
+/** Lets a member propose other times for a line of their hours. */
 export function HoursCorrectionSheet({ line, draft, zone, onClose, onSave }: Props) {
   const [isSaving, whileSaving] = useBusy();
   const close = () => {

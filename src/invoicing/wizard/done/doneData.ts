@@ -39,8 +39,8 @@ export async function fetchFirstReminders(
 }
 
 /**
- * The client's next visit from today on, except the billed one. Includes visits that the phone hasn't sent yet. Without
- * `propertyId`, any address counts.
+ * Looks for the client's visits from today on, except the billed one. Includes those that the phone hasn't sent yet. If
+ * `propertyId` is undefined, `nextVisit` may be at any address.
  */
 export async function fetchFutureVisit(
   clientId: string,

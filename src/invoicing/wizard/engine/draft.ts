@@ -62,7 +62,7 @@ export function wizardStartOf(rows: WizardRows, opening: OpenedDocument): Start 
 
   const storedLines = storedLinesOf(rows, mode);
   const lines = (!saved || visitMatchConfirmed ? record._preservedLines : null) ?? storedLines;
-  // A resent or extended invoice keeps its tax, even if its client has become tax-free since.
+  // A resent or extended invoice stays taxed, even if its client has become tax-free since.
   const staysAsSent = !!saved && (mode === 'resend' || isAppend);
   const { passFees, ...choices } = choicesOf(saved, staysAsSent ? null : job.clients, profile.country, job);
   const draft = { lines, prepaidVisits: 0, passFeesOverride: passFees, ...choices };

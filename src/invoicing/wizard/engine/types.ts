@@ -37,7 +37,7 @@ export type WizardJob = Omit<JobRow, 'clients' | 'frequency' | 'created_at' | 'u
   clientId?: string | null;
   /** It has no row in `jobs`: a quote, or an invoice without a visit. */
   _isStandaloneInvoice?: boolean;
-  /** The address of a quote's work, if it isn't the client's own. */
+  /** The address of a quote's or a standalone invoice's work, if it isn't the client's own. */
   work_at?: string | null;
   /** The user chose this visit for a new invoice. The record must then include the client. */
   _visitMatchConfirmed?: boolean;
@@ -68,7 +68,7 @@ export interface WizardSubStep {
 
 /** What the wizard reports to the screen that opened it. */
 export interface WizardCallbacks {
-  /** Gets the job with its new `payment_status`, or unchanged if another payment is already under way. */
+  /** Gets the job with its new `payment_status`, or unchanged if another payment began at the same time. */
   onChargeSuccess?: (job: WizardJob) => void;
   /** The document was sent or saved, and the wizard has finished. */
   onInvoiceSent?: () => void;

@@ -22,7 +22,7 @@ export function useWizardData(input: InvoiceWizardInput) {
 
   const [edits, edit] = useResettingState<Partial<Draft>>(loadId, {});
   const draft = { ...(start?.draft ?? EMPTY_DRAFT), ...edits };
-  // Choosing a visit for a new invoice loads the data again, but keeps a typed note.
+  // A typed note stays when a new invoice is loaded again, unless `mode` changes.
   const savedNote = rows?.saved?.invoice_note ?? '';
   const noteKey = [useValueWhenShown(input.visible || null).id, mode, savedNote].join('|');
   const [{ typedNote }, editNote] = useResettingState<{ typedNote?: string }>(noteKey, {});

@@ -22,7 +22,7 @@ interface Picks {
   /** The channel is to be saved for the client. */
   remember: boolean;
   sheetOpen: boolean;
-  /** A charge above the AutoPay limit, which waits for the user's answer. */
+  /** A charge above the usual AutoPay limit, which waits for the user's answer. */
   highCharge: { limit: number; total: number } | null;
 }
 

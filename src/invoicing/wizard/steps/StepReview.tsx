@@ -41,7 +41,7 @@ export interface StepReviewProps {
   /** Given only for a saved quote that isn't accepted. */
   quoteValidity?: ValidityField | null;
   photos?: ReviewPhotos | null;
-  /** Given only for a new invoice. */
+  /** Absent for a quote, and for a job that already has an invoice. */
   payment?: ReviewPayment | null;
   recipient: ReviewRecipient;
   delivery: ReviewDelivery;

@@ -52,7 +52,7 @@ export function deliveryOf(chosen: Chosen, now: Temporal.ZonedDateTime) {
     leftOut: visits.filter(({ jobId }) => refused.has(jobId)),
     /** Clients who would get the e-mail if they hadn't unsubscribed. */
     unsubscribed: pool.filter(isUnsubscribed),
-    /** The names of clients whom the message doesn't reach. Those in `unsubscribed` aren't repeated here. */
+    /** The names of clients whom the message doesn't reach, except those in `leftOut` and `unsubscribed`. */
     missing: channel ? reachFor(others, channel, kind).missing : [],
     poolSize: pool.length,
     reach,

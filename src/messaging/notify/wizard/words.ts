@@ -39,7 +39,7 @@ export function contactWords(recipient: NotifyVisit | NotifyClient): string {
   return hasSiteContact ? `${t('notify.reachText')} · ${t('notify.siteContact')}` : t('notify.reachText');
 }
 
-/** Whether the client was told of the visit, or will be. */
+/** Whether the client was told of the visit, or an e-mail about it is scheduled. */
 export function noticeMarks({ emailStatus, confirmedAt }: NotifyVisit, zone: string): string[] {
   const marks = emailStatus === 'scheduled' ? [t('notify.emailWaitingPill')] : [];
   if (confirmedAt) marks.push(t('notify.sentPill', { date: shortDay(getIsoDateInTz(zone, confirmedAt)) }));

@@ -1,7 +1,7 @@
 import type { TextKey } from '@/i18n/messages';
 import type { MessageTemplateType } from '../../../../supabase/functions/_shared/templates/templateTypes';
 
-/** The texts that the owner can reword, as the editor lists them. */
+/** The texts that the owner can reword, as `MessageTemplatesSection` lists them. */
 export const TEMPLATE_GROUPS: { titleKey: TextKey; types: MessageTemplateType[] }[] = [
   {
     titleKey: 'messageTemplates.groupVisits',

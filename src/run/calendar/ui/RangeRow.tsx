@@ -10,7 +10,7 @@ import type { Calendar } from '../useCalendar';
 import { DatePicker } from './DatePicker';
 import { Pager } from './Pager';
 
-/** The range of days on screen, and controls to change it. */
+/** The chosen week or month, and controls to change it. */
 export function RangeRow({ calendar }: { calendar: Calendar }) {
   const { view, select, week } = calendar;
   const { day } = calendar.selection;

@@ -4,7 +4,7 @@ import { t } from '@/i18n/messages';
 import type { Calendar } from '../useCalendar';
 import { Pill } from './Pill';
 
-/** On a narrower screen, the Spanish labels would be cut. */
+/** On a narrower screen, the buttons may not fit in one row. */
 const ROOMY_FROM = 375;
 
 export function ViewRow({ calendar }: { calendar: Calendar }) {

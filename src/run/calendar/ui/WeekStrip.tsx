@@ -26,7 +26,7 @@ export function WeekStrip({ calendar, columnWidth, columnHeight }: Props) {
   const list = useRef<FlatList<string>>(null);
   /**
    * The selection that the strip has scrolled to. Until the strip reaches a new selection, scroll events are ignored:
-   * they don't come from the user.
+   * they would replace it.
    */
   const reached = useRef<Calendar['selection']>(null);
 

@@ -41,7 +41,7 @@ type Timed = Texts<'calculated_window'>;
 export const readableWindow = ({ calculated_window: window }: Timed): string | null =>
   window && getStartMinutes(window) !== null ? window : null;
 
-/** The arrival time to tell a client; null once its quarter of an hour has passed. */
+/** The arrival time to tell a client; null once its quarter of an hour has passed today. */
 export function arrivalOf(
   job: Timed & Texts<'scheduled_date'>,
   now: ReturnType<typeof businessClock>,
@@ -70,8 +70,8 @@ type Told = Timed &
   Texts<'scheduled_date' | 'clientName' | 'service_type' | 'address'> & { status?: ShownStatus | null };
 
 /**
- * The job with its arrival time if the crew sets off now. The time is left out if it is over an hour ahead: other jobs
- * probably come first, and the drive from the present place isn't known.
+ * The job with the arrival time for an "On my way" text. A time today that is over an hour ahead is left out: other
+ * jobs probably come first, and the drive from the present place isn't known.
  */
 export function withArrivalFromNow(job: RunJob): RunJob {
   const driven = withEarliestArrival(job);
@@ -99,7 +99,7 @@ export async function arrivalMessage(job: Told): Promise<string> {
   return composeMessage(type, vars);
 }
 
-/** The text with which a message about a visit begins, and the arrival time in it. */
+/** The text with which a message about a visit begins, and the visit's arrival time. */
 export interface ReadyArrival {
   text: string;
   /** "HH:MM" */

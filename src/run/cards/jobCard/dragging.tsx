@@ -7,7 +7,7 @@ import type { Card } from './card';
 
 const HOLD_MS = 180;
 
-/** Invisible while the list can't be reordered. It keeps its space, so that the card doesn't jump later. */
+/** Invisible without `enableDrag`. It keeps its space, so that the card doesn't jump later. */
 export const DragGrip = ({ card: { drag, enableDrag, isOffline } }: { card: Card }) => (
   <Pressable
     role="button"
@@ -23,7 +23,7 @@ export const DragGrip = ({ card: { drag, enableDrag, isOffline } }: { card: Card
   </Pressable>
 );
 
-/** Raises a card over its neighbours while it is dragged. */
+/** Enlarges a card while it is dragged. */
 export const Lifted = ({ card, children }: { card: Card; children: ReactNode }) => (
   <View style={card.enableDrag && card.dragging && styles.lifted}>{children}</View>
 );

@@ -17,7 +17,7 @@ import { RouteJobCard, type RouteJobCardProps } from './RouteJobCard';
 import { SectionHeading } from './ui/SectionHeading';
 
 export interface RunCardsInput extends CardActions {
-  /** The size that is chosen for the shown tab. */
+  /** The size for the shown tab. */
   cardSize: CardSize;
   /** By job id. */
   photoCounts: Readonly<Record<string, number>>;

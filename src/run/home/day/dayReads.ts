@@ -81,7 +81,7 @@ const fetchQuotes = (businessId: string) =>
     .order('created_at', { ascending: false })
     .limit(NEWEST_QUOTES);
 
-/** Deleted jobs whose payment failed: the money is still owed. 0 when they can't be counted. */
+/** Archived jobs whose payment failed: the money is still owed. 0 when they can't be counted. */
 export function countArchivedDeclined(businessId: string): Promise<number> {
   const read = getClient()
     .from('jobs')

@@ -8,7 +8,7 @@ import { JobList } from './JobList';
 import { OffscreenCard } from './OffscreenCard';
 import type { RunListProps } from './props';
 
-/** The home screen below its title: the day's jobs in three tabs, or the day by person. */
+/** The home screen below its title: jobs in three tabs, or the day by person. */
 export function RunList(props: RunListProps) {
   const isByCrew = props.view === 'crew' && props.scope.data.crewIds.size > 0;
   return (

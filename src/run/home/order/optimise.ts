@@ -12,7 +12,7 @@ interface Afterwards {
   openSettings: () => void;
 }
 
-/** Tells the user what the optimiser did with the day's jobs, or why it did nothing. */
+/** Shows the user what the optimiser did with the day's jobs, or why it did nothing. */
 export async function reportOptimised(
   result: OptimizeRouteResult,
   jobs: readonly HomeJob[],

@@ -24,7 +24,7 @@ export interface UpNextSource {
   screen: 'Home' | 'OperatorHome';
 }
 
-/** Goes up with each call. Of the calls that wait, only the newest is carried out. */
+/** Goes up with each call, so that an older `sync` stops. */
 let generation = 0;
 let posted: (ShownUpNext & { userId: string }) | null = null;
 /** Completed jobs wait here, so that a superseded call loses none. */

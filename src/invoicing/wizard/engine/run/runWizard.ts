@@ -23,7 +23,7 @@ import { closeAppendedVisit } from './followUp';
 import { nounOf, savesOnly, subStepsFor } from './subSteps';
 import type { Finished, Reporter, RunEnd, RunInput, SavedRun } from './types';
 
-/** Long enough to see that the last row has turned green. */
+/** Long enough to see that the retried row has turned green. */
 const AFTER_RETRY_MS = 800;
 
 /** Saves the document, then charges or sends it if that was chosen. Never throws. */
@@ -110,7 +110,7 @@ async function save(input: RunInput, userId: string, { mark, show }: Reporter): 
   }
 }
 
-/** Whether another phone has sent the document since this one loaded it. */
+/** Whether the document was sent since this phone loaded it. */
 const wasSentMeanwhile = ({ request, saved }: SavedRun): boolean =>
   !!saved.lastSentAt && saved.lastSentAt !== request.loaded?.last_sent_at;
 
@@ -120,7 +120,7 @@ const confirmResend = () =>
     confirmText: t('common.resend'),
   });
 
-/** Throws if another phone has billed the visit, or taken its payment, since the user chose it for this invoice. */
+/** Throws if the visit that the user chose for this invoice can no longer be invoiced. */
 async function checkMatchedVisit(request: SavedRun['request']): Promise<void> {
   const { id, client_id, _visitMatchConfirmed }: WizardJob = request.job;
   if (!_visitMatchConfirmed) return;

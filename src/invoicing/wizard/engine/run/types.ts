@@ -44,7 +44,7 @@ export type RunEnd =
   | Finished
   /** A sub-step is marked as failed. A retry or "Send Invoice Instead" can go on from there. */
   | { kind: 'stopped'; run: SavedRun }
-  /** The user goes back to what they have typed, and can try again. */
+  /** The user returns to the step they came from, and can try again. */
   | { kind: 'unsaved'; message: string }
   /** Somebody else has changed or sent the document. Without `keepsEdits`, the wizard loads it again. */
   | { kind: 'overtaken'; keepsEdits: boolean };

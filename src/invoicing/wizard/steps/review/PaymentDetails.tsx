@@ -40,7 +40,7 @@ export function PaymentDetails(props: Props) {
 function Editors({ rail, isSetup, ...props }: Props) {
   const { howToPay, bank, stripe } = rail;
   const texts = useTextStyles();
-  // Once shown, the fields stay: emptying one to retype it must not take them away.
+  // Emptying a field to retype it must not take the fields away.
   const [hadBank] = useState(isBankComplete(bank));
 
   const bankField = (name: keyof BankDetails, label: string, input: TextInputProps) => (

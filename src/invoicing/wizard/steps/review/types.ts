@@ -25,7 +25,7 @@ export interface ReviewPhotos {
   capInvoiceId?: string | null;
 }
 
-/** How a new invoice tells the client to pay. The wizard saves the edits with the invoice. */
+/** How the invoice tells the client to pay. The wizard saves the edits in the business's settings. */
 export interface ReviewPayment {
   rail: PaymentRail;
   onChangeBank: (bank: BankDetails) => void;

@@ -14,7 +14,7 @@ import { t } from '@/i18n/messages';
 import { limitTravel, type Move, moved, placeAfter, shiftOf, sum } from '../drag';
 
 export interface RowDrag {
-  /** Where the row would stand if it were let go now. */
+  /** Where the row would stand if the drag ended now. */
   place: number;
   isDragged: boolean;
   /** Props for the view by which the row is dragged. Give it `HANDLE_STYLE` too. */
