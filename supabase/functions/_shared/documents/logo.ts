@@ -23,6 +23,8 @@ export async function fetchLogo(server: SupabaseClient, business: LogoOwner): Pr
   const file = fileOf(business);
   if (!file) return null;
   const signal = AbortSignal.timeout(READING_MS);
-  const { data } = await server.storage.from('logos').download(file.path, {}, { signal });
+  const download = server.storage.from('logos').download(file.path, {}, { signal });
+  // Fails if the picture arrives only in part.
+  const { data } = await download.catch(() => ({ data: null }));
   return data && new Uint8Array(await data.arrayBuffer());
 }
