@@ -49,8 +49,8 @@ export async function openDatabase(
 }
 
 /**
- * Puts a new database in place of the current one, which is set aside. If the database that was set aside before fits
- * the migrations again, it comes back instead of a new one.
+ * Puts a new database in place of the current one, which is usually set aside. If the database that was set aside
+ * before fits the migrations again, it comes back instead of a new one.
  */
 async function replaceDatabase(
   server: Reach,
@@ -88,7 +88,7 @@ const platformVersion = () =>
     .update(JSON.stringify(readAll(PLATFORM)))
     .digest('hex');
 
-/** Returns the first file that has changed since the database ran it, or "missing". */
+/** Returns the first file or folder that has changed since the database ran it, or "missing". */
 async function findChange(
   server: Reach,
   name: string,

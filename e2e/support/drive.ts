@@ -7,8 +7,8 @@ const STEP_S = 5;
 const METRES_A_DEGREE = 111_195;
 
 /**
- * Drives there while the phone's clock goes on: first east or west, then north or south, as the streets of the local
- * road service lead. Something in the app must watch the phone's place, or this times out.
+ * Drives there while the phone's clock goes on: first east or west, then north or south, as the local road service has
+ * no diagonal streets. Something in the app must watch the phone's place, or this times out.
  */
 export async function driveTo(phone: Phone, to: Place): Promise<void> {
   await using app = await workOf(phone);
@@ -73,7 +73,7 @@ async function workOf(phone: Phone) {
   };
 }
 
-/** Runs in the page, where all work on the phone's events and on stored data holds locks. */
+/** Runs in the page, where work on the phone's events and on stored data holds locks. */
 export async function untilUnlocked(): Promise<void> {
   // Between two locks the app may look idle for a moment.
   for (let looks = 0; looks < 2; looks += 1) {

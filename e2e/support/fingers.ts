@@ -10,7 +10,7 @@ export const sheet = (phone: Phone): Locator => phone.getByRole('dialog').last()
 
 /**
  * Waits until every closing sheet is gone, and an opening one has arrived. Call it before typing: until then
- * the old sheet takes the focus back, and the text is lost. Taps need no such wait.
+ * the old sheet takes the focus back, and the text is lost. Most taps need no such wait.
  */
 export async function untilSheetsSettled(phone: Page): Promise<void> {
   const areSettled = async () => {

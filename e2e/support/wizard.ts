@@ -4,9 +4,9 @@ import { button, sees } from './fingers.ts';
 import { dayInWords, t } from './language.ts';
 import type { Phone } from './phone.ts';
 
-// The booking wizard's taps. Each waits for its own step, so a "Next" never lands on the step before.
+// The booking wizard's taps. Except for `tap`, each waits for its own step, so a "Next" never lands on the step before.
 
-/** The wizard, also while a question lies over it. */
+/** The wizard, except while a question lies over it. */
 export const wizard = (phone: Phone): Locator =>
   phone.getByRole('dialog').filter({ has: phone.getByRole('progressbar', { name: t('quickAdd.progress') }) });
 

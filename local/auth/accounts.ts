@@ -60,8 +60,8 @@ export function accountRoutes(setup: RegionSetup, limits: Limits): Hono {
     if (!user) return c.json(madeUpUser(newUser)); // deleted meanwhile
     const redirectTo = c.req.query('redirect_to');
     await mailToken(setup, { userId: user.id, type: 'signup', to: user.email, redirectTo, flow });
-    // A stranger may repeat somebody's sign-up. So the stored data stays, and the answer shows only this request's
-    // data.
+    // A stranger may repeat somebody's sign-up. So the stored data stays, and the answer shows this request's
+    // metadata.
     const confirmation_sent_at = new Date().toISOString();
     return c.json({ ...toUser(user), user_metadata: newUser.metadata, confirmation_sent_at });
   });
@@ -102,8 +102,8 @@ export function accountRoutes(setup: RegionSetup, limits: Limits): Hono {
 }
 
 /**
- * The user that a sign-up returns if the address already has an account. It shows nothing of that account, but the app
- * recognises the case by the empty `identities`.
+ * The user that a sign-up returns if the address already has a confirmed account. It shows nothing of that account, but
+ * the app recognises the case by the empty `identities`.
  */
 function madeUpUser({ email, metadata }: { email: string; metadata: Metadata }): User {
   const now = new Date().toISOString();

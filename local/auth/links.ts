@@ -77,7 +77,7 @@ export function linkRoutes(setup: RegionSetup, limits: Limits): Hono {
     return c.json({});
   });
 
-  /** The app hands over a code that the user typed, or the token of a link that it opened itself. */
+  /** The app hands over the token of a mailed link. The code in that mail works too. */
   routes.post('/verify', async (c) => {
     limits.request('verify');
     const body = await readBody(c, verifyBody);
@@ -89,7 +89,7 @@ export function linkRoutes(setup: RegionSetup, limits: Limits): Hono {
     return c.json(await startSession(setup, token.user_id, token.type));
   });
 
-  /** The user opens a link in the browser. */
+  /** The service's own link, which our mails avoid. */
   routes.get('/verify', async (c) => {
     limits.request('verify');
     const page = landingPage(setup, c.req.query('redirect_to'));

@@ -71,7 +71,7 @@ interface NewUser {
   confirmed: boolean;
   metadata?: Metadata;
   appMetadata?: Metadata;
-  /** How the user signs in: "email" means with a password. */
+  /** How the user signs in: "email", "google" or "apple". */
   provider?: string;
 }
 

@@ -21,7 +21,7 @@ export interface Booking {
   seasonOf?: number;
   /** How many of the season's visits were before `day`. The default is 1. */
   seasonDone?: number;
-  /** The visits from today on are paid ahead. */
+  /** The next visits are paid ahead. */
   isPrepaid?: boolean;
 }
 

@@ -155,7 +155,7 @@ export function formatActualDuration(startedAt?: string | null, completedAt?: st
   return ms > 0 ? hoursAndMinutes(Math.max(Math.round(ms / 60_000), 1)) : null;
 }
 
-/** The time since a visit was started, such as "1h 5m". */
+/** The time since a visit or shift was started, such as "1h 5m". */
 export function formatElapsedSince(startedAt?: string | null, now = Date.now()): string | null {
   const ms = now - timeOf(startedAt);
   return Number.isNaN(ms) ? null : hoursAndMinutes(Math.max(Math.floor(ms / 60_000), 0));

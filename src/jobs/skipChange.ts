@@ -12,7 +12,7 @@ export const skipChange = (visit: Visit, reason: string, now?: Date): JobChange<
   seen: { scheduled_date: visit.scheduled_date },
 });
 
-/** The time on site ends with the skip, unless the timer was stopped before. */
+/** A skip also stops a running timer. */
 function skipPatch(job: TimedWork, skip_reason: string, now?: Date): SkipPatch {
   const patch: SkipPatch = { status: 'skipped', skip_reason };
   if (job.started_at && !job.completed_at) patch.completed_at = workEndedAt(job, now);

@@ -15,7 +15,7 @@ export interface MoveJobResult {
   seriesRefused: boolean;
   /** The caller may offer to tell the client of the new day. */
   canTellClient: boolean;
-  /** Why nothing was saved: "missing_business", "cancelled", or a text for the user. */
+  /** "missing_business", "cancelled", or a text for the user. */
   refusedReason?: string;
 }
 

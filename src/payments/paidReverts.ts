@@ -31,8 +31,8 @@ interface Payment {
 }
 
 /**
- * Whether the processor collected the money. A payment that was marked by hand has a fee of 0, even if a card payment
- * had begun.
+ * Whether the processor collected the money. An invoice that was marked paid by hand has a fee of 0, even if a card
+ * payment had begun.
  */
 const wasSettledByStripe = ({ stripe_payment_intent_id, stripe_fee }: Payment): boolean =>
   !!stripe_payment_intent_id && Number(stripe_fee ?? Number.NaN) !== 0;
@@ -72,7 +72,7 @@ export const revertRefusalText = (check: Exclude<RevertCheck, 'ok'>): string =>
 
 const READ_MS = 8000;
 
-/** Whether a payment can be marked unpaid by hand. Checks the invoice, or else the job. Never throws. */
+/** Whether a paid invoice or job can be marked unpaid by hand. Checks the invoice, or else the job. Never throws. */
 export async function checkPaidRevert(ids: {
   invoiceId: string | null;
   jobId: string | null;

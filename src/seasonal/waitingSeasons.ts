@@ -6,8 +6,8 @@ import { isOverdueBill, planStanding } from './agreements';
 import { BILLING_STATES } from '@/core/states';
 
 /**
- * Counts the seasons to book and those with an overdue bill. Open apps ask each minute, so seasons that are over
- * and paid aren't read.
+ * Counts the seasons to book and the running ones with an overdue bill. Open apps ask each minute, so seasons that are
+ * over and paid aren't read.
  */
 export async function countWaitingSeasons(businessId: string): Promise<number> {
   const [offers, unbooked, unpaid] = await Promise.all([

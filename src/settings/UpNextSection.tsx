@@ -11,7 +11,7 @@ interface Props {
   bare?: boolean;
 }
 
-/** Whether the phone shows the member's next stop when they finish a job. Office members have no stops. */
+/** Whether the phone notifies the member of their next stop. Not for office members. */
 export const UpNextSection = ({ bare }: Props) => (isOffice() ? null : <Switch bare={bare} />);
 
 function Switch({ bare }: Props) {

@@ -75,7 +75,7 @@ export interface WeekForm {
   briefingTime: string;
 }
 
-/** Why the last save wrote nothing. */
+/** What the last save found wrong in these fields. */
 export interface FieldErrors {
   business_name?: TextKey;
   email?: TextKey;

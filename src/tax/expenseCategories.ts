@@ -23,7 +23,7 @@ export interface TaxLine {
   note?: string;
   /** A purchase that is written off over years, not a running cost. */
   capital?: boolean;
-  /** Where the purchase goes on an Australian BAS: capital purchases to G10, others to G11. */
+  /** The usual place on an Australian BAS: G10 for capital purchases, G11 for others. */
   basLabel?: 'G10' | 'G11';
 }
 

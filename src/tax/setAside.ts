@@ -278,12 +278,12 @@ export function setAsideAmount(profit: number, pct: number | null): number | nul
 
 /** A member's choices in a business, as this phone stores them. */
 export interface SetAsideLocal {
-  /** Null until one is chosen. */
+  /** Only stored for the owner. */
   pct: number | null;
   /** The owner has changed the percentage, and the backend hasn't confirmed it. */
   pctDirty: boolean;
   remindersOn: boolean;
-  /** Whether profits count the crew's pay as estimated from their hours. */
+  /** Whether the member counts the crew's estimated pay as a cost. */
   includeCrewEstimate: boolean;
 }
 

@@ -230,7 +230,7 @@ function refundRow(refund: ReturnType<typeof roundedRefund>, service_type: strin
 }
 
 /**
- * How much of a fully refunded invoice is missing from the recorded refunds. Returns 0 if a refund has failed and the
+ * How much of a fully refunded invoice is missing from the successful refunds. Returns 0 if a refund has failed and the
  * remaining refunds add up to less than `total`.
  */
 export function uncoveredFullRefund(

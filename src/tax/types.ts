@@ -82,7 +82,7 @@ export interface IncomeStats {
   /** Jobs and invoices, without refunds. */
   count: number;
   totalFees: number;
-  /** After fees, and after a tax that the business can't reclaim. */
+  /** After fees, and in the US also after sales tax. */
   netReceived: number;
   refundGross: number;
   /** All tax in `refundGross`. */
@@ -159,7 +159,7 @@ export interface PnlCrew {
   estimate: number;
   /** There is an estimate, but the user leaves it out of `amount`. */
   excluded: boolean;
-  /** The members whose pay makes up `estimate`. */
+  /** The members whose pay makes up `estimate`. Empty for accountants. */
   members: CrewMemberPay[];
   missingRateNames: string[];
   unavailable: boolean;

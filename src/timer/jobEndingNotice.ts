@@ -162,7 +162,7 @@ export const onJobArrival = (
     await askLater(input).catch(() => {});
   });
 
-/** Takes back the notices of a job that its worker has left or finished. */
+/** Cancels the planned notices of a job that its worker has left or finished. */
 export const onJobDeparture = (jobId: string): Promise<void> =>
   inTurn(async () => {
     await cancel(STILL_ON_SITE, jobId).catch(() => {});
@@ -243,7 +243,7 @@ async function readMarker({ marker }: NoticeKind): Promise<{ jobId: string; atMs
   return { jobId, atMs: instantOf(at) };
 }
 
-/** Whether no notice of this kind may be planned: the job has had one already, or another job's is still to come. */
+/** Whether no notice of this kind may be planned: the job has one already, or another job's is still to come. */
 async function isTaken(kind: NoticeKind, { jobId, nowMs }: ArrivalInput): Promise<boolean> {
   const planned = await readMarker(kind);
   return !!planned && (planned.jobId === jobId || planned.atMs > nowMs);

@@ -9,7 +9,7 @@ import { AUTOTIMER_RULES, instantOf, type VisitLog } from '@/jobs/times/timerRul
 // Turns one worker's arrivals and departures into visits. Phones report them late, twice, in any order, or not at all.
 // So the arrival at a distant job also ends the current visit. The fences of neighbouring jobs overlap, so the worker
 // can be inside several at once. Then one of the jobs has the current visit, and the others are candidates: when the
-// visit ends, a candidate may get the next one, preferably an open job of that day, or else the earliest candidate.
+// visit ends, a candidate may get the next one, preferably an open job of that day.
 
 const { minDwellMs, rejoinWindowMs, duplicateWindowMs, geofenceRadiusM, maxInferredVisitMs, maxRealVisitMs } =
   AUTOTIMER_RULES;
@@ -128,7 +128,7 @@ function staysOf(events: readonly Timed[], end: number, jobs: readonly BookedJob
   let current: Stay | undefined;
   /** By job, in the order in which they became candidates. */
   const candidates = new Map<string, Stay>();
-  /** When the last visit ended. A candidate's time counts only from then on. */
+  /** When the end of the last visit was reported. A candidate's time counts only from then on. */
   let handedOverAt = -Infinity;
 
   const begin = (

@@ -170,7 +170,7 @@ begin
         or atttypid = 'text'::regtype and attname = any (added || changed));
   execute format('alter table %s drop constraint if exists value_ranges', target);
   if rule is not null then
-    -- Check only new rows from now on: checking the existing ones here would keep the table locked.
+    -- Don't check the existing rows here: that would keep the table locked.
     execute format('alter table %s add constraint value_ranges check (%s) %s', target, rule,
       case when was_protected then 'not valid' end);
   end if;
@@ -179,8 +179,8 @@ end $$;
 /**
  * `updated_at` is the version of a row, by which phones notice that others have changed it. Each update
  * renews it, unless the writer sets it, or only columns named as arguments have changed. The trigger is
- * called TABLE_version, so that it runs after most others. Functions that must keep the version set
- * `app.keep_version` to "on" for their transaction.
+ * called TABLE_version, so that it runs after most others. Functions that must keep the version call
+ * `private.hold_versions`.
  */
 create function private.set_version() returns trigger
   language plpgsql set search_path = '' as $$

@@ -77,7 +77,6 @@ create table profiles (
   briefing_enabled boolean not null default true,
   reminder_cadence text not null default 'standard' check (reminder_cadence in ('gentle', 'standard', 'advanced')),
   briefing_time text not null default '06:00',
-  -- The query for reminders casts this column to `jsonb`, which refuses "\u0000". So use the same cast here.
   reminder_schedule_days json check (
     jsonb_typeof(reminder_schedule_days::jsonb) = 'array' and json_array_length(reminder_schedule_days) <= 90
   ),

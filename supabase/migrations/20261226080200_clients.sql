@@ -55,6 +55,6 @@ select private.protect('clients',
 -- The policy for crew needs the table `jobs`, and so comes with it, in the migration of jobs.
 create policy "staff" on clients to authenticated using (user_id = any (array(select private.staff_of())));
 
--- A new `route_order` keeps the client's version, so it can't conflict with an edit that was made offline.
+-- A new `route_order` keeps the client's version, as nobody has edited the client.
 create trigger clients_version before update on clients
   for each row execute function private.set_version('route_order');

@@ -3,7 +3,7 @@ create table rate_hits (
   id uuid primary key default gen_random_uuid(),
   kind text not null,
   subject text not null,
-  -- How many actions this row stands for, such as the mails of a batch
+  -- How many actions, kilobytes or SMS credits this row stands for
   times integer not null default 1,
   created_at timestamptz not null default now()
 );
@@ -60,8 +60,8 @@ begin
       and subject in (select user_id::text from public.business_members where business_id = business::uuid));
 end $$;
 
--- All businesses share one address for e-mails and, in each country, one number for texts. If somebody signed
--- up to write to thousands of strangers, the mail and SMS services would block these for all businesses.
+-- Businesses share one address for e-mails and, in each country, one number for texts. If somebody signed up
+-- to write to thousands of strangers, the mail and SMS services would block these for all businesses.
 
 /**
  * A hash of the owner's mailbox. Addresses of one mailbox give the same hash: "me+lawns@" and "me@" or, at
@@ -77,7 +77,7 @@ begin
     from auth.users where id = business);
 end $$;
 
-/** How many e-mails, and how many texts, a new business may send clients in 24 hours. Null for others. */
+/** How many e-mails, and how many SMS credits, a new business may use in 24 hours. Null for others. */
 create function private.most_a_day(business uuid) returns integer
   -- Not `language sql`: scheduled runs call this for each business, and each call would be planned anew.
   language plpgsql stable set search_path = '' as $$
@@ -87,8 +87,8 @@ begin
 end $$;
 
 /**
- * How many e-mails ("newcomer_mail") or texts ("newcomer_text") a new business may still send now. Null for
- * others.
+ * How many e-mails ("newcomer_mail") or SMS credits ("newcomer_text") a new business may still use now. Null
+ * for others.
  */
 create function private.left_today(business uuid, of_kind text) returns bigint
   language plpgsql stable set search_path = '' as $$

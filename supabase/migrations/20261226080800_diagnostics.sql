@@ -8,7 +8,7 @@ create table app_events (
 create index on app_events ((body ->> 'user_id'));
 create index on app_events (created_at);
 
--- Reports that people send from their phones when something went wrong
+-- Logs, crashes and feedback from phones
 create table debug_reports (
   id uuid primary key default gen_random_uuid(),
   body json not null,

@@ -10,7 +10,7 @@ begin
   if current_user not in ('anon', 'authenticated') then
     return new;
   end if;
-  -- Check both businesses, or somebody who owns one and is crew in another could move visits between them.
+  -- Check both businesses: somebody may own one and be crew in another.
   if tg_op = 'UPDATE' and (array[old.user_id, new.user_id] <@ array(select private.staff_of())) is not true
     and ((auth.uid() in (old.assigned_to, old.helper_id)) is not true
       or to_jsonb(new) - crew_columns <> to_jsonb(old) - crew_columns) then

@@ -1,7 +1,7 @@
 -- A series can have extras that are due only at some visits, such as a hedge trim at every third mowing.
 -- `recurring_items` is the template that says when. The app reads it by the same rules.
 
-/** The number in a stored text, or 0 if there is none. */
+/** The stored text as a number, or 0 if it isn't one. */
 create function private.number_of(stored text) returns numeric
   language sql immutable set search_path = '' as $$
   select case when stored ~ '^[ \t\n]*[-+]?([0-9]+\.?[0-9]*|\.[0-9]+)([eE][-+]?[0-9][0-9]?)?[ \t\n]*$' then stored::numeric else 0 end
@@ -72,7 +72,7 @@ begin
   return jsonb_build_array(template -> 'base') || (template -> 'items')::jsonb;
 end $$;
 
-/** The lines of the visit's series, in the form of a template. */
+/** The lines of the visit's template, or the visit's own lines if it has no template. */
 create function private.lines_of_series(visit public.jobs) returns jsonb
   language plpgsql immutable set search_path = '' as $$
 begin

@@ -215,9 +215,9 @@ create function private.drive_minutes(metres double precision) returns double pr
   return coalesce(ceil(metres / 1000 * 1.4) + 4, 12);
 
 /**
- * Whether the worker has time for this new visit on `day`, and whether other work of that day is near. The
- * visit takes the place in the run that adds the shortest drive. The app suggests days by the same figures:
- * see `placementWeights.ts`.
+ * Whether the worker has time for this new visit on `day`, and whether other work of that day is near. This
+ * assumes the place in the run that adds the shortest drive. The app suggests days by the same figures: see
+ * `placementWeights.ts`.
  */
 create function private.room_on(visit public.jobs, day date, out has_room boolean, out is_near boolean)
   language plpgsql stable set search_path = '' as $$
@@ -388,7 +388,8 @@ end $$;
 
 /**
  * Books the missing visits at the end of this visit's series: those of the next `days_ahead` days, and at
- * least one, or a quarterly series would end. Returns the last visit. Called again, it adds nothing.
+ * least one, or a quarterly series would seem to have ended. Returns the last visit. Called again, it adds
+ * nothing.
  *
  * If several due days have passed, at most the latest is booked. Otherwise, after the winter, one tap on
  * "Done" would book all the weeks in which nobody mowed. In a season or with `from_the_start`, the earlier

@@ -283,7 +283,7 @@ $$;
  * Applies a visit's change to the later visits of its series: its day, if `p_detach_survivors`, and the
  * columns in `p_changed`. Without `p_changed`, it applies all columns in which the visit differs from its
  * series. `p_lines` has the visit's lines before and after the change, as templates. `p_inherit_template` has
- * no effect: later visits always follow the template of this one.
+ * no effect.
  *
  * Others may have done, skipped or deleted the visit while the change waited on a phone. A change of the work
  * alone, such as its price, still applies to the later visits.

@@ -17,7 +17,7 @@ begin
     where j.id = listed.id;
 end $$;
 
-/** Moves a visit to the place `p_insert_index`, counted from 0, in its day's run. */
+/** Moves a visit to the place `p_insert_index`, counted from 0, among all visits of its day. */
 create function reorder_jobs_for_day(p_target_date date, p_job_id uuid, p_insert_index integer) returns void
   language plpgsql security definer set search_path = '' as $$
 declare

@@ -80,8 +80,8 @@ $$;
 
 /**
  * Whether the caller, a crew member, was taken off the job more than a day before its date, without having
- * begun it. Then they can't have done the work, so their "Done" is refused. Otherwise the answer would show
- * them the job's new day and client.
+ * begun it. Then they can't have done the work, so their "Done" is refused. Otherwise they could read the
+ * client's details again.
  */
 create function private.was_taken_early(job public.jobs, version timestamptz) returns boolean
   language sql stable set search_path = '' as $$
@@ -137,7 +137,7 @@ begin
     job.agreed := case when job.frequency is not null then private.agreed_beside(job, series) end;
   end if;
   job.started_at := coalesce(begun_since, began_at, seen.started_at);
-  -- If the work began on the job's new day, the caller knew of the move, and the new day stays.
+  -- If the work began on the job's new day, the new day stays.
   if (job.started_at at time zone private.zone_of(job.user_id))::date is distinct from job.scheduled_date then
     job.scheduled_date := seen.scheduled_date;
   end if;

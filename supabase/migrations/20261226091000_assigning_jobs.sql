@@ -45,7 +45,7 @@ begin
   if not private.is_active_member(p_member_id, p_business_id) then
     raise exception 'assigned_to is not an active member';
   end if;
-  -- If a single visit of an unassigned series was given to somebody, only the later ones go to the member.
+  -- If a single visit of an unassigned series was given to somebody, the later ones still go to the member.
   update public.jobs
     set agreed = (select json_object_agg(key, case key when 'assigned_to' then to_json(p_member_id) else value end)
       from json_each(agreed))

@@ -42,8 +42,8 @@ create function private.price_without_extras(visit public.jobs) returns numeric
 
 /**
  * Whether the visit belongs to a series at the service's old price, and can get the new one. A visit keeps
- * its price if the client's prepaid visits wouldn't cover the new one, as the client would be billed again.
- * Visits of a season keep the agreed price.
+ * its price if the client's prepaid visits would no longer cover the new one, as the client would be billed
+ * again. Visits of a season keep the agreed price.
  */
 create function private.has_service_price(visit public.jobs, service text, old_price numeric, new_price numeric)
   returns boolean
@@ -66,7 +66,7 @@ begin
         and price_per_visit_cents < (covered - old_price + new_price) * 100);
 end $$;
 
-/** Whether the visit is still to be done, or was skipped and isn't past yet. */
+/** Whether the visit is pending, or was skipped and isn't past yet. */
 create function private.may_come(visit public.jobs) returns boolean
   language sql stable
   return visit.status = 'pending'

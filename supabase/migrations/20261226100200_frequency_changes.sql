@@ -184,7 +184,6 @@ begin
       returning item.id)
     update public.frequency_change_items set status = 'not_changed', reason = 'left_by_owner'
       where change_id = p_change_id and status = 'waiting' and id not in (select id from planned);
-    -- If no series waits, end the change here: the app won't ask for another step.
     if not exists (select from public.frequency_change_items where change_id = p_change_id and status = 'waiting') then
       perform private.end_frequency_change(private.own_frequency_change(p_change_id));
     end if;

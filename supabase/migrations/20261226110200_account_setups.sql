@@ -4,7 +4,7 @@
 create table account_setups (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
-  -- "linked": somebody in that browser has let us use the account. The owner who began the setup still has to
+  -- "linked": somebody in that browser has let us use the account. The owner who began the setup has to
   -- claim it in the app.
   via text not null check (via in ('hosted', 'linking', 'linked')),
   stripe_account_id text check ((stripe_account_id is not null) = (via = 'linked')),

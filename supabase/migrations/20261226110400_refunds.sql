@@ -22,7 +22,7 @@ create policy "staff read" on invoice_refunds for select to authenticated
   using (user_id = any (array(select private.staff_of())));
 
 /**
- * Adds to the newest refund what the processor has returned of its fee since the last report. The processor
+ * Adds to the newest refund what the business got back of the card fee since the last report. The processor
  * reports only the total.
  */
 create function private.share_fee_reversal(invoice uuid, total numeric) returns void
@@ -67,8 +67,8 @@ begin
     into returned, promised
     from json_to_recordset(p_refunds) as refund (cents integer, status text);
 
-  -- If this isn't the payment that paid the invoice, it was never income, so its refund isn't recorded. Once
-  -- the whole payment is refunded, the client can pay the invoice again.
+  -- If this isn't the payment that paid the invoice, it usually wasn't income, so its refund isn't recorded.
+  -- Once the whole payment is refunded, the client can pay the invoice again.
   if invoice.stripe_payment_intent_id is distinct from p_payment_intent_id then
     update public.card_payments set is_unmatched = returned < amount_cents where id = payment.id;
     return;

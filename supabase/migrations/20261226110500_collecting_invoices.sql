@@ -232,7 +232,7 @@ declare
   to_bill json;
 begin
   perform private.lock_series(p_business_id);
-  -- Lock the invoices before their jobs, as everywhere.
+  -- Lock the invoices before their jobs, as elsewhere.
   perform from public.invoices
     where id in (select (draft ->> 'id')::uuid from json_array_elements(p_drafts) draft) order by id for no key update;
   for job in
@@ -290,8 +290,8 @@ $$;
  * `p_is_mail_out` is true while our mail service is down. Then only invoices are taken that go as a text, or
  * from the owner's own mailbox.
  *
- * An owner's mailbox gets one invoice at a time. If it doesn't say whether it sent the mail, that mail can't
- * be sent again, and the next ones go from our address.
+ * An owner's mailbox gets one invoice at a time. If it doesn't say whether it sent the mail, that mail isn't
+ * tried again, and the next ones go from our address.
  */
 create function claim_invoices_to_collect(p_charges boolean, p_most integer, p_is_mail_out boolean default false)
   returns setof invoices_to_collect
@@ -325,7 +325,7 @@ declare
   invoice public.invoices;
   mailed_at timestamptz;
 begin
-  -- Lock the invoice first, as everywhere.
+  -- Lock the invoice first, as elsewhere.
   select * into invoice from public.invoices where id = p_invoice_id for no key update;
   -- Delete only the row of this try. If the charge has failed since, there is a new row, on which another run
   -- may be working.
@@ -358,8 +358,8 @@ begin
 end $$;
 
 /**
- * If a charge has failed or was given up, queues the invoice to be sent, unless the client already has it. It
- * is sent by day, as nobody is waiting for it.
+ * Queues an uncharged invoice to be sent, unless the client already has it. It is sent by day, as nobody is
+ * waiting for it.
  */
 create function private.send_uncharged(invoice uuid) returns void
   language sql set search_path = '' as $$

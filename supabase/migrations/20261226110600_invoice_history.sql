@@ -88,7 +88,7 @@ declare
   -- `strpos` looks for these words, as it has no wildcards: "%" and "_" are letters like any other.
   words text := nullif(lower(trim(p_search)), '');
   digits text := regexp_replace(words, '^inv-', '');
-  -- The cursor is the last row's moment and id, with "_" between them.
+  -- `p_cursor_id` is the last row's moment and id, with "_" between them.
   after_moment timestamptz := split_part(p_cursor_id, '_', 1);
   after_id uuid := split_part(p_cursor_id, '_', 2);
 begin

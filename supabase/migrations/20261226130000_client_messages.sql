@@ -51,8 +51,8 @@ create policy "staff read" on email_queue for select
   using (merchant_id = any (array(select private.staff_of())));
 
 /**
- * The e-mails to a client, newest first. Throws for crew and strangers, who would get an empty history
- * otherwise.
+ * A client's e-mails in `email_queue`, newest first. Throws for crew and strangers, who would get an empty
+ * history otherwise.
  */
 create function client_email_history(p_client uuid, p_limit integer) returns setof email_queue
   language plpgsql stable set search_path = '' as $$
@@ -87,11 +87,11 @@ create table sms_messages (
   idempotency_key text,
   -- The client's number, in international form
   phone text,
-  -- The arrival time that the sender gave, in words, and the day of the visit for which it holds
+  -- The arrival time that the sender gave, such as "14:30", and the day of the visit for which it holds
   eta text,
   visit_date date,
   -- The credits that the text costs. `paid_with` says how many came from the month's allowance and from each
-  -- bought pack. They are given back there if the text isn't sent.
+  -- bought pack. They are given back there if the SMS service doesn't take the text.
   credits integer not null default 1,
   paid_with json,
   -- The time that was chosen for the text. Null if it only waits for texting hours or for credits.

@@ -89,7 +89,7 @@ end $$;
 
 /**
  * Stores what the mail service reports of a mail, in its answer or in an event. Either may come first, twice
- * or never. `p_message_id` is null if the mail counts as failed. `p_recipients` are the addresses that an
+ * or never. If `p_message_id` is null, the mail counts as failed. `p_recipients` are the addresses that an
  * event is about.
  */
 create function record_client_mail(p_mail_id uuid, p_message_id text, p_status text, p_recipients text[] default null)
@@ -129,7 +129,7 @@ begin
   update public.invoices set email_status = p_status
     where id = mail.invoice_id and resend_message_id = p_message_id
       and private.mail_rank(p_status) > private.mail_rank(email_status);
-  -- "suppressed": the mail service held the mail back, as an earlier one to that address bounced.
+  -- "suppressed": the mail service held the mail back, such as after an earlier one to that address bounced.
   update public.jobs set email_status = case p_status when 'suppressed' then 'bounced' else p_status end
     where (invoice_id = mail.invoice_id or id = mail.job_id) and resend_message_id = p_message_id
       and private.mail_rank(p_status) > private.mail_rank(email_status);

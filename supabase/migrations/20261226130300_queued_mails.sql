@@ -45,7 +45,7 @@ $$;
 
 /**
  * The arrival time that the client was told for the visit's present day, as "HH:MM" or in the words of a
- * text. Texts that had to wait, or only remind of the day, don't name a time.
+ * text. Texts that had to wait, or only remind of the day, name no estimated time.
  */
 create function private.told_arrival(visit public.jobs) returns text
   language sql stable set search_path = '' as $$
@@ -273,7 +273,7 @@ $$;
  * rain once more.
  * Messages that aren't about visits are called letters. All businesses share our sending address, so each may
  * send only so many letters within 24 hours. The other letters wait. Returns null if too many wait already.
- * Messages about visits have another limit: `send-bulk-email` counts them with the invoices.
+ * Messages about visits have another limit: see `limitQueuedMails`.
  */
 create function queue_own_words_mails(
   p_business_ids uuid[], p_client_ids uuid[], p_message text, p_is_about_visits boolean default false) returns json
@@ -390,7 +390,7 @@ end $$;
 
 /**
  * The mails to send now. If it isn't known whether a mail was sent, it is tried again later. Mails that are
- * more than an hour late are only sent by day. Pending mails about invoices are left out: the call that adds
+ * more than an hour late are only sent by day. Invoices and their reminders are left out: the call that adds
  * them sends them.
  */
 create function private.due_mails()

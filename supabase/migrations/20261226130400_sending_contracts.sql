@@ -1,5 +1,5 @@
 -- How a contract is sent, signed and ended. `contract-actions` and `contract-page` change the contract;
--- triggers keep its history, follow its e-mails and end its billing.
+-- triggers keep its history, follow its e-mails and, if its client cancels, end its billing.
 
 /**
  * Sets the columns in `p_changes` if the contract still has `p_version`, and returns whether it had. Also

@@ -326,9 +326,9 @@ begin
 end $$;
 
 /**
- * Marks an unsent invoice as sent when its text is added, and as unsent again if that text is cancelled,
- * refused or has to wait for credits. If `last_sent_at` isn't the time of this text any more, the invoice was
- * also sent in another way, and stays sent.
+ * Marks an unsent invoice as sent when its text is added or sent, and as unsent again if that text is
+ * cancelled, refused or has to wait for credits. If `last_sent_at` isn't the time of this text any more, the
+ * invoice was also sent in another way, and stays sent.
  */
 create function private.note_invoice_text() returns trigger
   language plpgsql set search_path = '' as $$

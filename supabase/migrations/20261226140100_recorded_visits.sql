@@ -41,8 +41,8 @@ create policy "own are changed" on job_time_logs for update using (
 );
 
 /**
- * Whether somebody can have been at work from `arrived` to `departed`, or still be there if `departed` is
- * null. `ahead` is how far the phone's clock may be ahead.
+ * Whether somebody can have been at work from `arrived` to `departed`. If `departed` is null, only `arrived`
+ * is checked. `ahead` is how far the phone's clock may be ahead.
  */
 create function private.is_stay(
   arrived timestamptz, departed timestamptz, ahead interval, longest interval default '12 hours'
@@ -70,8 +70,8 @@ create function private.is_job_of_others(job_id uuid) returns boolean
 $$;
 
 /**
- * The timer of an open job begins anew when the job is given to somebody else, started again after a stop, or
- * moved to a later day. The hours until then are kept as stays of those who worked them.
+ * When an open job is given to somebody else, started again after a stop, or moved to a later day, the hours
+ * until then are kept as stays of those who worked them.
  */
 create function private.keep_former_stays() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -262,7 +262,7 @@ begin
   end if;
 end $$;
 
-/** Corrects a visit's times. Throws if they have changed since `seen_revision`, if given. */
+/** Corrects a visit's times. Throws if staff have corrected them since `seen_revision`, if given. */
 create function private.correct_visit(correction_id uuid, visit_id uuid, seen_revision integer,
     arrived timestamptz, departed timestamptz, is_left_out boolean)
   returns void

@@ -44,7 +44,7 @@ begin
       and j.status in ('pending', 'completed')
   )
   update public.jobs j
-    -- Staff may have corrected the visit before it was over. The phone only knows its own times.
+    -- Staff may have corrected the visit before it was over. The phone only sends its own times.
     set status = 'completed', (started_at, completed_at) = (
       select coalesce(case when is_typed then j.started_at end, arrival.corrected_arrived_at, visited.started_at),
         coalesce(case when is_typed then j.completed_at end, departure.corrected_departed_at, visited.completed_at)

@@ -240,8 +240,8 @@ $$;
 
 /**
  * Asks the owner to correct one of the caller's records. `p_expected_base` is the record as the caller saw
- * it; if the record has changed since, the answer has the status "conflict". Phones send a request again
- * until they get its answer.
+ * it; if the record has changed since, the answer has the status "conflict". If the answer is lost, the
+ * member can send the same request again.
  */
 create function hours_submit(
   p_business_id uuid, p_request_id uuid, p_target_kind text, p_target_id uuid, p_day date, p_expected_base json,
@@ -379,7 +379,7 @@ begin
     update public.jobs set started_at = request.start_at, completed_at = request.end_at
       where id = request.job_id and (request.target_kind = 'job_timer'
         -- If the worker leads the job, their hours are counted by the job's timer, not by the visit. So
-        -- correct the timer too, unless the worker has also asked for other times of the timer.
+        -- correct a timer of the same stay too, unless the worker has also asked for other times of it.
         or coalesce(assigned_to, user_id) = request.worker_id
           and started_at = (present ->> 'start_at')::timestamptz
           and completed_at <= (present ->> 'end_at')::timestamptz
@@ -400,8 +400,8 @@ end $$;
 
 /**
  * Approves or rejects a request. If its record has changed, an approval changes nothing, and the answer has
- * the status "conflict". This must not be an error, as the owner's phone would then repeat the decision for
- * ever.
+ * the status "conflict". This must not be an error: after one, the owner can only send the same decision
+ * again.
  */
 create function hours_decide(
   p_business_id uuid, p_request_id uuid, p_decision_id uuid, p_action text, p_reason text

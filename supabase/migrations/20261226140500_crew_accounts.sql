@@ -23,7 +23,7 @@ end $$;
 revoke execute on function businesses_of_login from public, anon, authenticated;
 grant execute on function businesses_of_login to service_role;
 
-/** Sets the PIN with which the caller confirms clocking on and off. `p_hash` is its SHA-256. */
+/** Sets the PIN with which the caller confirms clocking on and off. `p_hash` comes from `hashPin`. */
 create function set_own_clock_pin(p_hash text) returns void
   language plpgsql security definer set search_path = '' as $$
 declare

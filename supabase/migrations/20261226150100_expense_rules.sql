@@ -34,8 +34,8 @@ end $$;
 create trigger expenses_rule_of_new after insert on expenses for each row
   when (new.category_source = 'user' and new.category is not null and private.vendor_key(new.vendor) is not null)
   execute function private.learn_expense_rule();
--- Phones save whole rows, and save them again after a lost answer. So learn only from a new category or
--- store.
+-- Phones save an expense again after a lost answer. So learn only if the category, its source or the store
+-- has changed.
 create trigger expenses_rule_of_changed after update on expenses for each row
   when (new.category_source = 'user' and new.category is not null and private.vendor_key(new.vendor) is not null
     and (new.category, new.category_source, private.vendor_key(new.vendor))

@@ -25,7 +25,7 @@ select private.protect('site_keys');
 
 /**
  * Whether the client can sign in on our site with one of their addresses. An archived client can if they
- * still owe something, or have a season that hasn't ended.
+ * still owe something, or have a season that is still being billed.
  */
 create function has_portal(client clients) returns boolean
   language sql stable set search_path = '' as $$
@@ -39,7 +39,7 @@ create function has_portal(client clients) returns boolean
       select from public.seasonal_plans where client_id = client.id and billing_status in ('active', 'processing')))
 $$;
 
-/** The clients, of any business, whose mails go to this address. */
+/** The clients, of any business, who can sign in on our site with this address. */
 create function clients_at(p_email text) returns setof clients
   language sql stable set search_path = '' as $$
   select * from public.clients
@@ -68,9 +68,8 @@ $$;
  * Counts a link against the hourly limit of one of the businesses at this address. Returns null if all have
  * reached their limit.
  *
- * Anybody can make up clients, and mails to them would spoil the reputation of the address from which all
- * businesses' mails come. So a new business can have as many links in an hour as it may send mails in a day.
- * Any other can have 5,000.
+ * Anybody can make up clients, and mails to them would spoil the reputation of our sending address. So a new
+ * business can have as many links in an hour as it may send mails in a day. Any other can have 5,000.
  */
 create function count_site_link(p_email text, p_page text) returns uuid
   language sql set search_path = '' as $$

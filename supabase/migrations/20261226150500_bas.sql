@@ -86,7 +86,7 @@ begin
         or not is_cash and status not in ('draft', 'void')
           and coalesce(issue_date, (created_at at time zone zone)::date) between p_start and p_end)
   ),
-  -- Work that was paid without an invoice. The tax in older payments is an estimate.
+  -- Work that was paid without an invoice. If no tax rate was stored with it, its tax is an estimate.
   jobs as materialized (
     select *, coalesce(round(price * rate / (1 + rate + second_rate), 2), price * tax_share) as tax,
       rate is null as is_estimated, (coalesce(paid_at, completed_at) at time zone zone)::date as day,

@@ -185,10 +185,7 @@ begin
     where i.id = before.id;
 end $$;
 
-/**
- * When an invoice that a line paid is reopened by hand, the line loses its match: otherwise the next import
- * would pay the invoice once more.
- */
+/** When an invoice that a line paid is reopened by hand, the line loses its match. */
 create function private.reopen_bank_payment() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare

@@ -26,7 +26,7 @@ create table statement_credits (
   invoice_ids uuid[] not null default '{}',
   job_id uuid,
   client_id uuid,
-  -- The deposit is only known from a remittance advice. The bank still has to show it.
+  -- The deposit is known from a remittance advice. The bank may show it later.
   is_advised boolean not null default false,
   -- What was added or changed when the deposit was recorded, such as an expense for the bank's fee. If the
   -- invoice or visit that the deposit paid is reopened, these changes are undone.
@@ -197,8 +197,8 @@ create trigger jobs_reopened before update of payment_status on jobs
 
 /**
  * Payments that were booked by hand, and that no deposit explains yet. They are for invoices, or for visits
- * without an invoice. Payments from a remittance advice are included until the bank shows their deposit. If a
- * deposit paid only a part of a visit, the missing part is included too, with `billed_on` null.
+ * without an invoice. A remittance advice is no deposit, so its payments are included. If a deposit paid only
+ * a part of a visit, the missing part is included too, with `billed_on` null.
  */
 create function hand_payments(p_user_id uuid, p_since date)
   returns table (id uuid, client_id uuid, paid_at timestamptz, total_amount numeric, before_payment json,

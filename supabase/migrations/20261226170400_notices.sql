@@ -43,8 +43,8 @@ create function private.mail_owner(kind text, payment public.card_payments) retu
 $$;
 
 /**
- * Tells the owner of a payment that fits no invoice. A refund removes the notice, but marking an invoice paid
- * doesn't.
+ * Tells the owner of a payment that fits no invoice. A full refund removes the notice, but marking an invoice
+ * paid doesn't.
  */
 create function private.tell_unmatched() returns trigger
   language plpgsql set search_path = '' as $$
@@ -73,7 +73,7 @@ $$;
 
 /**
  * Tells the owner that a mail with an invoice, a quote or a receipt may not have been sent, and isn't tried
- * again. The mail isn't marked as undelivered, or the app would call the client's address wrong.
+ * again. The invoice isn't marked as undelivered, or the app would call the client's address wrong.
  */
 create function private.tell_lost_mail(invoice uuid) returns void
   language sql set search_path = '' as $$

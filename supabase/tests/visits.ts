@@ -11,7 +11,7 @@ export type Job = Row<'jobs'>;
 // Read the date each time: test files share this module for minutes, and the day can end meanwhile.
 const today = () => Temporal.Now.plainDateISO('Australia/Brisbane');
 
-/** The date `offset` days from today, in the business's time zone. */
+/** The date `offset` days from today, in the Australian business's time zone. */
 export const day = (offset: number) => today().add({ days: offset }).toString();
 export const offsetOf = (date: string) => today().until(date).days;
 
@@ -58,7 +58,7 @@ export async function grow(
 
 /**
  * Applies a visit's change to the later visits of its series. `newDate` is the day to which the visit has
- * moved, if it has. `changed` names the other columns that change for all.
+ * moved, if it has. `changed` names the other columns that change for all. Without `newDate`, it is ignored.
  */
 export async function rebuild(
   app: Client,

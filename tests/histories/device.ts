@@ -193,7 +193,7 @@ export class Device<More extends object = object> {
     }
   }
 
-  /** Sends the `late` requests. Nobody waits for their answers. */
+  /** Sends the `late` requests. The app no longer waits for their answers. */
   async deliverLate(): Promise<void> {
     for (const send of this.late.splice(0)) await send().catch(() => {});
   }

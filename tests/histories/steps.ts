@@ -49,7 +49,7 @@ export interface Online {
   fates: Fate[];
   /** What happens while the first request is on its way. */
   meanwhile?: 'note' | 'price' | 'other member';
-  /** A note that is never queued, like changes of money. */
+  /** A note that is never queued. */
   orNotAtAll?: boolean;
 }
 

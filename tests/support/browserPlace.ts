@@ -6,7 +6,7 @@ const watches = new Map<number, Watch>();
 let count = 0;
 let place = { latitude: 0, longitude: 0 };
 
-/** Browsers first say that they have no position, and then give one. */
+/** A browser may first say that it has no position, and then give one. */
 const tell = ([onPosition, onError]: Watch) => {
   onError?.({ code: 2 } as GeolocationPositionError);
   onPosition({ coords: { ...place, accuracy: 10, speed: null } } as GeolocationPosition);

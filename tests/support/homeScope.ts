@@ -14,7 +14,7 @@ export function playHomeScreen() {
   const around = {
     /** The questions and alerts so far. */
     dialogs: [] as DialogRequest[],
-    /** What the user does about the next dialog. */
+    /** What the user does about each dialog. */
     answer: (_request: DialogRequest): unknown => true,
     showToast: vi.fn(),
     setNotice: vi.fn(),

@@ -9,7 +9,7 @@ import { offlinePhone } from './offlinePhone.ts';
 import { people } from './people.ts';
 import { aClient, aJob } from './records.ts';
 
-/** The owner's phone, in a business that each test finds without jobs or working days. */
+/** The owner's phone, in a business that each test finds without jobs or days off. */
 export function movePhone(backend: TestBackend) {
   const phone = offlinePhone(backend);
   beforeEach(async () => {

@@ -2,8 +2,8 @@ import { beforeAll } from 'vitest';
 import type { TestBackend } from './backend.ts';
 
 /**
- * Lets crew write hours of any time. The database goes by the real clock, while the phones of most tests live on a day of
- * their own. Call it at the top of the file, after `freshBackend`.
+ * Lets crew write hours of any time. The database goes by the real clock, while the phones of many tests live on a day
+ * of their own. Call it at the top of the file, after `freshBackend`.
  */
 export const openAllHours = (backend: TestBackend): void =>
   beforeAll(async () => {

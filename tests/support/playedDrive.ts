@@ -11,7 +11,7 @@ export const settle = () => exclusively('phone.events', async () => {});
 
 /**
  * A phone that drives up and down a road while its faked clock goes on. `placeAt` returns the point after so many
- * metres. Import this before the app, which looks for the phone's place as it loads.
+ * metres. Import this before the app, which looks for `navigator.geolocation` as it loads.
  */
 export function playedDrive(placeAt: (metres: number) => MapPoint) {
   let metres = 0;

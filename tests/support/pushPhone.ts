@@ -1,6 +1,6 @@
 import type { NoticeTap, Push } from '../../src/platform/push/types.ts';
 
-/** What the user has decided so far. If the app asks, they allow it, unless they have refused before. */
+/** What the user has decided so far. An `unasked` user allows notices when the app asks. */
 type Permission = 'granted' | 'provisional' | 'unasked' | 'refused' | 'refused for good';
 
 const AT_FIRST = {

@@ -1,8 +1,8 @@
 import type { Row } from '../../local/rows.ts';
 import { people } from './people.ts';
 
-// A record as the database would give it back, with the defaults of its table: a test names only what
-// matters to it. Each belongs to the standard business, so that it can go into a fresh copy as it is.
+// A record as the database would give it back: a test names only what matters to it. Each belongs to the
+// standard business, so that it can go into a fresh copy as it is.
 
 let made = 0;
 const nextId = () => `00000000-0000-4000-9000-${String(++made).padStart(12, '0')}`;

@@ -11,7 +11,7 @@ export const isOff = (name: Name, place?: Place): boolean =>
 
 export const press = (name: Name, place?: Place) => fireEvent.click(button(name, place));
 
-/** Does what a swipe would, from the context menu of the item's button. */
+/** Chooses an action from the context menu of the item's button. */
 export function pressAction(item: Name, action: Name): void {
   fireEvent.contextMenu(button(item));
   press(action);

@@ -53,7 +53,7 @@ export function createBanks({ region, keys, db, file, cardEvents }: BanksSetup) 
     /** The linked accounts, oldest first. */
     accounts,
     post,
-    /** Sets the lines of the next account that is linked. Without this, a new account's lines fit the open invoices. */
+    /** Sets the lines of the next account that is linked. Otherwise some lines of a new account fit open invoices. */
     nextHistory: (lines: NewLine[]): void => void (history = lines),
 
     startSession(holder: string, fields: Partial<BankSession> = {}): BankSession {
@@ -95,7 +95,7 @@ export function createBanks({ region, keys, db, file, cardEvents }: BanksSetup) 
     change: (id: string, fields: Partial<BankLine>): BankLine =>
       ledger.put<BankLine>({ ...ledger.get('bank_line', id), ...fields }),
 
-    /** The owner takes the access back at the bank, or it expires. */
+    /** Ends our access to the account. */
     end: (id: string): BankAccount =>
       ledger.put<BankAccount>({ ...ledger.get('bank_account', id), is_ended: true }),
 

@@ -77,7 +77,7 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
 
   const offered = (asked: string[], currency: string, { on_behalf_of }: { on_behalf_of?: string }) =>
     offeredMethods(asked, currency, on_behalf_of ? cards.accounts.get(on_behalf_of) : undefined);
-  /** A charge is only an id, unless the caller asks to `expand` it. */
+  /** Adds the charge if the caller asks to `expand` it. */
   function withCharge(intent: PaymentIntent, expand = '') {
     if (!expand.includes('latest_charge')) return intent;
     const type = intent.payment_method_types[0]!;

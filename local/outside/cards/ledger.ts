@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 
-// The processor's records, in the format of its API.
+// The processor's records, in the format of its API, and those of the banks.
 
 type Metadata = Record<string, string>;
 
@@ -102,7 +102,7 @@ export interface Account {
   settings: { payouts: { schedule: { interval: string } } };
   /** Only in this stand-in: money that didn't come from its payments. */
   opening_balance: number;
-  /** Only in this stand-in: the owner has taken the platform's access away. */
+  /** Only in this stand-in: the platform's access has ended. */
   is_disconnected?: boolean;
 }
 

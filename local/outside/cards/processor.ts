@@ -99,10 +99,7 @@ export function createCardProcessor(region: Region, keys: RegionKeys, file: stri
     return found;
   }
 
-  /**
-   * The client ends the mandate of a saved bank debit at their bank. When this returns, the backend has received the
-   * event.
-   */
+  /** Ends the mandate of a saved bank debit. When this returns, the backend has received the event. */
   async function endMandate(paymentMethodId: string): Promise<void> {
     const mandate = ledger.list('mandate').find(({ payment_method }) => payment_method === paymentMethodId);
     if (mandate)

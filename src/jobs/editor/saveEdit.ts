@@ -82,7 +82,7 @@ async function check(editing: Editing, changes: Changes): Promise<void> {
   }
 }
 
-/** Returns which visits get the new day or time, or null if the user cancelled. */
+/** Asks which visits get the new day or time. Returns null if the user cancelled. */
 async function ask(
   { job, edit, isBusinessSide }: Editing,
   changes: Changes,

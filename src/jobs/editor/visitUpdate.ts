@@ -41,7 +41,6 @@ export interface Changes {
   template: boolean;
 }
 
-/** Which of the user's changes can affect more than this visit. */
 export function changesIn(editing: Editing): Changes {
   const { job, edit, team, places } = editing;
   const isOpen = canEditAll(editing);

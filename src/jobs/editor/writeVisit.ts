@@ -22,7 +22,7 @@ import { changedLines, type Changes, changesIn, needsOpenJob, visitUpdate } from
 
 // `withAuthRetry` wraps single steps here, so that only a failed one is repeated.
 
-/** Why an edit can't be saved, by the place in the form that shows the message. */
+/** Why an edit wasn't fully saved, by the place in the form that shows the message. */
 export interface Problems {
   banner?: string;
   fixedTime?: string;
@@ -50,7 +50,7 @@ export interface Save {
   businessId: string;
 }
 
-/** "queued": kept on the phone until there is a network. */
+/** "queued": kept on the phone, to be sent later. */
 type Written = 'saved' | 'queued';
 
 export async function writeVisit(save: Save): Promise<Written> {
@@ -177,7 +177,7 @@ function leaveWork(save: Save): void {
 const tellKept = (hasSeries: boolean): void =>
   toast(t(hasSeries ? 'alerts.savedOfflineSeries' : 'alerts.savedOfflineSync'));
 
-/** Whether the later visits are updated without asking the user. */
+/** Whether the later visits are updated without another question. */
 export const needsRebuild = ({ changes, isForAll }: Save): boolean =>
   changes.frequency || changes.end || isForAll;
 

@@ -354,7 +354,7 @@ function UsualTime(props: StepServiceDetailsProps & { onUse: (minutes: string) =
 
 /**
  * The id of the property for which the quote was written, or null for the client's main address. If the property was
- * archived since, `locations` lacks it.
+ * archived since, `locations` may lack it.
  */
 const placeIdOf = (quote?: ClientQuote): string | null => Object(quote?.quote_meta).property_id ?? null;
 

@@ -2,8 +2,8 @@ import { trackFreshness } from '@/core/backend/freshness';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 
-// The home screen and each job card ask how many photos a job has. Calls at the same moment share one request, whose
-// answer also serves cards that render a little later.
+// The home screen and job cards ask how many photos a job has. Calls at the same moment share one request, whose answer
+// also serves cards that render a little later.
 
 /** The ids travel in the request's address, which has a limited length. */
 const JOBS_A_REQUEST = 100;

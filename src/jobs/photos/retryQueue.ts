@@ -103,7 +103,7 @@ export const leaveForRetry = (storagePath: string, marks?: Origin): Promise<void
     }),
   );
 
-/** The signed-in member's photos that wait, of one job or of all. */
+/** The signed-in member's photos that wait, of one job or all. */
 export async function getQueuedPhotos(jobId?: string): Promise<QueuedPhoto[]> {
   const queue = await readQueue().catch(() => []);
   const userId = getCachedUserId();

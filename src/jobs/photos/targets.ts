@@ -6,7 +6,7 @@ import { INVOICE_PHOTO_LIMIT, type PhotoTarget } from './types';
 export interface PhotoRow {
   /** A job's id, or a made-up one for an invoice without a job. */
   id?: unknown;
-  /** Set when the row stands for an invoice. */
+  /** If set, the row stands for an invoice. */
   _invoiceId?: unknown;
   _isStandaloneInvoice?: boolean;
   _isSeasonalInvoice?: boolean;

@@ -13,7 +13,7 @@ import { serviceKey } from '../../../supabase/functions/_shared/serviceKey';
 export interface SeriesCandidate {
   /** The next visit of the series. */
   visit: VisitRow;
-  /** "prepaid": the visit is billed or prepaid. "local": the phone has a change of it that isn't sent yet. */
+  /** "prepaid": the visit is billed or prepaid. "local": the phone is offline, or has an unsent change of it. */
   reason: 'seasonal' | 'prepaid' | 'local' | 'ordinary';
   movable: boolean;
 }

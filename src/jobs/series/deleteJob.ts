@@ -53,7 +53,7 @@ export async function confirmJobDelete({
 interface Deletion {
   jobId: string;
   sweepFuture?: boolean;
-  /** From `deleteConditions`. */
+  /** See `deleteConditions`. */
   seen?: Seen;
 }
 

@@ -52,7 +52,7 @@ export class SweepRefusedError extends Error {
 export interface SweepAnswer {
   refused: boolean;
   reason: string | null;
-  /** The ids of the visits taken off the calendar. */
+  /** The ids of the visits taken off the calendar because of `end_on_date` or `end_after_visits`. */
   swept: string[];
   /** Always empty. */
   detached: string[];
@@ -98,7 +98,7 @@ const textsIn = (list: Json | undefined): string[] =>
   Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];
 
 /**
- * Asks the server to book the next visits of the series. `anchorDate` has no effect. Returns null for a job that
+ * Asks the server to book the next visits of the series. `anchorDate` has no effect. Does nothing for a job that
  * doesn't repeat.
  */
 export async function generateNextJob(
@@ -163,7 +163,7 @@ export const queueReanchor = async (intent: ReanchorIntent): Promise<string> => 
 export const dropReanchor = (intentId: string): Promise<void> =>
   changePending((pending) => pending.filter((other) => other.intentId !== intentId));
 
-/** One request at a time for a visit: if the steps of two were mixed, the series would get the wrong rhythm. */
+/** One request at a time for a visit. Otherwise a stored request could be sent again while it is on its way. */
 const inTurn = <T>({ jobId }: ReanchorIntent, task: () => Promise<T>): Promise<T> =>
   exclusively(`${KEY} ${jobId}`, task);
 

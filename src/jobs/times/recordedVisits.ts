@@ -87,7 +87,7 @@ export function splitVisitsByDay(
   return { current: visits.filter((visit) => !isHistory(visit)), history: visits.filter(isHistory) };
 }
 
-/** Whether a visit may be saved with these times. Only an ignored one may have no end. */
+/** Whether a visit may be corrected to these times. Only an ignored one may have no end. */
 export function validVisitRange(start: Maybe, end: Maybe, ignored = false, now = Date.now()): boolean {
   const [from, to, latest] = [instantOf(start), instantOf(end), now + CLOCK_LEAD_MS];
   if (!end) return ignored && from <= latest;

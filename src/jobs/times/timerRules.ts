@@ -39,14 +39,14 @@ export interface VisitLog {
   jobId: string;
   workerId: string;
   arrivedAt: string;
-  /** Null while the worker is on site, and when the end was missed. */
+  /** Null while no departure is known. */
   departedAt: string | null;
   source: 'auto';
   /** The worker was there at `arrivedAt`, but may have come earlier. */
   inferredArrival?: true;
   /** The departure is a guess: it was concluded from the arrival at another job, or from the booked time. */
   inferredExit?: true;
-  /** The time by which the worker was gone. Set if nobody knows when exactly they left. */
+  /** The time by which the worker was gone. Only set if the departure was guessed from the booked time. */
   leftBy?: string;
   /** The visit began while the worker was still at another job, so perhaps only the two geofences overlap. */
   overlap?: true;

@@ -3,7 +3,7 @@
 //
 //   writeJob          one job's columns, and the change may wait on the phone (Done, a skip, a move)
 //   writeEdit         the same for what a member has typed (a note, a price): they choose if others changed it too
-//   writeJobsAtOnce   the same for many jobs, in one request
+//   writeJobsAtOnce   the same for many jobs at once
 //   queueJobChange    a change that is only to be queued
 // and in writeOnline.ts, for what must reach the backend now or fail:
 //   updateJobsOnline  a guarded or filtered update of one or many jobs (link an invoice, reopen)
@@ -35,10 +35,10 @@ const WRITE_MS = 15_000;
 const TIMER_STEP_MS = 10_000;
 
 export interface WriteOptions {
-  /** Further conditions that the row must meet if the change is sent at once. */
+  /** Further conditions that the row must meet if the change is sent at once. A Done may ignore them. */
   onlyIf?: AddConditions;
   /**
-   * Runs right before the write, with the job's version that the change builds on. If it throws, nothing is sent.
+   * Runs right before the write, with the job's version that the change builds on. If it throws, nothing is sent now.
    */
   check?: (version: string | null) => Promise<unknown>;
   /** The write begins once this promise has succeeded or failed. */
@@ -114,8 +114,8 @@ async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteO
       baseUpdatedAt: version,
       timerGuard,
       onlyIf: (update) => onlyIf(conditionsOf(change)(update)),
-      // With `wins`, a change overwrites its columns even if others have changed the job. `writeEdit` lets the member
-      // choose in that case: its changes have a version in `seen`.
+      // With `wins`, a change overwrites its columns even if others have changed the job. If `seen` has a version,
+      // `writeEdit` lets the member choose instead.
       wins: !moveGuard && !seen?.updated_at,
     },
     { ...sender, ask },
@@ -123,8 +123,8 @@ async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteO
 }
 
 /**
- * Sends many changes in one request. `sendAll` gets the changes that can be sent now. The others are queued. If
- * `sendAll` throws, all changes are queued. Returns the ids of the queued jobs.
+ * Sends many changes at once. `sendAll` gets the changes that can be sent now. The others are queued. If `sendAll`
+ * throws, all changes are queued. Returns the ids of the queued jobs.
  */
 export const writeJobsAtOnce = (
   changes: JobChange[],

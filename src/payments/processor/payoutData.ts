@@ -48,7 +48,7 @@ const NotPaid = z.object({ code: anyText, message: anyText }).catch({ code: null
 export const parseQuote = (reply: unknown): PayoutOffer | null =>
   (Available.safeParse(reply).success && Offer.safeParse(reply).data) || null;
 
-/** Null also after a failure: the offer is an extra, and the scheduled payout comes anyway. */
+/** Null also after a failure: the offer is only an extra. */
 export async function loadInstantQuote(): Promise<PayoutOffer | null> {
   try {
     return parseQuote(

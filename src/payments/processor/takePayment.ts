@@ -67,7 +67,7 @@ export async function takePayment(invoiceId: string): Promise<TakePaymentResult>
   }
 }
 
-/** The key and the account that the kit was last given. */
+/** The key and the account that `configureFor` last gave the kit. */
 let configuredFor = '';
 
 async function configureFor(payment: PreparedPayment, kit: CardKit): Promise<void> {

@@ -74,7 +74,7 @@ function tellOf(result: ChargeResult): void {
 export async function takePaymentInPerson(row: InvoiceHistoryRow, reload: Reload): Promise<void> {
   const invoiceId = invoiceIdOf(row);
   if (!invoiceId) return toastError(t('invoices.takePaymentNoInvoice'));
-  // The payment gives the jobs a new version, and changes that still wait on the phone would then be dropped.
+  // The payment gives the jobs a new version, and changes that still wait on the phone could then be dropped.
   if (!(await sendWaitingTaps((job) => job.invoice_id === invoiceId))) {
     return tellNotTaken(t('common.connectionRetry'));
   }

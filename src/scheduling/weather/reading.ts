@@ -5,7 +5,7 @@ import type { ForecastDay, WeatherForecast, WeatherUnits } from './answer';
 
 const RAIN_LIKELY_PCT = 60;
 
-/** Each kind of weather with the highest code that the service has for it. */
+/** The service's weather codes: the highest code of each range, and its kind of weather. */
 const KINDS = [
   [0, 'clear'],
   [2, 'partlyCloudy'],

@@ -78,16 +78,16 @@ type Moment = string | null | undefined;
 
 const DATE = { day: 'numeric', month: 'short', year: 'numeric' } as const;
 
-/** "5 Mar 2026", in the phone's time zone. */
+/** "Mar 5, 2026", in the phone's time zone. */
 export const contractDate = (moment: Moment): string => inWords(moment, 'T00:00', DATE);
 
-/** "5 Mar 2026, 2:30 pm", in the phone's time zone. */
+/** "Mar 5, 2026, 2:30 PM", in the phone's time zone. */
 export function contractDateTime(moment: Moment): string {
   const date = contractDate(moment);
   return date && `${date}, ${timeOfDay(moment!)}`;
 }
 
-/** "5 Mar 2026", for a day that is the same wherever the phone is. */
+/** "Mar 5, 2026", for a day that is the same wherever the phone is. */
 export const civilDateLabel = (day: Moment): string => inWords(day, '', { ...DATE, timeZone: 'UTC' });
 
 /** Empty for an invalid date. */

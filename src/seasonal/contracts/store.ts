@@ -99,7 +99,7 @@ export interface DraftChanges {
 }
 
 interface NewDraft extends DraftChanges {
-  /** Lets the caller repeat the call after a lost answer: an existing draft with this id is changed. */
+  /** Lets the caller repeat the call after a lost answer, if it passes `tries` too. */
   id?: string;
   businessId: string;
   clientId: string;

@@ -32,7 +32,7 @@ interface Props {
   searchQuery?: string;
 }
 
-/** All seasonal agreements, grouped by what they need. */
+/** All seasonal agreements, grouped by stage. */
 export function SeasonalsScreen({ embedded = false, ...list }: Props) {
   const styles = useThemedStyles(makeStyles);
   useEffect(() => {

@@ -11,7 +11,7 @@ import { TaxRegistration } from './TaxRegistration';
 
 interface Props extends FormProps {
   part: 'goal' | 'banktax';
-  /** For a country whose tax registration has a panel of its own. */
+  /** For a country in which the "Tax details" panel replaces the tax fields. */
   hideTaxFields?: boolean;
 }
 

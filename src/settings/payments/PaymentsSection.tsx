@@ -18,7 +18,7 @@ import { CardFees } from './CardFees';
 import type { PaymentSwitch } from './usePaymentSwitches';
 
 interface Props extends FormProps {
-  /** The card account is being set up. */
+  /** The card account is being set up in the browser. */
   stripeLoading: boolean;
   onConnectStripeNew: () => void;
   onConnectStripeExisting: () => void;

@@ -7,7 +7,7 @@ export interface BankGap {
   /** The BSB, sort code or routing number is missing. */
   routing: boolean;
   account: boolean;
-  /** The details aren't shown on invoices. */
+  /** `show_bank_on_invoices` is false. */
   showOff: boolean;
 }
 

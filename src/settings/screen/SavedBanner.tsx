@@ -14,7 +14,7 @@ interface Props {
   floats?: boolean;
 }
 
-/** "All changes saved", for a moment after each save. */
+/** "All changes saved", for a moment after each autosave. */
 export function SavedBanner({ floats }: Props) {
   const { savedBanners } = useSettingsStore().settings;
   // The banner isn't shown for saves from before this view opened.

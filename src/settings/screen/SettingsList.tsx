@@ -94,7 +94,7 @@ export function SettingsList({ search: { typed, search, matches }, onOpen, onSen
   );
 }
 
-/** Whether the row renders anything. A group must know that before it renders its own frame. */
+/** Whether the row is shown. A group must know that before it renders its own frame. */
 function useShownRows(): (key: RowKey) => boolean {
   const { settings } = useSettingsStore();
   const hasUpdate = usePendingAppUpdate().state === 'offer';

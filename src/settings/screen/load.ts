@@ -116,10 +116,7 @@ export const weekPartOf = (
   briefingTime: row.briefing_time || '06:00',
 });
 
-/**
- * The settings outside the autosaved form: each has a save of its own. Most are hidden if the backend doesn't have
- * their column yet.
- */
+/** The settings outside the autosaved form. Most are hidden if the backend doesn't have their column yet. */
 export function ownRowsOf(row: Profile) {
   const isBusinessOwner = isOwner();
   const hasTerms =

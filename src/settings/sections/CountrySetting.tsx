@@ -34,7 +34,7 @@ export function CountrySetting({ country, setProfile }: Props) {
   async function changeCountry(code: string): Promise<void> {
     if (code === country) return;
     if (regionForCountry(code) !== getRegion()) {
-      // The account can't move to another region, which has other banks and card payments.
+      // The account can't move to another region, which has a backend of its own.
       setErrorKey('settings.countryChangeRequiresSupport');
       return setIsOpen(false);
     }

@@ -1,4 +1,4 @@
-// What the owner's views are made of. The crew's settings take only the files that they need.
+// Parts of the settings. The crew's settings take only the files that they need.
 
 export { AccountantSection } from '@/tax/AccountantSection';
 export { FinancialsSection } from '../payments/FinancialsSection';

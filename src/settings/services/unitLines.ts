@@ -50,7 +50,7 @@ export function formatTotalDuration(lines: readonly UnitLine[]): string | null {
   return [hours && `${hours}h`, minutes && `${minutes}min`].filter(Boolean).join(' ') || null;
 }
 
-/** The lines of a service as its row keeps them. */
+/** The lines that a service's row keeps. */
 export const readUnitLines = (stored: Json): UnitLine[] =>
   Array.isArray(stored) ? stored.map(readUnitLine) : [];
 

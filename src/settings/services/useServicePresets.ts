@@ -56,7 +56,7 @@ export function useServicePresets() {
     openServiceForEdit: useStableCallback(open),
     handleAddService: () => void whileSaving(save),
     /**
-     * Does nothing during a save, which closes the sheet when it ends. Otherwise the owner could open another service
+     * Does nothing during a save, which closes the sheet if it succeeds. Otherwise the owner could open another service
      * meanwhile, and the save would close that one.
      */
     close: () => {

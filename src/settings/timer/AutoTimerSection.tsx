@@ -24,8 +24,8 @@ interface Props {
 }
 
 /**
- * The switches of the job timer and the automatic clock. Hidden from office members, who have no stops, and on devices
- * that can't notice arrivals.
+ * The switches of the job timer and the automatic clock. Hidden from office members, and on devices that can't notice
+ * arrivals.
  */
 export const AutoTimerSection = ({ bare }: Props) =>
   autoTimerCapable() && !isOffice() ? <Switches bare={bare} /> : null;

@@ -35,7 +35,7 @@ export function BasSummaryCard(props: Props) {
     <SettingsGroup padded title={t('bas.title')}>
       {startKey && endKey && daysBetween(startKey, endKey) <= MAX_BAS_PERIOD_DAYS ? (
         <BasFigures
-          // A new card for each period, so that it never shows, or lodges, another period's figures.
+          // A new component for each period, so that it never shows, or lodges, another period's figures.
           key={`${businessId} ${startKey} ${endKey}`}
           businessId={businessId}
           start={startKey}

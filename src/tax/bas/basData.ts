@@ -67,7 +67,7 @@ export interface BasReport {
     cash_job_count: number;
     refund_count: number;
     purchases_count: number;
-    /** Card fees. The figures don't claim the tax in them. */
+    /** The figures don't claim the tax in these fees. */
     processing_fees: number;
   };
   warnings: BasWarning[];

@@ -84,7 +84,7 @@ async function isConfirmed(action: Action, { period }: BasReport): Promise<boole
       });
 }
 
-/** The backend's message. For the app's own codes, a general text. */
+/** The failure's message. For the app's own codes, a general text. */
 function wordsOf(failure: unknown): string {
   const message = messageOf(failure);
   return ['', 'bas_unavailable', 'share_unavailable'].includes(message) ? t('bas.loadFailed') : message;

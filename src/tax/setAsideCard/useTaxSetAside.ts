@@ -28,7 +28,7 @@ export interface TaxSetAsideState {
   windows: SetAsideWindows | null;
   /** A payment that was due in the last two weeks. */
   recentPast: TaxDueRow | null;
-  /** Null while none is chosen. */
+  /** Null while none is known. */
   pct: number | null;
   /** Only the owner can choose it. */
   canEditPct: boolean;

@@ -81,7 +81,7 @@ export function judgeDeparture(
   };
 }
 
-/** Phones report a negative value for what they could not measure. */
+/** iPhones report a negative value for what they could not measure. */
 const measured = (value: number | null): number | undefined =>
   Number.isFinite(value) && value! >= 0 ? value! : undefined;
 

@@ -95,7 +95,7 @@ const isOf =
   (item: { visit: JobTimeVisit }): boolean =>
     visitKey(item.visit) === visitKey(visit);
 
-/** Removes the visit's arrival and departure from this phone's queue: they would bring the old times back. */
+/** Removes the visit's arrival and departure from this phone's queue: they would bring a removed visit back. */
 async function purgeOwnEvents(visit: JobTimeVisit, { user }: Scope): Promise<void> {
   if (visit.worker_id !== user || visit.local_only || visit.source === 'manual') return;
   const now = Date.now();

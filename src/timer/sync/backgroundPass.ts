@@ -22,7 +22,7 @@ import { fetchTimedJobs } from './syncData';
 import { syncTimeLogs } from './syncTimeLogs';
 
 // The system wakes the app for seconds: then arrivals and departures must start and stop timers without any screen.
-// Jobs for which there was no time are noted on the phone, and tried when mileage recording wakes the app.
+// The jobs are noted on the phone in case the time runs out, and tried again when mileage recording wakes the app.
 
 const PASS_MS = 9000;
 const CALL_MS = 8000;

@@ -31,7 +31,7 @@ async function keepAlive(): Promise<void> {
   await pause(KEEP_ALIVE_MS);
 }
 
-/** Logs once a day that `setTimeout` works in the background. If the phone stops it, nothing is logged. */
+/** Logs once a day that `setTimeout` works in the background. If the phone stops it, the line comes late or never. */
 async function reportTimers(): Promise<void> {
   const startedAt = Date.now();
   await pause(PROBE_MS);

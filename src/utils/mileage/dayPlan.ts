@@ -27,7 +27,7 @@ export interface DayJob {
 
 export interface VisitTimes {
   arrivedAt: string;
-  /** Null while the driver is on site, or when nobody saw them leave */
+  /** Null while no departure is known */
   departedAt: string | null;
 }
 
@@ -118,7 +118,7 @@ const DRIVE_GAP_RULES = {
   maxSpeedMps: 100 / 3.6,
 };
 
-/** The jobs that the driver went to, sorted by arrival if each has one, else in the order of the run */
+/** The jobs that the driver worked at, sorted by arrival if each has one, else in the order of the run */
 export function workedJobs({ jobs, visits }: Pick<DayPlanInput, 'jobs' | 'visits'>): DayJob[] {
   const inRunOrder = jobs
     .filter(
@@ -278,9 +278,7 @@ function fitOf(leg: PlannedLeg, day: string, recording: RecordedLeg): 0 | 1 | 2 
   return isWithin && startedAt && endedAt && !leg.missedFence ? 1 : 0;
 }
 
-/**
- * The stops that were made neither at a job nor at the start place. `pointsByDay` has the places of each day's jobs.
- */
+/** The stops made neither at a job nor at the start place. `pointsByDay` has the places of each day's worked jobs. */
 export const unresolvedStops = (
   stops: readonly PhoneStop[],
   pointsByDay: Readonly<Record<string, readonly MapPoint[]>>,

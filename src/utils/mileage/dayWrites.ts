@@ -93,7 +93,7 @@ interface DayWrites {
 }
 
 interface WriteOptions {
-  /** What another phone recorded stays as it is. */
+  /** Trips with a recorded distance are neither overwritten nor deleted. */
   keepRecorderRows: boolean;
   /** Today */
   asOf: string;
@@ -149,7 +149,7 @@ const automaticTrips = (existing: readonly MileageTrip[]): Map<string | null, Mi
 const isLocked = (row: MileageTrip, options: WriteOptions): boolean =>
   isKept(row, options) || countsByAge(row, options.asOf);
 
-/** What somebody has confirmed or edited, or another phone has recorded */
+/** What somebody has confirmed or edited and, with `keepRecorderRows`, trips with a recorded distance */
 const isKept = (row: MileageTrip, { keepRecorderRows }: WriteOptions): boolean =>
   isTouched(row) || (keepRecorderRows && isRecorderRow(row));
 
@@ -181,7 +181,7 @@ const isSamePlace = (byHand: string, automatic: string): boolean =>
 
 const tidied = (label: string): string => label.trim().toLowerCase().replace(/\s+/g, ' ');
 
-/** Whether an automatic trip of that day is the same drive as the one being added */
+/** Whether an automatic trip of that day is the same drive as the one being saved */
 export const duplicatesAutoLeg = (
   { date, fromLabel, toLabel }: Pick<TripDraft, 'date' | 'fromLabel' | 'toLabel'>,
   rows: readonly Pick<MileageTrip, 'source' | 'trip_date' | 'from_label' | 'to_label'>[],

@@ -27,7 +27,7 @@ import { ensureMileageStarted } from './settingsData';
 
 /** What the owner is asked when switching mileage on */
 export interface EnableDialogs {
-  /** Whether the owner allows location in the background. `withAutoTimer`: the job timer will use it too. */
+  /** Whether the owner agrees to location in the background. `withAutoTimer`: the job timer will use it too. */
   disclosure: (options: { withAutoTimer: boolean }) => Promise<boolean>;
   /** Whether the owner wants to open the system settings, to let the app run without limits */
   batteryPrompt: () => Promise<boolean>;

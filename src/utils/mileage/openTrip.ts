@@ -63,7 +63,7 @@ export interface ClosedLeg {
 interface Settled {
   open: OpenTrip | null;
   closed: ClosedLeg[];
-  /** Another drive has begun. It is dropped unless its recording starts. */
+  /** A new drive has begun. It is dropped unless its recording starts. */
   opened: boolean;
 }
 
@@ -177,7 +177,7 @@ function isOrphanExit(open: OpenTrip | null, event: FenceEvent): boolean {
 const arrivalInside = (trip: OpenTrip, { kind, ref }: RecorderFence): TripArrival | undefined =>
   arrivalsOf(trip).find(({ fence, exitAt }) => fence === fenceKey(kind, ref) && exitAt === null);
 
-/** The phone has crossed a fence. `canOpen`: whether another trip may begin. */
+/** The phone has crossed a fence. `canOpen`: whether a new trip may begin. */
 export function applyFence(open: OpenTrip | null, event: FenceEvent, canOpen: boolean): TripStep {
   if (isOrphanExit(open, event)) {
     return { ...unchanged(open), ignored: 'orphan_exit' };

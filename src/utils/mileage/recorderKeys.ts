@@ -26,7 +26,7 @@ export const LEGS_KEY = 'MILEAGE_RECORDED_LEGS_V1';
 export const LEGS_CORRUPT_KEY = 'MILEAGE_RECORDED_LEGS_CORRUPT_V1';
 /** The days whose recorded legs may be lost */
 export const LEGS_MISSING_KEY = 'MILEAGE_LEGS_MISSING_V1';
-/** When the recorder was first seen working since it was last switched on. "0" until then */
+/** When the recorder was first seen working since it was last switched on. "0" or absent until then */
 export const RECORDER_SEEN_WORKING_KEY = 'MILEAGE_RECORDING_SEEN_OK_V1';
 /** An open trip as older builds stored it */
 export const OLD_OPEN_TRIP_KEY = 'MILEAGE_OPEN_TRIP_V1';
@@ -70,7 +70,7 @@ const OWNED_KEYS: readonly string[] = [
   REBUILD_RETRY_KEY,
 ];
 
-/** "1" once any user of the phone has switched mileage on, with or without recording */
+/** "1" once any user of the phone has finished switching mileage on, with or without recording */
 export const MILEAGE_ON_KEY = 'MILEAGE_TURNED_ON_V1';
 
 export const RECORDER_OWNER_KEY = 'MILEAGE_CAPTURE_OWNER_V1';

@@ -1,8 +1,8 @@
 import type { Row } from '@/core/database';
 import type { MapPoint } from '@/scheduling/mapPoint';
 
-// The records of the mileage log, as its screens, its recorder and its data layer share them. Distances are in miles in
-// every country.
+// The records of the mileage log, as its screens, its recorder and its data layer share them. The distances of trips
+// are in miles in every country.
 
 export type MileageTrip = Row<'mileage_trips'>;
 

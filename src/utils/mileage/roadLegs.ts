@@ -133,7 +133,7 @@ interface RoadLeg {
 
 export interface RoadLegs {
   legs: RoadLeg[];
-  /** The credit to show beside the distances */
+  /** What the provider asks to be credited with */
   attribution: string | null;
 }
 

@@ -65,7 +65,7 @@ const legIndex = (trip: MileageTrip): number => trip.leg_index ?? Number.MAX_SAF
 const byLeg = (a: MileageTrip, b: MileageTrip): number =>
   legIndex(a) - legIndex(b) || compareTexts(a.created_at, b.created_at);
 
-/** The newest day first, each with its trips in the order in which they were driven */
+/** The newest day first */
 export function groupByDate(trips: readonly MileageTrip[]): [day: string, trips: MileageTrip[]][] {
   const days = new Map<string, MileageTrip[]>();
   for (const trip of [...trips].sort(byLeg)) {

@@ -116,8 +116,8 @@ export async function editTrip(
     stale: false,
     edited: true,
   };
-  // If somebody else has changed one of the columns below, the user chooses which version to keep. The day and the time
-  // are only listed for a trip that was added by hand, as only its form can change them.
+  // If somebody else has also changed one of the columns below, the user chooses which version to keep. The day and the
+  // time are only listed for a trip that was added by hand, as only its form can change them.
   const together = [
     { columns: isManual ? [...WAY, 'trip_date' as const, 'started_at' as const] : WAY, show },
   ];
@@ -162,7 +162,7 @@ export async function approveTrip(ctx: MileageContext, trip: MileageTrip): Promi
   if (!stored?.confirmed_at) throw new Error('mileage_trip_gone');
 }
 
-/** Throws if somebody has confirmed or edited the trip meanwhile. */
+/** Throws if a trip added by hand has been confirmed or edited meanwhile. */
 export async function deleteTrip(ctx: MileageContext, trip: MileageTrip): Promise<void> {
   requireManager(ctx, canDeleteTrip(trip));
   const own = { id: trip.id, user_id: ctx.businessId };

@@ -15,7 +15,7 @@ export interface Contract {
   source: 'template' | 'upload';
   status: 'draft' | 'sent' | 'signed' | 'cancelled';
   title: string;
-  /** Drafts can have any shape here. Once the terms are frozen, they have passed all checks. */
+  /** Drafts can have any shape here. Once the terms are frozen, they have passed the checks for this `source`. */
   terms: StoredTerms | null;
   document_path: string | null;
   document_name: string | null;
@@ -74,8 +74,8 @@ export interface ContractMail {
 }
 
 /**
- * Returns false, and changes nothing, if the contract has changed since it was read. A database trigger adds the rows
- * of `contract_events`.
+ * Returns false, and changes nothing, if the contract has changed since it was read. A database trigger adds the
+ * change's events to `contract_events`.
  */
 export async function changeContract(
   server: SupabaseClient,

@@ -1,15 +1,15 @@
-// How the app scores places and days for a job. Lower scores are better: penalties are added, bonuses subtracted.
-// Changes reach phones without an update of the app, as phones fetch these weights. The database has its own copies:
-// `t`, `p` and `f` in `private.drive_minutes`, `gt` and `go` in `private.room_on`.
+// How the app scores places and days for a job. Lower scores are better. Changes reach phones without an update of the
+// app, as phones fetch these weights. The database has its own copies: `t`, `p` and `f` in `private.drive_minutes`,
+// `gt` and `go` in `private.room_on`.
 
 export const PLACEMENT_WEIGHTS = {
   /** Driving minutes per kilometre as the crow flies */
   t: 1.4,
-  /** Minutes added to every drive, for parking and loading */
+  /** Minutes added to a drive, for parking and loading */
   p: 4,
   /** Minutes of a drive from or to an unknown place */
   f: 12,
-  /** Penalty for a drive from or to an unknown place */
+  /** Penalty for a drive from an unknown place */
   u: 18,
   /** Penalty if the day's work would end after working hours */
   l: 100,

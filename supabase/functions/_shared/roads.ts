@@ -144,7 +144,7 @@ export function isPlausible({ from_point, to_point }: Leg, metres: number): bool
 }
 
 /**
- * Repeats a request while the provider has too many, until `signal` aborts. The provider's smaller plans take five
+ * Repeats a request while the provider has too many, until `signal` aborts. The provider's free plan takes five
  * requests a second. Random pauses keep the repeats apart.
  */
 export async function askPatiently(

@@ -32,7 +32,7 @@ export async function signedInAddress(request: Request, server: SupabaseClient):
     .gt('expires_at', new Date().toISOString())
     .maybeSingle()
     .throwOnError();
-  // Not 401: the page asks all regions, and one that doesn't know the session must not end it.
+  // Not 401: the page reads only refusals with status 400.
   if (!data) throw new Refusal('not_signed_in');
   return data.email;
 }

@@ -4,7 +4,7 @@ import { round2Money } from './money.ts';
 export interface TaxConfig {
   /** A fraction: 0.1 is 10 %. */
   taxRate: number;
-  /** Replaces "{tax}" in texts. */
+  /** The tax's English name. */
   taxLabel: string;
   taxRegistrationLabel: string;
   taxInvoiceTitle: string;

@@ -55,7 +55,7 @@ export async function takeTurns<T extends { id: string; user_id: string }>(
   async function serve(): Promise<void> {
     while (turns.length && !isOver && hasRoom()) await serveNext();
   }
-  // A single item goes first: during an outage, only that one fails.
+  // A single item goes first: if `work` returns "no answer" for it, the others aren't tried.
   if (turns.length) await serveNext();
   await Promise.all(Array.from({ length: atOnce }, serve));
   if (isHeldUp && due.length) await server.rpc('note_queue', { p_name: kind, p_is_held_up: true });

@@ -5,7 +5,7 @@ export interface CrewPayRequest {
   /** The first and last day. Null leaves that end open. */
   startKey: string | null;
   endKey: string | null;
-  /** Whether the business claims sales tax back in this report. */
+  /** Whether the report counts the business as registered for sales tax. */
   isRegistered: boolean;
 }
 

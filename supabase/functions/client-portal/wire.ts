@@ -106,7 +106,7 @@ export interface PortalVisit {
 }
 
 export interface PortalAutopay {
-  /** "paused": by the business, but the client can still stop it. "stopped": by the client. "off": never set up. */
+  /** "paused": by the business, but the client can still stop it. "stopped": by the client. "off": not set up. */
   state: 'on' | 'paused' | 'stopped' | 'off';
   /** The card or bank account, while AutoPay is on or paused. */
   method: PortalMethod | null;
@@ -127,7 +127,7 @@ export interface PortalMethod {
 export type PortalStopAnswer = { success: true } | PortalRefusal;
 export type PortalSetUpAnswer = { success: true; url: string } | PortalRefusal;
 
-/** "access_denied": the client doesn't have the caller's e-mail address (any more). */
+/** "access_denied": the caller's e-mail address doesn't open the client's details (any more). */
 export interface PortalRefusal {
   success: false;
   code: RefusalCode | 'access_denied' | 'not_signed_in';

@@ -18,7 +18,7 @@ import { limit } from '../_shared/limits.ts';
 
 /**
  * Returns the secret with which a phone's payment sheet collects the invoice's present total. The app doesn't report
- * when the sheet is closed, so the payment stays open. Paying in another way cancels it.
+ * when the sheet is closed, so the payment stays open for a while. Paying in another way cancels it.
  */
 export async function openSheet(cards: Cards, invoice: PayableInvoice, merchant: Merchant): Promise<string> {
   refuseIfAny(invoice.status === 'processing' ? 'race_condition' : whyNotOwed(invoice));

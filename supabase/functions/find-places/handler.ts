@@ -7,7 +7,7 @@ import { findPlaces, locatePlace, PlacesRefused } from '../_shared/places.ts';
 import { shownMembership } from '../_shared/staff.ts';
 
 const ANSWER_MS = 10_000;
-/** An address that is typed slowly takes 27 requests. Owners who type in an old client book enter hundreds a day. */
+/** A slowly typed address takes a request for most letters. Owners who type in an old client book enter hundreds. */
 const MOST_A_DAY = 20_000;
 
 const Token = z.string().max(100);
@@ -28,8 +28,8 @@ const Question = z.union([
 ]);
 
 /**
- * Whose limit counts: the business's, as its owner can make any number of logins. An owner who is still setting up has
- * a limit of their own. Members who were switched off are refused.
+ * Whose limit counts: the business's, as its owner can make many logins. An owner who is still setting up has a limit
+ * of their own. Members who were switched off are refused.
  */
 async function payerFor(user_id: string, server: SupabaseClient): Promise<string> {
   const member = await shownMembership(server, user_id);

@@ -34,7 +34,7 @@ type Business = Pick<Caller, 'business' | 'country' | 'home'>;
 
 /**
  * Looks up more of the records' addresses. Some stay open if look-ups fail, or if `limitMs` or the month's limit is
- * reached. `left`: how many more the next call could find.
+ * reached. `left`: how many exceed `MOST_A_CALL`, or 0 if no look-up succeeded.
  */
 export async function geocoded(
   records: ClientRecord[],

@@ -92,6 +92,5 @@ const orTooOften =
 const done = (answer: object) => Response.json({ success: true, ...answer });
 const refused = (status: number, answer: object) => Response.json({ success: false, ...answer }, { status });
 
-// After a 403, the app's backend client would renew the session, and maybe sign the user out. But the app calls this
-// function without that client, so a 403 does no harm.
+// The app's `withAuthRetry` could sign the user out after a 403, but the app doesn't use it for these requests.
 const denied = () => refused(403, { code: 'access_denied', error: 'Access denied' });

@@ -1,6 +1,6 @@
 import type { VisitPattern } from './wire.ts';
 
-/** What one row of a source says of a client. */
+/** What one row or paragraph of a source says of a client. */
 export interface Entry extends VisitPattern {
   name: string;
   address: string;
@@ -44,5 +44,5 @@ export const hasContact = ({ address, phones, emails }: Entry): boolean =>
 
 export const shownAddress = ({ place, address }: ClientRecord): string => place?.formatted ?? address;
 
-/** Equal for a number with and without its country's code. The database's `private.phone_key` has the same rule. */
+/** Equal for most numbers with and without the country's code. The database's `private.phone_key` has the same rule. */
 export const phoneKey = (phone: string): string => phone.replace(/\D/g, '').slice(-9);

@@ -59,7 +59,7 @@ export interface ImportGroup extends VisitPattern {
   record_ids: string[];
   members?: ImportGroupMember[];
   no_address: boolean;
-  /** Why the group is of this `kind`. The app shows it as it stands. */
+  /** Why the group is of this `kind`, and other remarks. The app shows them as they stand. */
   reason: string | null;
   existing_client_id: string | null;
   existing: ExistingClient | null;
@@ -69,7 +69,7 @@ export interface ImportGroup extends VisitPattern {
 /** "split" adds each record as a client of its own. */
 export type ImportAction = 'add' | 'update' | 'split' | 'skip';
 
-/** A missing day or frequency is taken from the group. Null means none. */
+/** A missing day or frequency is taken from the records. Null means none. */
 export interface ImportDecision extends Partial<VisitPattern> {
   group_id: string;
   action: ImportAction;

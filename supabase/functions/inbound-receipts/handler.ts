@@ -121,7 +121,7 @@ async function takerOf(mail: ReceiptKey & { p_sender: string }, server: Supabase
 }
 
 /**
- * The same files get the same id, so that a receipt that is forwarded twice counts once. A text alone gets none:
+ * The same parts get the same id, so that a receipt that is forwarded twice counts once. A text alone gets none:
  * "Parking $5.00" may be a new purchase.
  */
 const purchaseOf = (parts: Part[]): string | undefined =>

@@ -1,7 +1,7 @@
 // What the app and this function say to each other. The app imports these types too, so the file imports nothing.
 
 /**
- * "reading": photos, PDFs, lists and mails. "matching": clients that an import lists twice. "help": questions about the
+ * "reading": photos, PDFs, lists and mails. "matching": possible duplicates in an import. "help": questions about the
  * app.
  */
 export type ModelUse = 'reading' | 'matching' | 'help';

@@ -17,7 +17,7 @@ import { storableText } from '../_shared/storable.ts';
 
 export interface CreditsRead {
   credits: StatementCredit[];
-  /** Lines that are no deposit, or lack a valid date or amount. */
+  /** Lines that are no deposit, or can't be read. */
   ignored: StatementReading['ignored'];
   fileRead?: StatementFileRead;
 }

@@ -28,7 +28,7 @@ type Question = z.infer<typeof Question>;
 
 /**
  * Tells the app which region has the account of an e-mail address, and chooses the region of new accounts. The app asks
- * the Australian project, which alone records all sign-ups and knows the other projects' URLs.
+ * the Australian project, which alone records sign-ups and knows the other projects' URLs.
  */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);

@@ -22,8 +22,8 @@ export const handler = scheduled(async (run) => {
 });
 
 /**
- * The changes take turns, a few series at a time, so that a long one doesn't hold up others. A change that fails is
- * tried again in each run, as its owner is waiting.
+ * The changes take turns, a few series at a time, so that a long one doesn't hold up others. If a call fails, the next
+ * run repeats it, as the owner is waiting.
  */
 async function advanceAll(run: Run): Promise<void> {
   const running = run.server

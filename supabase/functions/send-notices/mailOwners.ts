@@ -81,7 +81,7 @@ function wordsOf(notice: DueNotice, owner: Owner): z.output<typeof Words> {
 /**
  * Tells the owner that a mail to their address for receipts came from a sender who isn't on their list. Anybody may
  * have written that mail, so only the sender's address is quoted from it. There is no link that adds the sender to the
- * list, as listed senders can put expenses into the books.
+ * list, as listed senders can send in expenses.
  */
 const UNLISTED_SENDER_WORDS = {
   en: (sender: string) => ({

@@ -6,7 +6,7 @@ import { limit } from '../_shared/limits.ts';
 import { sendPush } from '../_shared/push.ts';
 import { dayIn, textIn } from '../_shared/pushTexts.ts';
 
-/** A phone's notice holds 4 KB, and the request has each text twice. */
+/** A phone's notice holds 4 KB, and the request also has the keys and parameters of its texts. */
 const MOST_BYTES = 16 * 1024;
 
 const Notice = z.object({
@@ -48,7 +48,7 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true, sent });
 };
 
-/** The only notice that members still get after the owner has deactivated them. */
+/** The only notice that the owner can send to members whom they have deactivated. */
 const FAREWELL = 'team.scheduleUpdateTitle';
 
 interface Colleague {

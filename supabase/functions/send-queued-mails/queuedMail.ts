@@ -48,7 +48,7 @@ export async function renewMail(post: Post, mail: QueuedMail): Promise<QueuedMai
   }
 
   const { scheduled_date: p_day, recipient } = visit;
-  // The day that the client knows, from a later message or from when this notice was queued.
+  // The day that the client knows now, or knew when this notice was queued.
   const knownDay = visit.known_day ?? details.knownDay;
   // The estimated arrival time is left out if the visit has moved to another day, or if the notice has waited for so
   // long that the day's plan may have changed.

@@ -105,7 +105,7 @@ type Names = Parameters<typeof businessNameOf>[0];
 
 /**
  * The names of the businesses that the page is about. The mail gives them, as its reader may not know us. Null if there
- * are none. Clients get only the names of businesses that have written to them.
+ * is no such business. Clients get only the names of businesses that have written to them.
  */
 async function namesFor({ server }: Post, page: SitePageName, email: string): Promise<string | null> {
   const { data } = await server

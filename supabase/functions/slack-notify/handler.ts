@@ -4,7 +4,7 @@ import { serverClient, signedInCaller } from '../_shared/clients.ts';
 import { storable } from '../_shared/storable.ts';
 import { limitNotices, tellTeam } from '../_shared/teamChat.ts';
 
-/** The app sends 2,000 characters of a crash and five lines of its stack. */
+/** Feedback can have 10,000 characters. Crashes are shorter. */
 const MOST_BYTES = 32 * 1024;
 
 const Notice = z.object({ category: z.string(), text: z.string(), metadata: z.json().optional() });

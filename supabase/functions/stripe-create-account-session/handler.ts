@@ -12,7 +12,7 @@ export const handler = setupHandler(async (cards, merchant) => {
     components: {
       account_onboarding: { enabled: true },
       payments: { enabled: true },
-      // The setup checklist sends owners here to turn on automatic payouts.
+      // The setup checklist sends American owners here to turn on automatic payouts.
       payouts: { enabled: true, features: { edit_payout_schedule: true, standard_payouts: true } },
     },
   });

@@ -25,7 +25,7 @@ export const handler: Handler = async (request, env) => {
     await limit(server, { kind: 'setup_link', subject: clientId, most: 1, minutes: 10 });
   } catch (error) {
     if (!isRefusal(error, 'rate_limit')) throw error;
-    // With status 200: the app reads no code from the body of an error.
+    // With status 200: the app doesn't look for this code in the body of an error.
     return Response.json({
       success: false,
       code: 'rate_limit',

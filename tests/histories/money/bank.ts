@@ -86,7 +86,6 @@ export function openAccount(town: Town) {
 
   return {
     link,
-    /** The deposits that the business really has. */
     deposits,
     /** Makes a deposit if there is none. */
     awaitDeposit: (which: number) => (deposits().length ? undefined : pay(which, 'posted')),

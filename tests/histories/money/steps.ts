@@ -30,7 +30,7 @@ export interface Outage {
   fault: Fault;
 }
 
-/** What a member does on a phone with a row of the invoices screen, or the owner with a deposit. */
+/** What a member does on a phone, mostly with a row of the invoices screen or a deposit. */
 export interface Deed {
   phone: 0 | 1;
   does: (typeof DEEDS)[number] | (typeof OWNERS_DEEDS)[number];

@@ -16,7 +16,7 @@ const PLACES = {
   // Neighbours, whose fences touch
   Cal: [-5000, 0],
   Dot: [-5000, 220],
-  // Next door
+  // Next door to home
   Hal: [110, 0],
   // Neighbours within each other's fence
   Ida: [-3000, -4000],
@@ -51,7 +51,7 @@ interface Stop {
   minutes: number;
   arrival: Report;
   departure: Report;
-  /** The phone never reports the departure. */
+  /** The phone misses the departure. */
   isLost: boolean;
   hasSignal: boolean;
   /** Before leaving */

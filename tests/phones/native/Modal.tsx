@@ -4,7 +4,7 @@ import { Platform, View, type ModalProps } from 'react-native';
 const LEAVING_MS = 100;
 let leaving = 0;
 
-/** As on iOS, a modal takes a while to close, and another that opens meanwhile is lost. Android has neither fault. */
+/** On iOS, a modal takes a while to close, and another that opens meanwhile is lost. Android has neither fault. */
 export default function Modal({ visible = true, onShow, onDismiss, children, ...props }: ModalProps) {
   const isMounted = useRef(true);
   useEffect(() => () => void (isMounted.current = false), []);

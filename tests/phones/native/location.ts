@@ -15,7 +15,7 @@ export const user = {
   isExact: true,
   isLocationOn: true,
 };
-/** Whether the app was built with the permissions for locations. */
+/** Whether the app was built with the permissions that it needs on Android. */
 export const build = { holdsPermissions: true };
 
 /** Whether the app was open when the phone noticed something. Only an iPhone says so. */
@@ -50,7 +50,7 @@ export function losePlace(): void {
 /** Tells the tasks where the phone is, as the system does at each interval. */
 export function tellPlace(): void {
   for (const [task, options] of registered) {
-    // Android's default for a low accuracy is 3 km. So a phone that stands still tells nothing.
+    // Android's default is up to 3 km. So a phone that stands still tells nothing.
     if ('regions' in options || (options.distanceInterval ?? 3000) > 0) continue;
     tell(task, { locations: [position()] });
   }

@@ -21,7 +21,7 @@ export function useQuoteWizards(reload: () => Promise<void>) {
     setIsWriting(isShown);
   }
 
-  /** When this fails, the booking wizard says why and stays open. */
+  /** When this fails, the booking wizard tells the user. */
   async function handOffNewQuote(quoteId: string): Promise<void> {
     const opening = writing.current;
     if (!opening) return reload();

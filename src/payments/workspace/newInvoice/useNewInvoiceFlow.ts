@@ -19,7 +19,7 @@ interface Flow {
   dismissed: number;
   /** The user has accepted the suggested visit. */
   isSelected: boolean;
-  /** The lines typed before the wizard switched to a visit, or back. */
+  /** The wizard's lines before it switched to a visit, or back. */
   preservedLines?: LineItem[];
 }
 
@@ -37,7 +37,7 @@ export function useNewInvoiceFlow(onCreated: () => unknown) {
   const candidate = flow.visits[flow.dismissed] ?? null;
   const pickerVisible = flow.step === 'picking' || flow.step === 'matching';
 
-  /** Null if the phone can't tell. */
+  /** Null if the network's state can't be read. */
   async function askIsOnline(): Promise<boolean | null> {
     const isOnline = await network.read().then(isNetReachable, () => null);
     if (isOnline !== null) setOnline(isOnline);

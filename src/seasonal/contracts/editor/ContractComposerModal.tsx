@@ -24,7 +24,7 @@ export interface ComposerProps {
   plan: ContractPlanSeed | null;
   /** The draft to edit; null for a new contract. */
   existing: Contract | null;
-  /** The season for which the contract is written. */
+  /** The season from whose sheet the editor was opened. */
   seasonId: string | null;
   /** The seasonal offer for which the contract is written. */
   originQuoteId: string | null;

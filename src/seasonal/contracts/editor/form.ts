@@ -81,7 +81,7 @@ export function newForm({ client, plan }: Omit<Subject, 'business'>): ContractFo
   };
 }
 
-/** Null for a draft that wasn't written with this form. */
+/** Null for a draft of another template, or of the business's own PDF. */
 export function formOfDraft(
   draft: Contract,
   { client, plan }: Omit<Subject, 'business'>,

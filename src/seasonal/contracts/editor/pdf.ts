@@ -25,7 +25,7 @@ export async function pickPdf(): Promise<PickedPdf | TextKey | null> {
   }
 }
 
-/** The contract's title, unless the user types another one. */
+/** The contract's title, unless the form already has one. */
 export const titleOfPdf = ({ name }: PickedPdf): string =>
   cutToLength(name.replace(ENDING, ''), MOST_TITLE_LETTERS);
 

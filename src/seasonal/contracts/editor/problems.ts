@@ -29,7 +29,7 @@ const PROBLEM_KEYS: Record<TermsProblem, TextKey> = {
   notice_days: 'contracts.errNotice',
 };
 
-/** `plan` is the linked season, if any. */
+/** `plan` is the linked season or offer, if any. */
 export function templateProblem(terms: TemplateTerms, plan: ContractPlanSeed | null): string {
   const [problem] = validateContractTerms(terms);
   if (problem) return t(PROBLEM_KEYS[problem]);

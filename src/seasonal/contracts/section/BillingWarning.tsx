@@ -15,7 +15,7 @@ interface Props {
   plan: ContractPlanSeed | null;
   /** The state in the client's details, such as "OH". Used if the contract names none. */
   clientState?: string | null;
-  /** Missing if there is no AutoPay to pause. */
+  /** Missing if AutoPay can't be paused here. */
   onPauseAutoPay?: () => Promise<void>;
 }
 

@@ -20,7 +20,7 @@ const EVENT_KEYS = new Map<string, TextKey>([
   ['notification_skipped', 'contracts.eventNotificationSkipped'],
 ]);
 
-/** "5 Mar 2026, 2:30 pm — Text / share opened · share · closed without sharing" */
+/** "Mar 5, 2026, 2:30 PM — Text / share opened · share · closed without sharing" */
 export function eventText({ kind, channel, detail, created_at }: ContractEvent): string {
   const label = `${contractDateTime(created_at)} — ${t(EVENT_KEYS.get(kind) ?? 'contracts.eventOther')}`;
   const wasDismissed = kind === 'handoff' && detail.outcome === 'dismissed';

@@ -21,7 +21,7 @@ interface Props {
   onBookFirstVisit?: () => void;
 }
 
-/** A seasonal agreement in a list, with what happens next. */
+/** A seasonal agreement in a list. */
 export function SeasonalCard({ agreement, hideClient, onPress, onBookFirstVisit, ...more }: Props) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);

@@ -48,7 +48,7 @@ const ENDED_KEYS = {
   cancelled: 'seasonals.lineCancelled',
 } as const;
 
-/** What happens next with an agreement, in one line. */
+/** Where an agreement stands, in one line. */
 export function stageLine(agreement: SeasonalAgreement): string {
   const { stage, since, startDate, nextVisit, nextBillingDate, endedReason } = agreement;
   if (hasMissedStart(agreement)) return t('quickAdd.seasonalStartPassed');

@@ -86,7 +86,7 @@ async function makeRoomForFences(): Promise<void> {
 
 /**
  * Drops the open drive, and removes the recorder's fences. If the recorder is still switched on, it remembers on which
- * side of the jobs' fences the phone is: the job timer still watches those.
+ * side of the jobs' fences the phone is: the job timer may still watch those.
  */
 async function disarm(): Promise<void> {
   await withRecorderLock(async () => {

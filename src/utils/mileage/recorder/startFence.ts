@@ -39,7 +39,7 @@ async function findSide(start: MapPoint): Promise<Side | null> {
   return metres - accuracy > RADIUS_M ? 'outside' : null;
 }
 
-/** Returns whether the side was stored. */
+/** Returns false if the storage fails. */
 const storeSide = async (side: Side | null): Promise<boolean> =>
   !!(await withRecorderLock(() =>
     changeState(({ sides }) => {

@@ -191,9 +191,7 @@ function owesExactly({ exact, named }: LineClues): boolean {
 
 /** Whether the payment seems to be new, and from this client. */
 const isUndisputed = (invoice: OpenInvoice, clues: LineClues) =>
-  !clues.isPaidAlready(invoice.clientId) &&
-  // Only Australian lines tell enough about the payer to check this.
-  !(clues.region === 'AU' && clues.fitsOthers(invoice));
+  !clues.isPaidAlready(invoice.clientId) && !(clues.region === 'AU' && clues.fitsOthers(invoice));
 
 /** Settles an invoice of the line's amount if the text shows that its client has paid. */
 function uniqueAmount(clues: LineClues, options: ClassifyOptions): FeedVerdict | undefined {

@@ -53,7 +53,7 @@ async function setAside(
   invoiceId: unknown,
 ): Promise<void> {
   const isDismissed = line.match_reason === 'not_an_invoice';
-  // The app repeats a request whose answer got lost.
+  // The owner may repeat a request whose answer got lost.
   if (isDismissed === (action === 'dismiss') && action !== 'reject') return;
   if (action === 'reject' && invoiceId) {
     if (line.rejected_invoice_ids.some((id) => id === invoiceId)) return;
@@ -84,7 +84,7 @@ async function confirm(banks: Banks, state: FeedState, line: StoredLine, answer:
   const selection = parseConfirmBody(answer);
   if (!selection) throw new Refusal('reconcile_invalid_selection');
   if (isSettled(line)) {
-    // The app repeats a request whose answer got lost.
+    // The owner may repeat a request whose answer got lost.
     const paid = new Set(line.invoice_ids);
     const said = invoiceIdsOf(selection);
     if (said.length === paid.size && said.every((id) => paid.has(id))) return;

@@ -36,7 +36,7 @@ export const overTipCap = (received: number, face: number): boolean =>
 export const isBankFee = (received: number, face: number): boolean =>
   received < face && received * 100 >= face * (100 - SUGGEST_SHORT_PERCENT);
 
-/** Whether the amounts are close enough to propose the invoice. */
+/** Whether the amounts differ, but are close enough to propose the invoice. */
 export const suggestsDifference = (received: number, face: number): boolean =>
   isBankFee(received, face) || kindsFor(received, face).includes('tip');
 
@@ -103,7 +103,7 @@ function smallestSplit(received: number, invoices: { id: string; cents: number }
   return null;
 }
 
-/** Why the difference that the owner chose can't be booked, or null. */
+/** Why the difference can't be booked, or null. */
 export function checkDifference(
   received: number,
   face: number,

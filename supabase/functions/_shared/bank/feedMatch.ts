@@ -114,7 +114,7 @@ async function settleByItself(
       language: banks.owner.language ?? 'en',
     });
   } catch (error) {
-    // For example, the invoice was paid a moment ago. The owner then decides.
+    // For example, the invoice was paid a moment ago.
     if (error instanceof Refusal) return false;
     throw error;
   }

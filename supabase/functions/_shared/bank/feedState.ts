@@ -110,7 +110,7 @@ export interface FeedState {
   lines: StoredLine[];
   invoices: Map<string, StoredInvoice>;
   payers: Payer[];
-  /** Payments that were found in uploaded statements. */
+  /** Payments that were recorded from uploaded statements. */
   recent: RecentPayment[];
   byHand: HandPayment[];
   clientsIn: ClientFinder;

@@ -19,7 +19,7 @@ export interface InvoiceAmounts {
 
 export interface PaidAmounts {
   total_amount: number | null;
-  /** The total before the payment, and what was received if that was less. */
+  /** The total before the payment, and what was received if a part was missing. */
   before_payment: { total_amount?: number; received_cents?: number } | null;
 }
 

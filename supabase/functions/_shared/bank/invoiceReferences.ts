@@ -32,7 +32,7 @@ export const hasInvoiceReference = (description: string): boolean =>
 export const statementReference = (description: string, number: InvoiceNumber): boolean =>
   isAmong(statementReferences(description), number);
 
-/** The number stands alone, and is no part of an amount or a date. */
+/** The number stands alone, and is no part of "1042.50" or "12/1042". */
 export const bareReference = (description: string, number: InvoiceNumber): boolean =>
   Number.isSafeInteger(number) &&
   Number(number) >= 100 &&

@@ -33,7 +33,7 @@ export interface Books {
   paidInPart: PaidInvoice[];
   paidByNumber: Map<PaidInvoice['number'], PaidInvoice>;
   recentPayments: RecentPayment[];
-  /** By client name, the words that tell this name from others. */
+  /** By client name, its words without common ones such as "LAWN". */
   nameTokens: Map<string, string[]>;
   /** By the invoice's id: tests whether a line names the invoice's client. */
   clientTests: Map<string, (line: LineText) => boolean>;
@@ -113,7 +113,7 @@ export function cluesOf(line: FeedLine, books: Books) {
     /** The payable candidates of exactly this amount. */
     exact,
     referenced,
-    /** The invoices that the line names, or else those of the client whom it names. */
+    /** The invoices that the line names, or else those of the clients whom it names. */
     named: () => (found ??= findNamed()),
     paidReferences: numbers
       .flatMap((number) => books.paidByNumber.get(number) ?? [])
@@ -192,7 +192,7 @@ export function cluesOf(line: FeedLine, books: Books) {
     return clientId ? hinted.filter((invoice) => invoice.clientId === clientId) : [];
   }
 
-  /** One word of the name is enough: these invoices are only suggested to the owner. */
+  /** One word of the name is enough: no invoice is paid for this reason alone. */
   function isHinted(name: string): boolean {
     const tokens = books.nameTokens.get(name)!;
     if (tokens.length) return tokens.some((word) => keyWords.includes(word));

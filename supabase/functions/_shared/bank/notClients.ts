@@ -58,8 +58,8 @@ type Description = string | null | undefined;
 type Owner = OwnerIdentity | null | undefined;
 
 /**
- * Whether a card processor or a platform pays out money that it has received from clients. The invoices for this money
- * are paid already.
+ * Whether a card processor or a platform pays out money that it has received from clients. An invoice that was paid
+ * online is marked as paid already.
  */
 export const payoutLine = (description: Description, region: Region): boolean =>
   isPayout[region](description ?? '');

@@ -14,7 +14,7 @@ const CREDIT_WORDS = /credit|deposit|money in|received/;
 const DEBIT_MARKERS = ['DR', 'D', 'DEBIT'];
 const CREDIT_MARKERS = ['CR', 'C', 'CREDIT'];
 const HALF_A_CENT = 0.005;
-/** A column counts as dates or amounts if this share of its cells are. */
+/** The share of its cells by which a column is recognised. */
 const MOST = 0.8;
 /** In characters. To search a cell of a megabyte for an amount would take minutes. */
 const LONGEST_AMOUNT = 100;

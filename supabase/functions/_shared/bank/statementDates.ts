@@ -30,8 +30,8 @@ export const dayOf = (cell: string, order: DateOrder): string | null =>
   parseDateCell(order === 'YMD' ? `20${cell}` : cell, order);
 
 /**
- * Whether "09/10" is in October or in September. The file's own period may tell, or the day of the upload. Otherwise
- * the country's order counts.
+ * Whether "09/10" is in October or in September. The file's other dates or its period may tell, or the day of the
+ * upload. Otherwise the country's order counts.
  */
 export function dateOrderOf(cells: string[], above: string, { preferredOrder, today }: DateClues): DateOrder {
   const isRecent = (day: string | null) => day !== null && Math.abs(daysBetween(day, today)) < YEAR;

@@ -40,9 +40,7 @@ const hasDecimals = (cells: string[]): boolean => cells.some((cell) => /[.,]\d{1
 
 const markerOf = (cell = ''): number => (OUT_MARKER.test(cell) ? -1 : IN_MARKER.test(cell) ? 1 : 0);
 
-/**
- * Finds the columns with the payments, and how the file tells money in from money out. Null if this can't be found out.
- */
+/** Finds the columns with the payments, and how the file tells money in from money out. Null if they can't be read. */
 export function moneyIn(titles: string[], payments: Cells[], columns: number[]): StatementMoney | null {
   const sample = payments.slice(0, SAMPLE);
   const filled = (column: number) => sample.flatMap((cells) => cells[column] || []);
@@ -146,7 +144,7 @@ function separateColumns(titles: string[], sample: Cells[], figures: number[]): 
     }),
   );
   // An empty column called "Receipt", or the numbers of cheques, can look like money out or in. So the pair that fits
-  // most lines comes first.
+  // best comes first.
   return pairs.sort((a, b) => b.fit - a.fit);
 }
 

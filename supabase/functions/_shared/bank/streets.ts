@@ -49,7 +49,7 @@ export function streetKey(address: string): StreetKey | null {
   return { unit: unit ?? slashUnit ?? null, number, name: takesSecond ? `${first} ${second}` : first };
 }
 
-/** The line in capitals, with each unit written as in "3/45 MOUNT RIDGE". */
+/** The line in capitals, with "UNIT 3 45 MOUNT RIDGE" written as "3/45 MOUNT RIDGE". */
 export const lineAddress = (description: string): string =>
   plainAddress(description).replace(UNIT_BEFORE_HOUSE, '$1/$2 ');
 

@@ -1,6 +1,6 @@
 import type { PayerProof } from './payerProof.ts';
 
-// What the app and the server tell each other of the bank feed. Amounts are whole cents, days "YYYY-MM-DD".
+// What the app and the server tell each other of the bank feed. Days are "YYYY-MM-DD".
 
 export type MatchAction = 'auto_confirmed' | 'confirmed' | 'waiting' | 'ignored' | 'best_guess' | 'review';
 /** The actions of lines whose invoices are marked as paid. */
@@ -122,7 +122,7 @@ export interface LiveFeedInvoice {
 /** What may identify a client in the text of a bank line. */
 export interface ClientIdentity {
   clientName: string;
-  /** Other names under which the client pays. */
+  /** Other names under which the client is billed. */
   billingNames?: string[];
   phones?: string[];
   addresses?: string[];
@@ -153,7 +153,7 @@ export interface FeedLine {
   noAuto: boolean;
   /** From before the bank was linked. */
   historic: boolean;
-  /** Between the business's own accounts. */
+  /** Probably between the business's own accounts. */
   ownTransfer?: boolean;
   /**
    * The line may bring money that was booked by hand. Then it pays automatically only if it names an invoice's number.
@@ -197,7 +197,7 @@ export interface PaidInvoice extends Payable, Partial<ClientIdentity> {
   clientId?: string | null;
 }
 
-/** A payment that was found in an uploaded statement. */
+/** A payment that was recorded from an uploaded statement. */
 export interface RecentPayment {
   cents: number;
   date: string;
@@ -264,7 +264,7 @@ interface ShortPayment {
   invoiceCents: number;
   /** The invoice's total may be brought down to what was received. */
   discountable: boolean;
-  /** What the owner chose before for the same payer and amounts. */
+  /** What was chosen before for the same payer and amounts. */
   remembered?: ShortChoice;
   preselect?: boolean;
   /** The most prepaid visits that one line of the invoice sells. Missing below 2. */
@@ -301,7 +301,7 @@ export interface StatementMatch {
   duplicateCount: number;
 }
 
-/** The id that the app sends back with the owner's answer. */
+/** The id that the app sends back with the user's answer. */
 interface Proposed {
   proposal: string;
 }
@@ -361,14 +361,14 @@ export interface StatementReading {
   invoiceIndex: Record<string, InvoiceIndexEntry>;
 }
 
-/** A row by which the owner tells which sign marks money received. */
+/** A row by which the user tells which sign marks money received. */
 export interface DirectionSample {
   /** With its sign. */
   amount: number;
   description: string;
 }
 
-/** Asks the owner which sign marks money received, as the file doesn't tell. */
+/** Asks the user which sign marks money received, as the file doesn't tell. */
 export interface DirectionQuestion {
   needsDirection: true;
   positive: DirectionSample[];
@@ -393,7 +393,7 @@ export interface MatchInvoice extends Payable {
   prepaidVisits?: number;
 }
 
-/** How the owner settled an earlier short payment. */
+/** How an earlier short payment was settled. */
 export interface ShortRule {
   /** A rule with anything but a `ShortChoice` is ignored. */
   choice: string;

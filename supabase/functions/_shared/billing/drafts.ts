@@ -32,7 +32,7 @@ export interface BilledClient extends Client {
   contracts?: ContractForPrice[];
 }
 
-/** A client's saved card or bank account that may be charged now. */
+/** A client's saved card or bank account that isn't paused. */
 export interface Authority {
   client_id: string;
   brand: string | null;
@@ -104,7 +104,7 @@ export function visitDraft(visit: BilledVisit, parties: Parties) {
     }),
     service_date: visit.worked_on,
   };
-  // The visit's price once this draft is saved
+  // The visit's price once this draft is saved, unless the saved items stay
   const price = round2Money(items.reduce((sum, { price }) => sum + price, 0));
   if (!saved) return { ...draft, price };
   const { issue_date, due_date, service_date } = draft;

@@ -142,7 +142,7 @@ export async function resumeCharge(cards: Cards, payment: CardPayment): Promise<
 
 /**
  * Takes the money. If AutoPay isn't possible any more, or the client has saved another card, cancels the charge and
- * returns null. If the client stops AutoPay later, `stopAutopay` cancels the charge.
+ * returns null. If the client stops AutoPay just after this check, `stopAutopay` cancels the charge.
  */
 async function confirmIfWanted(
   cards: Cards,

@@ -25,7 +25,7 @@ const PAGE_MINUTES = 60;
  */
 const VERIFIED_AT_ONCE = { verification_method: 'instant' } as const;
 
-/** Why the client can't pay an invoice online. Null if they can: "Pay Now" is shown. */
+/** Why the client can't pay an invoice online, or null. `begin_card_payment` knows further reasons. */
 export function whyNoPayPage(
   { env }: Pick<Cards, 'env'>,
   invoice: PayableInvoice,

@@ -7,7 +7,7 @@ import { REFUSALS, type RefusalCode } from './wire.ts';
 export interface Cards {
   server: SupabaseClient;
   env: Env;
-  /** Aborts every call to the processor. Without it, each call has its own timeout. */
+  /** Aborts every call to the processor. Each call also has its own timeout. */
   deadline?: AbortSignal;
 }
 
@@ -18,8 +18,8 @@ export const refusal = (code: RefusalCode) => new Refusal(code, REFUSALS[code]);
 export const hasProcessor = (env: Env): boolean => !!env('CARDS_URL') && !!env('CARDS_KEY');
 
 /**
- * The API client of our platform's account. Customers and saved cards belong to the platform. Each payment is passed on
- * to the business's connected account.
+ * The API client of our platform's account. Customers and saved cards belong to the platform. Clients' payments are
+ * passed on to the business's connected account.
  */
 export function processorOf({ env, deadline }: Cards): Stripe {
   if (!hasProcessor(env)) throw refusal('server_misconfigured');
@@ -31,7 +31,7 @@ export function processorOf({ env, deadline }: Cards): Stripe {
     // Linking an account goes through a host of its own.
     const host = pathname.startsWith('/oauth/') ? env('CARDS_CONNECT_URL') : base;
     const response = await fetch(host + pathname + search, { ...init, signal });
-    // The library takes every response without an `error` for a success, even one from a gateway.
+    // The library takes every JSON response without an `error` for a success, even one from a gateway.
     if (!(await isOwnAnswer(response.clone())))
       throw new Error(`Not the processor answered, with ${response.status}`);
     return response;

@@ -55,7 +55,7 @@ const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISO
 /**
  * The highest single charge that the client allows with a new setup. `asked` is ignored if the owner has set a limit
  * for this client. The result is always enough for a season's monthly bill. If the owner has set no limit, neither for
- * this client nor for all clients, it is also enough for the dearest visit.
+ * this client nor for all clients, it is also enough for the dearest visit of a series.
  */
 export async function setupLimitCents(
   { server }: Cards,
@@ -91,10 +91,7 @@ async function visitCents(server: SupabaseClient, { id, user_id }: PayingClient)
   );
 }
 
-/**
- * `limitCents` is the most that the client allows for one charge. `url` and `cardUrl` are the same link, which works
- * once.
- */
+/** `limitCents` is the proposed limit for one charge. `url` and `cardUrl` are the same link, which works once. */
 export async function createSetupLink(
   { server, env }: Cards,
   client: PayingClient,

@@ -73,7 +73,7 @@ export const CONTRACT_REFUSALS = [
   'not_found',
   /** The contract's status doesn't allow it. */
   'not_sendable',
-  /** The draft's `updated_at` isn't the expected one. */
+  /** The draft was changed or sent since the member read it. */
   'draft_changed',
   'client_email_missing',
   'email_failed',

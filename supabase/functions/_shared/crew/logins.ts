@@ -9,8 +9,8 @@ export const refusal = (reason: keyof typeof CREW_REFUSALS, status = 400) =>
   new Refusal(CREW_REFUSALS[reason], CREW_REFUSALS[reason], status);
 
 /**
- * Returns the business whose owner sends the request. Refuses other users with status 403. The app's backend client
- * could sign the user out after a 403, but the app doesn't use that client for these requests.
+ * Returns the business whose owner sends the request. Refuses other users with status 403. The app's `withAuthRetry`
+ * could sign the user out after a 403, but the app doesn't use it for these requests.
  */
 export async function businessOfOwner(request: Request, server: SupabaseClient): Promise<string> {
   const id = await callerId(request, server);

@@ -86,7 +86,7 @@ function sellerOf(records: DocumentRecords, isTaxInvoice: boolean): Party {
   };
 }
 
-/** An open document shows the client's present name, with any correction. A paid one keeps the name that was on it. */
+/** An open document shows the client's present name. A paid one shows the name with which it was written. */
 function buyerOf({ invoice, client }: DocumentRecords): Party {
   const names = present([client && addresseeOf(client), trimmed(invoice.client_name_snapshot)]);
   return {

@@ -90,7 +90,7 @@ export const unmatchedOf = (payments: UnmatchedPayment[]): UnmatchedPayment | un
 const businesses = new WeakMap<SupabaseClient, Map<string, Promise<unknown>>>();
 
 /**
- * Reads the business's row, which can be long, only once in each request or scheduled run. A run may write hundreds of
+ * Reads the business's row, which can be long, only once in each request or scheduled run. A run may write a hundred
  * invoices.
  */
 export function fetchBusiness<Settings extends Business = Business>(
@@ -165,6 +165,6 @@ export const businessNameOf = (business: Pick<Business, 'business_name' | 'full_
 
 export const addresseeOf = (client: Client): string => client.invoice_name?.trim() || client.name.trim();
 
-/** The address for invoices and all else about money. Empty if the client has none. */
+/** The address for invoices, receipts and contracts. Empty if the client has none. */
 export const billingEmailOf = (client: Pick<Client, 'email' | 'invoice_email'>): string =>
   client.invoice_email?.trim() || client.email?.trim() || '';

@@ -45,7 +45,7 @@ export interface ClientDocument {
   /** What stands between the lines and the total: subtotal, taxes and fee. */
   breakdown: Entry[];
   total: Entry;
-  /** A season's terms, notes, how to pay. */
+  /** Terms, notes, how to pay. */
   sections: Section[];
   /** What the client can do on the document's page. */
   action: 'accept' | 'pay' | null;
@@ -64,7 +64,7 @@ export interface InvoicePage {
   photos: string[];
   /** The address of the business's logo. */
   logo: string | null;
-  /** Whether the client can sign in to see all their documents from the business. */
+  /** Whether the client can sign in to see their invoices and visits. */
   hasPortal: boolean;
 }
 

@@ -40,7 +40,7 @@ const getRegionFees = (country: CountryCode): RegionFees =>
 
 export const isBankDebit = (method: Method): boolean => BANK_DEBITS.includes(method);
 
-/** The method that a fee preview assumes: with cards switched off, Australian clients pay from their bank. */
+/** The method that an invoice's fee assumes: with cards switched off, Australian clients pay from their bank. */
 export function previewFeeBrand(
   cardsOff: boolean | null | undefined,
   country: CountryCode,

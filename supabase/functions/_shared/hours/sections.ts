@@ -108,7 +108,7 @@ export function sectionOf(
   };
 }
 
-/** Null when some of the hours have no rate: an amount that leaves out work isn't shown. */
+/** Null when some of the hours have no rate: the sum would leave out work. */
 export const payOf = (days: readonly TimesheetDay[]): number | null =>
   days.some(({ payHours, pay }) => payHours && pay === null) ? null : sumOf(days, ({ pay }) => pay);
 
@@ -259,7 +259,7 @@ export const shiftOfJobs = (jobs: readonly TimedJob[]): Span | null => longestOf
 /** The owner has no hourly rate: their pay is what is left. */
 export const isOnPayroll = ({ role }: Pick<TimesheetMember, 'role'>): boolean => role !== 'admin';
 
-/** Each day is paid in whole cents, so that the days on a screen or in a file add up to its total. */
+/** Each day is paid in whole cents, so that the days on a screen or in a file add up to the total. */
 export const payOfDay = (hours: number | null, rate: number | null): number | null =>
   hours === null || rate === null ? null : round2Money(hours * rate);
 

@@ -25,11 +25,11 @@ export interface LineItem {
   source_job_id?: string | null;
   /** The extra is billed on every Nth visit only. 1 or empty: on every visit. */
   every_n_visits?: number | null;
-  /** The first visit with the extra. Empty for lines that were added in this edit. */
+  /** The first visit with the extra. Empty for extras that aren't in the series' template. */
   start_at_visit?: number | null;
 }
 
-/** A line that says or costs something; editors leave the others out. */
+/** A line that says or costs something. */
 export const isMeaningful = ({ description, amount }: LineItem): boolean =>
   description.trim() !== '' || amount > 0;
 
@@ -86,7 +86,7 @@ function unitLine(stored: Stored, index: number, service_type: string | null): L
     typeof total === 'number' ? total : readNumber(quantity) * readNumber(unit_price),
   );
   return {
-    // On later visits of a series, which the server books, lines have no ids.
+    // On later visits of a series, which the server books, lines may have no ids.
     id: textOf(stored?.id) || `unit-${index}`,
     description: textOf(stored?.description).trim() || 'Service',
     rate: readNumber(unit_price) || amount,

@@ -21,7 +21,7 @@ const StoredTerms = z.object({
   start_time: time.nullable().catch(null),
 });
 
-/** What the offer of a season carries in its `quote_meta`. `start_time` is the time agreed with the client. */
+/** What the offer of a season carries in its `quote_meta`. `start_time` is when the first visit begins. */
 export type SeasonalQuoteTerms = Omit<z.infer<typeof StoredTerms>, 'type' | 'season_total_cents'> & {
   season_total_cents: number;
 };

@@ -43,7 +43,7 @@ export interface BookingDetails {
   isReschedule?: boolean;
   /** The day from which it was moved. */
   previousDay?: string;
-  /** The visit's day as the client last heard it. They may not know of an earlier move. */
+  /** The day on which the client expects the visit. They may not know of an earlier move. */
   knownDay?: string | null;
   /** "HH:MM". If undefined, the mail says "to be confirmed". If null, it names no time. */
   eta?: string | null;

@@ -75,12 +75,12 @@ export interface BatchNotifyRequest {
   preview?: boolean;
 }
 
-/** The `error` of a batch in which a time doesn't fit its visit. Nothing was queued. */
+/** The `error` of a batch in which a `sendAfter` isn't allowed. Nothing was queued. */
 export const BAD_SEND_TIME = 'bad_send_time';
 
 export const RECENTLY_CONFIRMED = 'All jobs were recently confirmed';
 
-/** Leaves out visits that can't have a notice, or had one a moment ago. */
+/** Leaves out visits that can't have a notice, or for which the same one waits or has just gone. */
 export type BatchNotifyAnswer =
   | {
       success: true;

@@ -14,7 +14,7 @@ export type SmsOutcome =
   /** The service may have taken it, and then says so in an event. */
   | { fate: 'unknown' };
 
-/** Leaves time to answer within the 15 s that the app waits. */
+/** Leaves time to answer within the 30 s that the app waits. */
 const SERVICE_MS = 8000;
 const UNSUBSCRIBED = 21610;
 
@@ -128,7 +128,7 @@ const Incoming = z
     From: z.string(),
     To: z.string(),
     Body: z.string(),
-    /** How many pictures the text has. Only American numbers receive any. */
+    /** How many pictures the text has. */
     NumMedia: z.coerce.number().catch(0),
     SmsStatus: z.literal('received'),
   })

@@ -20,7 +20,7 @@ export interface Addressing {
 
 /**
  * Breaks up links in what a business typed. Otherwise strangers could sign up and send scam from our number. Also
- * replaces letters that the SMS alphabet lacks: with one of them, a text holds only 70 characters.
+ * replaces accented letters that the SMS alphabet lacks: with one of them, a text holds only 70 characters.
  */
 const unlinked = (text: string): string => withoutLinks(inSmsLetters(foldSmartPunctuation(text)));
 
@@ -60,8 +60,8 @@ export function visitSmsBody(
   const daysAhead = daysBetween(today, day);
   if (template === 'on_my_way' && daysAhead <= 0)
     return worded('eta_now', to, { ...vars, time: vars.time ?? FALLBACK_WORDS.arrival });
-  // If the visit is on a later day, "Heading to you now" would be untrue. If the visit has moved, or the text was held
-  // overnight, "coming tomorrow" would be untrue. Then the text only confirms the booking.
+  // If the visit is on a later day, "Heading to you now" would be untrue. If it isn't tomorrow, "coming tomorrow" would
+  // be untrue. Then the text only confirms the booking.
   const isUntrue = template === 'on_my_way' || (template === 'day_before' && daysAhead !== 1);
   const type = isUntrue ? 'booking_confirmation' : template;
   return worded(type, to, { ...vars, date: messageDate(day, locale) });

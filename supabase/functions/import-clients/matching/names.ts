@@ -8,7 +8,7 @@ export function nameWords(name: string): string[] {
   return words.length ? words.toSorted() : [name];
 }
 
-/** Whether both may be the same name, with words left out, cut short or misspelt: "Z Young", "Zed", "Zed Yuong". */
+/** Whether both may be the same name, with words left out, cut short or misspelt: "Zed Young" and "Z Yuong". */
 export function areSimilar(a: string[], b: string[]): boolean {
   const [few, many] = a.length <= b.length ? [a, b] : [b, a];
   const sharesAWord = few.some((word) => word.length > 1 && many.some((other) => isNear(word, other)));

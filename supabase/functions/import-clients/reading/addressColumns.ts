@@ -58,7 +58,7 @@ function setNames(columns: Column[]): string[] {
     // "Address 2" is a second line, unless there is a "City 2". "Address 2 - Street" is a second address.
     const isLineNumber = /(?<!line) \d+$/.test(words) && !towns.includes(bare(words));
     const name = bare(isLineNumber ? words.replace(/ \d+$/, '') : words);
-    // Repeated titles belong to another address.
+    // Repeated titles belong to another address, unless they stand side by side.
     if (words !== columns[i - 1]?.words) times.set(words, (times.get(words) ?? 0) + 1);
     return times.get(words)! > 1 ? `${name} ${times.get(words)}`.trim() : name;
   });
@@ -184,7 +184,7 @@ const TITLES = wordsOf('mr mrs ms miss dr and');
  * with the name in the first line.
  */
 function withoutAddressee(address: string, names: string[]): string {
-  // Some programs add the job to the client's name there: "Hart Inc:Back lawn".
+  // Some programs add the job to the client's name: "Hart Inc:Back lawn".
   const known = names.flatMap((name) => name.split(':')).map(wordsOf);
   const ofNames = new Set([...TITLES, ...known.flat()]);
   const isAddressee = (line: string) => {

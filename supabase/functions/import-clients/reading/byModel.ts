@@ -6,7 +6,7 @@ import { hasHeading } from './entries.ts';
 
 /** The app waits 150 s for a read, which also looks up addresses. */
 const READ_MS = 100_000;
-/** About 50 clients, which a slow model still writes down in time. Ends at a blank line if there is one. */
+/** About 50 clients, which a slow model still writes down in time. Ends at a blank line if its second half has one. */
 const PIECE = /[^]{1,4000}$|[^]{2000,4000}\n(?=[^\S\n]*\n)|[^]{1,4000}\n|[^]{1,4000}/g;
 const MOST_PIECES = 20;
 
@@ -58,7 +58,7 @@ export async function partsByModel(list: string, model: Model, share: number): P
 
 /**
  * The text before a piece, from which the model learns under which headings the piece stands. It has the whole previous
- * piece. Of the pieces before that, it has only the lines without digits, which include the headings.
+ * piece. Of the pieces before that, it has only lines without digits, such as "Monday".
  */
 const above = (pieces: string[]) =>
   pieces

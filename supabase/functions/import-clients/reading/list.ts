@@ -6,7 +6,7 @@ import { fillSchedule, scheduleIn } from './schedule.ts';
 
 // Reads a list without titles. Its owner writes each client the same way, so the other clients show what a piece means.
 
-/** What a piece says about its client. Null for phones, e-mail addresses and days, which are certain. */
+/** What a piece says about its client. Null for phones, e-mail addresses and schedules, which are certain. */
 type Role = 'name' | 'address' | 'notes' | null;
 /** A score for how often a piece at this place has this role among the list's clients. */
 type Usual = (place: string, role: Role) => number;
@@ -107,7 +107,7 @@ const hasOnlyNames = (rows: string[][]) =>
   !/[\d@]/.test(rows.join()) &&
   new Set(rows.flatMap(([cell, ...more]) => (cell ? more.length : []))).size > 1;
 
-/** A client begins at each line, at each paragraph, or above each street. */
+/** A client begins at each line, at each paragraph, or near a detail such as the street. */
 function clientsIn(pieces: Piece[]): Piece[][] {
   const groupsFrom = (isFirst: (piece: Piece) => boolean) => {
     const groups: Piece[][] = [];
@@ -162,7 +162,7 @@ function clientsIn(pieces: Piece[]): Piece[][] {
 
 const DETAIL = /contact|remark|task|lower|number|schedule/;
 
-/** How many clients have a name and a detail other than more names. */
+/** How many clients have a name, and more than names or notes below it. */
 const countOfWhole = (clients: Piece[][]) =>
   clients.filter(
     (client) =>
@@ -287,7 +287,7 @@ const WORK =
   /^(?:(?:mow|hedge|lawn|weed|trim|gutter|window|driveway)(?:s|ing)|jobs|regulars?|one.?offs?|commercial|residential|(?:w(?:ee)?k|day|run|round|zone|area) [\da-d]|.* (?:round|run|side|jobs)$)\b/i;
 
 /**
- * If most entries have an address or a number, the others are titles, greetings, or the places of the clients below.
+ * If most entries have an address or a number, the others may be titles, greetings, or places of the clients below.
  */
 function withoutTitles(clients: Piece[][], entries: Entry[]): Entry[] {
   const marks = clients.map(([first]) => first!.mark);

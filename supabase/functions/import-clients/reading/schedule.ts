@@ -60,7 +60,7 @@ function frequencyIn(words: string): [RegExp, number] | undefined {
   const [, count, days, weeks] = COUNTED.exec(words) ?? [];
   if (!count) return FREQUENCIES.find(([pattern]) => pattern.test(words));
   if (days || weeks) return [COUNTED, Number(count) * (weeks ? 7 : 1)];
-  // The app counts a month as four weeks, but a quarter as thirteen.
+  // An import counts a month as four weeks, but a quarter as thirteen.
   return [COUNTED, Number(count) % 3 ? Number(count) * 28 : (Number(count) / 3) * 91];
 }
 

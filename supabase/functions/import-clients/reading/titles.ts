@@ -69,7 +69,7 @@ export type Field = (typeof TITLES)[number][0];
 
 export interface Column {
   title: string;
-  /** The title in plain words: "POAddressLine1" is "po address line 1". */
+  /** The title, or its meaning, in plain words: "POAddressLine1" is "po address line 1". */
   words: string;
   field: Field;
 }

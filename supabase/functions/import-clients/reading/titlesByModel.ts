@@ -30,7 +30,7 @@ Write each title down again, with a tab and one of these behind it:
 ${KINDS.join(', ')}
 The service address is where the work is done. Sellers, prices, remarks, and how often bills are sent are other columns.`;
 
-/** Asks the model about the columns whose titles the rules don't know. It sees no phones or e-mail addresses. */
+/** Asks the model about the columns whose titles the rules don't know. It sees no e-mail addresses, and few phones. */
 export async function meaningsByModel(text: string, model: Model): Promise<Map<string, string>> {
   const rows = rowsOf(text.slice(0, 20_000));
   const heading = headingRow(rows);

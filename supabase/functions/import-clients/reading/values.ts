@@ -87,7 +87,7 @@ function findAddress(columns: Filled[]): void {
   for (const [i, column] of columns.entries()) {
     const field = ['unknown', 'ignored'].includes(column.field) && partOfAddress(columns, i);
     // Neighbouring street columns with the same `words` count as one address. So a second street column gets the
-    // `words` of the column before it. With its own, it would count as another address.
+    // `words` of the column before it. With its own, it could count as another address.
     if (field) Object.assign(column, { field, words: field === 'street' ? columns[i - 1]!.words : field });
   }
 }
