@@ -88,7 +88,10 @@ const platformVersion = () =>
     .update(JSON.stringify(readAll(PLATFORM)))
     .digest('hex');
 
-/** Returns the first file or folder that has changed since the database ran it, or "missing". */
+/**
+ * Returns the first file or folder that has changed since the database ran it. Returns "missing" if there is no
+ * complete database.
+ */
 async function findChange(
   server: Reach,
   name: string,

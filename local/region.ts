@@ -16,7 +16,7 @@ export interface RegionSetup {
   region: Region;
   /** The address that the app knows, such as http://au.localhost:4600. */
   url: string;
-  /** Connected as `postgres`; requests of members run through `asCaller`. */
+  /** Connected as `postgres`, so row security decides only within `asCaller`. */
   db: Pool;
   keys: RegionKeys;
   /** The folder that holds the bytes of the region's buckets. */

@@ -7,7 +7,7 @@ import type { RegionKeys } from './keys.ts';
 import { startPostgres } from './postgres.ts';
 import { REGIONS, type Region } from './region.ts';
 
-/** A backend with empty tables. The cleanup leaves nothing of it. */
+/** A backend with only the rows that migrations insert. The cleanup leaves nothing of it. */
 export async function openScratchBackend(
   keys: Record<Region, RegionKeys>,
   cleanup: AsyncDisposableStack,

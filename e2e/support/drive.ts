@@ -7,8 +7,8 @@ const STEP_S = 5;
 const METRES_A_DEGREE = 111_195;
 
 /**
- * Drives there while the phone's clock goes on: first east or west, then north or south, as the local road service has
- * no diagonal streets. Something in the app must watch the phone's place, or this times out.
+ * Drives first east or west, then north or south, as the local road service has no diagonal streets. The phone's clock
+ * goes on meanwhile. Something in the app must watch the phone's place, or this times out.
  */
 export async function driveTo(phone: Phone, to: Place): Promise<void> {
   await using app = await workOf(phone);

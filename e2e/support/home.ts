@@ -40,7 +40,7 @@ export async function stepDays(phone: Phone, days: number): Promise<void> {
     await button(phone, days > 0 ? 'Next day' : 'Previous day').tap();
 }
 
-/** Taps the day so many days from today in the calendar that a sheet shows. */
+/** Taps the date `today` plus `days` in the sheet's calendar. */
 export async function pickFromMonth(phone: Phone, today: Temporal.PlainDate, days: number): Promise<void> {
   const day = today.add({ days });
   const arrow = days > 0 ? 'Next month' : 'Previous month';

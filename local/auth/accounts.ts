@@ -60,7 +60,7 @@ export function accountRoutes(setup: RegionSetup, limits: Limits): Hono {
     if (!user) return c.json(madeUpUser(newUser)); // deleted meanwhile
     const redirectTo = c.req.query('redirect_to');
     await mailToken(setup, { userId: user.id, type: 'signup', to: user.email, redirectTo, flow });
-    // A stranger may repeat somebody's sign-up. So the stored data stays, and the answer shows this request's
+    // A stranger may repeat somebody's sign-up. So this neither changes the stored data nor returns the stored
     // metadata.
     const confirmation_sent_at = new Date().toISOString();
     return c.json({ ...toUser(user), user_metadata: newUser.metadata, confirmation_sent_at });

@@ -5,7 +5,7 @@ import type { Person } from './createBusiness.ts';
 /** Opens every demo account. These accounts exist on this machine alone. */
 export const DEMO_PASSWORD = 'freshly-mown';
 
-/** Every demo account has an address of this domain, and no other account has. */
+/** The domain of all demo accounts' e-mail addresses. No other account uses it. */
 export const DEMO_DOMAIN = 'demo.tavrel.example';
 
 interface DemoBusiness {

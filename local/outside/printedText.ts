@@ -30,7 +30,7 @@ export async function textOfPicture(picture: Buffer): Promise<string> {
   // Keeps the reader's thread from printing what is wrong with a picture.
   (worker as { worker?: Worker }).worker?.stderr.unpipe().resume();
   try {
-    // By default, the reader takes a table's columns for a newspaper's, and reads one after the other.
+    // By default, the reader skips tables whose cells have borders.
     await worker.setParameters({ tessedit_pageseg_mode: PSM.SINGLE_COLUMN, debug_file: '/dev/null' });
     const { data } = await worker.recognize(picture, { rotateAuto: true }, { blocks: true });
     return (data.blocks ?? [])

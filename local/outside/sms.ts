@@ -5,7 +5,7 @@ import type { RegionSetup, Service } from '../region.ts';
 import type { NewRow } from '../rows.ts';
 import type { OutboxMessage } from './outbox.ts';
 
-// The SMS service: takes texts, reports what became of them, and brings clients' replies, all in signed events.
+// The SMS service: takes texts. Signed events report what became of them, and bring clients' replies.
 
 /** Each country reserves such numbers for fiction. */
 const SHARED_NUMBERS = { AU: '+61491570110', US: '+13035550199' };

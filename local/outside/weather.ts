@@ -2,7 +2,7 @@ import { Temporal } from 'temporal-polyfill';
 import { z } from 'zod';
 import type { Service } from '../region.ts';
 
-/** From today on, one day of each weather: its code, highest temperature, chance of rain, millimetres. */
+/** The days from today on: weather code, highest temperature, chance of rain, millimetres. */
 const DAYS = [
   [1, 24, 5, 0],
   [2, 27, 10, 0],

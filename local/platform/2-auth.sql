@@ -16,7 +16,7 @@ create table auth.users (
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
 );
--- Migrations add triggers and foreign keys here. They also drop triggers, which only an owner may do.
+-- Migrations may add triggers and foreign keys here. They may also drop triggers, which only an owner can.
 alter table auth.users owner to postgres;
 
 create function auth.jwt() returns jsonb stable language sql

@@ -45,7 +45,7 @@ function statusOf({ code = '', message }: pg.DatabaseError, isSignedIn: boolean)
   return STATUS_BY_SQLSTATE.find(([start]) => code.startsWith(start))?.[1] ?? 400;
 }
 
-/** The refusal that the client gets. Throws errors that aren't about the request. */
+/** The refusal that the client gets. Throws errors that count as faults. */
 export function refusalOf(error: unknown, isSignedIn: boolean): RestError {
   if (error instanceof RestError) return error;
   if (!(error instanceof pg.DatabaseError)) throw error;

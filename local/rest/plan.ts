@@ -24,7 +24,7 @@ export interface Answer {
   /** A list in JSON, as PostgreSQL writes it. */
   body: string;
   rows: number;
-  /** How many rows there are without a limit. */
+  /** How many rows there are without a limit, if the request asks for that. */
   total: number;
 }
 

@@ -24,7 +24,7 @@ interface Selection {
   isWhole: boolean;
 }
 
-/** Selects from `from`, which has the columns of `table`. */
+/** Selects from `from`, which has some or all columns of `table`. */
 export function selectRows(
   statement: Statement,
   table: Table,

@@ -31,7 +31,7 @@ function bodyRows(statement: Statement, { text, isList }: Body, columns: Column[
 }
 
 function insertSql(statement: Statement, table: Table, body: Body, { query, prefer }: Ask): string {
-  // Without this, a column that a row lacks becomes null.
+  // Without this, a column that only some rows have becomes null in the others.
   const missingAsDefault = prefer.get('missing') === 'default';
   const columns = columnsOf(table, body, query.columns);
   const names = columns.map(({ name }) => quote(name));

@@ -69,7 +69,7 @@ export async function readObject(setup: RegionSetup, find: () => Promise<StoredO
     try {
       return { object, bytes: await readFile(fileOf(setup, object.version)) };
     } catch (error) {
-      // The object was overwritten meanwhile. Its row names the new file by now.
+      // If the object was overwritten meanwhile, its row names the new file by now.
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
       missing = object.version;
     }
@@ -104,7 +104,7 @@ export async function saveObject(
       // Other writers wait, so that `replaced` is really the version that this one replaces.
       await tx.query('lock table storage.objects in share row exclusive mode');
       replaced = await objectAt(tx, place);
-      // Has no `returning`, which would need the right to read. An upload works without that right.
+      // Has no `returning`, which would need the right to read. Only with `overwrite`, an upload needs that right.
       await tx.query(
         `insert into storage.objects (id, bucket_id, name, owner, owner_id, version, metadata)
          values ($1, $2, $3, $4::uuid, $4::text, $5, $6)` +

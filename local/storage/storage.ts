@@ -180,8 +180,8 @@ export function storageService(setup: RegionSetup): Service {
 }
 
 /**
- * The hosted service takes names without "%", "#", backslashes and letters beyond ASCII. It also takes "?", but no link
- * reaches such a file.
+ * The hosted service refuses names with characters such as "%", "#", "[" and letters beyond ASCII. It takes "?", but no
+ * link reaches such a file.
  */
 const isObjectName = (name: string) =>
   name.length <= 1024 &&
@@ -193,7 +193,7 @@ function placeOf(place: Place): Place {
   return place;
 }
 
-/** A file comes as it is, or from browsers and phones as the one file of a form. */
+/** A file comes as it is, or as the one file of a form. */
 async function contentOf(request: HonoRequest): Promise<Content> {
   const mimetype = request.header('content-type') ?? 'application/octet-stream';
   if (!mimetype.startsWith('multipart/form-data')) {

@@ -38,7 +38,7 @@ function recover(from: string): void {
   });
 }
 
-// The session is refreshed automatically only while the app is in front.
+// The session is refreshed automatically while the app is in front.
 
 async function checkSession(from: 'cold_start' | 'resume'): Promise<void> {
   const userId = getCachedUserId();

@@ -125,7 +125,7 @@ export type OpenedReceipt =
   | { kind: 'image'; link: string }
   /** Comes from outside, and is often the source of a web page: show it as plain text only. */
   | { kind: 'text'; text: string }
-  /** The phone's share sheet has opened with it, or the browser has downloaded it. */
+  /** The phone's share sheet has opened with the receipt, or the browser has downloaded the receipt. */
   | { kind: 'shared' };
 
 const PDF = { mimeType: 'application/pdf', uti: 'com.adobe.pdf' };

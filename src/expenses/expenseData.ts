@@ -24,8 +24,8 @@ export class ExpenseNotUpdatedError extends Error {
 }
 
 /**
- * Whether the expense was refused because the same purchase from an e-mail already counts. An e-mail often has it in
- * its text and in its attachment.
+ * Whether the expense was refused because the totals already include another expense from the same e-mail. An e-mail
+ * often has the same purchase in its text and in its attachment.
  */
 export const isEmailAlreadyCounted = (error: unknown): boolean =>
   Object(error).code === '23505' && messageOf(error).includes('expenses_one_counted_email_uniq');

@@ -15,7 +15,7 @@ interface State {
   hasFailed: boolean;
 }
 
-/** The range's time sheet. Until it has loaded, the previous one stays. Breaks are read only for the owner. */
+/** The range's time sheet. Until it has loaded, the previous one stays. Breaks are loaded only for the owner. */
 export function useTimesheet(range: Range, { isOwner, seesPay }: Pick<Viewer, 'isOwner' | 'seesPay'>) {
   const key = keyOf(range);
   const { first } = range;

@@ -21,7 +21,7 @@ export interface RunDiagnostic {
 
 export type RunTimeRow<Entry extends RunEntry = RunEntry> = Entry & {
   start_min: number;
-  /** The earliest start. `start_min` can differ: jobs may be moved to right before the next pinned stop. */
+  /** The earliest start. `start_min` can differ: a job may be timed as late as the next pinned stop allows. */
   soonest_min: number;
   end_min: number;
   /** Minutes of the drive to the stop */

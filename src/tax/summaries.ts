@@ -230,8 +230,8 @@ function refundRow(refund: ReturnType<typeof roundedRefund>, service_type: strin
 }
 
 /**
- * How much of a fully refunded invoice is missing from the successful refunds. Returns 0 if a refund has failed and the
- * remaining refunds add up to less than `total`.
+ * How much of a fully refunded invoice is missing from the successful refunds. Returns 0 if a refund has failed, and
+ * the successful and pending refunds add up to less than `total`.
  */
 export function uncoveredFullRefund(
   total: number | null,

@@ -39,7 +39,7 @@ const GeofenceEvent = z.object({
   businessId: z.string().optional(),
   /** The phone's position has shown that the worker left. */
   proven: z.boolean().optional(),
-  /** The original time of an arrival whose `at` was moved to after the previous visit. */
+  /** Of an arrival: its original time, if `at` was changed to a time after the previous visit. */
   enteredAt: z.string().optional(),
   /** Of an arrival: how long the phone had been on, in milliseconds. */
   mark: z.number().optional(),

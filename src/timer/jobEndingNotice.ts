@@ -243,7 +243,7 @@ async function readMarker({ marker }: NoticeKind): Promise<{ jobId: string; atMs
   return { jobId, atMs: instantOf(at) };
 }
 
-/** Whether no notice of this kind may be planned: the job has one already, or another job's is still to come. */
+/** Whether the job already has a notice of this kind, or another job's notice of this kind is still to come. */
 async function isTaken(kind: NoticeKind, { jobId, nowMs }: ArrivalInput): Promise<boolean> {
   const planned = await readMarker(kind);
   return !!planned && (planned.jobId === jobId || planned.atMs > nowMs);

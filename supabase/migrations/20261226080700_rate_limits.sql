@@ -61,7 +61,8 @@ begin
 end $$;
 
 -- Businesses share one address for e-mails and, in each country, one number for texts. If somebody signed up
--- to write to thousands of strangers, the mail and SMS services would block these for all businesses.
+-- to write to thousands of strangers, the mail and SMS services would block the address and the numbers for
+-- all businesses.
 
 /**
  * A hash of the owner's mailbox. Addresses of one mailbox give the same hash: "me+lawns@" and "me@" or, at

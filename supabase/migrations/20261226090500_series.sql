@@ -393,8 +393,8 @@ end $$;
  *
  * If several due days have passed, at most the latest is booked. Otherwise, after the winter, one tap on
  * "Done" would book all the weeks in which nobody mowed. In a season or with `from_the_start`, the earlier
- * days are booked too. If a series began on a phone without a network, some of its visits may already be
- * done, and the phone sends these next.
+ * days are booked too: if a series began on a phone without a network, the phone may next report some of
+ * these visits as done.
  *
  * After a change of rhythm, `former` has the visits of the old rhythm. Each new day gets one of the old
  * visits that were due since the previous new day, if there are any. A visit with something of its own, such

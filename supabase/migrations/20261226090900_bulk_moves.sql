@@ -64,9 +64,9 @@ begin
 end $$;
 
 /**
- * Moves visits for a member, without the rest of their series. Returns the moved ones. Each row has the visit
- * as the member saw it. If the visit has changed since, it isn't moved. When a move is undone, the row also
- * restores whether the client had been told the day.
+ * Moves visits for a member, without the rest of their series. Returns the moved ones. Each row of `p_moves`
+ * has a visit as the member saw it. If the visit has changed since, it isn't moved. When a move is undone,
+ * the row also restores whether the client had been told the day.
  */
 create function move_visits(p_moves json) returns setof public.jobs
   -- Not `security definer`, so that the rules for a member's own changes apply.

@@ -41,9 +41,9 @@ create function private.price_without_extras(visit public.jobs) returns numeric
     then round(private.number_of(visit.recurring_items -> 'base' ->> 'price'), 2) else visit.price end;
 
 /**
- * Whether the visit belongs to a series at the service's old price, and can get the new one. A visit keeps
- * its price if the client's prepaid visits would no longer cover the new one, as the client would be billed
- * again. Visits of a season keep the agreed price.
+ * Whether the visit belongs to a series at the service's old price, and can get the new price. A visit keeps
+ * the old price if the client's prepaid visits cover that, but not the new price: otherwise the client would
+ * be billed again. Visits of a season keep the agreed price.
  */
 create function private.has_service_price(visit public.jobs, service text, old_price numeric, new_price numeric)
   returns boolean

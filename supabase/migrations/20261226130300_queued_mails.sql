@@ -34,8 +34,8 @@ create function private.told_days(visit public.jobs)
 $$;
 
 /**
- * When the client was told of the visit's day, unless another day was named to them since. The app reads it
- * like a column.
+ * When the client was told of the visit's day, or a notice of it was due. Null if another day was named to
+ * them since. The app reads it like a column.
  */
 create function day_told_at(visit jobs) returns timestamptz
   language sql stable set search_path = '' as $$

@@ -378,8 +378,8 @@ begin
   with timer as (
     update public.jobs set started_at = request.start_at, completed_at = request.end_at
       where id = request.job_id and (request.target_kind = 'job_timer'
-        -- If the worker leads the job, their hours are counted by the job's timer, not by the visit. So
-        -- correct a timer of the same stay too, unless the worker has also asked for other times of it.
+        -- If the worker leads the job, their hours are counted by the job's timer, not by the visit. So if
+        -- the timer shows the same stay, correct it too, unless a request to correct the timer is pending.
         or coalesce(assigned_to, user_id) = request.worker_id
           and started_at = (present ->> 'start_at')::timestamptz
           and completed_at <= (present ->> 'end_at')::timestamptz

@@ -65,8 +65,8 @@ create function businesses_at(p_email text, p_page text) returns setof profiles
 $$;
 
 /**
- * Counts a link against the hourly limit of one of the businesses at this address. Returns null if all have
- * reached their limit.
+ * Counts a sign-in link against the hourly limit of one of the businesses that the page may show the reader
+ * at this e-mail address. Returns null if all these businesses have reached their limit.
  *
  * Anybody can make up clients, and mails to them would spoil the reputation of our sending address. So a new
  * business can have as many links in an hour as it may send mails in a day. Any other can have 5,000.

@@ -185,7 +185,7 @@ begin
     where i.id = before.id;
 end $$;
 
-/** When an invoice that a line paid is reopened by hand, the line loses its match. */
+/** When an invoice is reopened by hand, the bank line that paid it loses its match. */
 create function private.reopen_bank_payment() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare

@@ -43,8 +43,8 @@ create function private.mail_owner(kind text, payment public.card_payments) retu
 $$;
 
 /**
- * Tells the owner of a payment that fits no invoice. A full refund removes the notice, but marking an invoice
- * paid doesn't.
+ * Tells the owner that a payment doesn't fit its invoice. A full refund removes the notice, but marking the
+ * invoice paid doesn't.
  */
 create function private.tell_unmatched() returns trigger
   language plpgsql set search_path = '' as $$

@@ -58,7 +58,8 @@ export async function grow(
 
 /**
  * Applies a visit's change to the later visits of its series. `newDate` is the day to which the visit has
- * moved, if it has. `changed` names the other columns that change for all. Without `newDate`, it is ignored.
+ * moved, if it has. `changed` names the other columns that change in the later visits too. Without `newDate`, `changed`
+ * is ignored.
  */
 export async function rebuild(
   app: Client,

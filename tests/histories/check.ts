@@ -14,7 +14,7 @@ export interface Deed {
   name: string;
   member: string;
   subject: Visit;
-  /** What it sets; nobody else writes these values, except `archived`. */
+  /** The columns that the deed sets, with their values. Nobody else writes the same values, except in `archived`. */
   fields: Record<string, unknown>;
   /** The `updated_at` of the visit that the member saw. */
   version?: string | null;
@@ -23,7 +23,7 @@ export interface Deed {
   lead?: string | null;
   isTimerStep?: boolean;
   isSentAtOnce?: boolean;
-  /** The app has told the member that it is saved, or that the visit has changed. */
+  /** The app has told the member that the deed is saved, or that the visit has changed. */
   isSaved: boolean;
   /** How many errors the app had shown until then. */
   toldBefore: number;

@@ -49,7 +49,7 @@ export interface Online {
   fates: Fate[];
   /** What happens while the first request is on its way. */
   meanwhile?: 'note' | 'price' | 'other member';
-  /** A note that is never queued. */
+  /** If the change is a note, it is never queued. */
   orNotAtAll?: boolean;
 }
 

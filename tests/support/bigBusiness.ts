@@ -40,7 +40,7 @@ const visits = (jobs: number) => `(
   from generate_series(1, ${jobs}) n, lateral (select current_date + ${DAYS_AHEAD} - n / ${JOBS_A_DAY} as day) d
 ) visits`;
 
-/** The season of visit `n`, or of invoice `n` if a season has one bill for so many visits. */
+/** The season of visit `n`. For the season of invoice `n`, pass how many visits a season has per bill. */
 const seasonOf = (visitsABill = 1) =>
   `case when n % ${CLIENTS * visitsABill} < ${SEASONS} then ${idOf('season', `n % ${CLIENTS}`)} end`;
 

@@ -1,8 +1,8 @@
 import type { Row } from '../../local/rows.ts';
 import { people } from './people.ts';
 
-// A record as the database would give it back: a test names only what matters to it. Each belongs to the
-// standard business, so that it can go into a fresh copy as it is.
+// Records as the database would return them. A test names only the columns that matter to it. Each record belongs to
+// the standard business, so that a test can add it to its copy of the database as it is.
 
 let made = 0;
 const nextId = () => `00000000-0000-4000-9000-${String(++made).padStart(12, '0')}`;

@@ -53,7 +53,7 @@ export function createBanks({ region, keys, db, file, cardEvents }: BanksSetup) 
     /** The linked accounts, oldest first. */
     accounts,
     post,
-    /** Sets the lines of the next account that is linked. Otherwise some lines of a new account fit open invoices. */
+    /** Sets the lines of the next linked account. Without this call, some lines of a new account fit open invoices. */
     nextHistory: (lines: NewLine[]): void => void (history = lines),
 
     startSession(holder: string, fields: Partial<BankSession> = {}): BankSession {

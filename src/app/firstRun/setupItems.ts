@@ -33,7 +33,7 @@ export interface SetupChecklistItem {
   dismissable: boolean;
 }
 
-/** What the business still lacks to be paid. `clientCount` is null while it isn't known. */
+/** The setup steps that are left. `clientCount` is null while it isn't known. */
 export function setupItems(profile: BusinessProfile, clientCount: number | null): SetupChecklistItem[] {
   const { stripe_onboarded: isOnboarded, stripe_pending_balance_cents: pendingCents } = profile;
   const requirements = profile.stripe_requirements_due;

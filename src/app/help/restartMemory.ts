@@ -5,8 +5,8 @@ import { storage } from '@/platform/storage';
 
 export const OTA_RESTART_ATTEMPT_KEY = 'OTA_RESTART_ATTEMPT_V1';
 /**
- * Only on these channels does the app offer to restart for a downloaded update. On other channels, the update starts
- * when the user opens the app again.
+ * Only on these channels does the app offer to restart for a downloaded update. On other channels, the update waits
+ * for the app's next start.
  */
 const OTA_RESTART_CHANNELS = ['preview', 'testing'];
 

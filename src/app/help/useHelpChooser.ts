@@ -7,7 +7,7 @@ import { t } from '@/i18n/messages';
 import { type AppUpdates, useAppUpdates } from './appUpdates';
 import { type Help, useHelp } from './help';
 
-/** The chooser's sheet needs this long to disappear after a tap. */
+/** The help chat and the notes on what is new open this long after the tap. */
 const GONE_MS = 350;
 
 interface Way extends Choice {

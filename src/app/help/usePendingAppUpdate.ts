@@ -15,7 +15,7 @@ export interface PendingUpdateState {
 
 const loggedBlocks = new Set<string>();
 
-/** Whether a downloaded update waits for a restart. */
+/** Whether to offer a restart into a downloaded update. */
 export function usePendingAppUpdate(): PendingUpdateState {
   const { updateId: runningId, channel } = updates.installed;
   const { updateId: waitingId, isRestarting } = updates.useWaitingUpdate();

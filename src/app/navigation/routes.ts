@@ -49,7 +49,7 @@ export type Routes = {
       } & FromAlert)
     | undefined;
   Tax: undefined;
-  /** Without a day, opens today. A screen that is open already keeps its day. */
+  /** Without a day, opens today, but a screen that is open already keeps its day. */
   Mileage: { day: string } | undefined;
   Calendar: undefined;
   Quotes: undefined;

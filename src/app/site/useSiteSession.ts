@@ -7,7 +7,7 @@ export function useSiteSession() {
   const [session, setSession] = useState<string | null>();
 
   useEffect(() => {
-    // If the stored session can't be read, this page keeps the one it has.
+    // If no stored session is found, this page keeps the one it has.
     const read = () =>
       readSiteSession()
         .catch(() => null)

@@ -22,8 +22,8 @@ export type BankLinkResult =
 const CANCELED = { ...failed('canceled'), canceled: true } as const;
 
 /**
- * Whether this build can link a bank. Australian banks open in the browser that the sign-in uses. American banks need
- * the card processor's native sheet, or on the web a page that only `local/` has.
+ * Whether this build can link a bank. Every build can link Australian banks, in the browser that the sign-in uses.
+ * American banks need the card processor's native sheet, or on the web a page that only `local/` has.
  */
 export const bankLinkCapable = (): boolean =>
   isAuBankFeeds() || findCardKit() !== null || sitePage.address() !== null;

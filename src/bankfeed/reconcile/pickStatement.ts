@@ -17,7 +17,7 @@ import {
   statementFileAllowed,
 } from './statementFiles';
 
-/** The file as the server takes it: a PDF or photo in Base64. */
+/** The file as the server takes it: a CSV as text, a PDF or photo in Base64. */
 export type Statement = { csvText: string } | { fileBase64: string };
 
 export type StatementSource = 'file' | 'camera' | 'gallery';

@@ -29,7 +29,8 @@ const Reading = z.custom<StatementReading>(
 );
 
 /**
- * Sends a statement to be read and matched. `direction` is the user's answer, if the server asked about a CSV's signs.
+ * Sends a statement to be read and matched. If the server asked which sign marks money received in a CSV,
+ * `direction` is the user's answer.
  */
 export async function readStatement(
   statement: Statement,

@@ -23,7 +23,7 @@ export interface ReviewRow extends ReviewCredit {
   refusals: Record<string, RefusalProgress>;
 }
 
-/** Whether the server has stored that the user refused a candidate. "failed": perhaps not. */
+/** Whether the server has stored that the user refused a candidate. After "failed", the refusal may not be stored. */
 export type RefusalProgress = 'sending' | 'stored' | 'failed';
 
 export interface Selection {

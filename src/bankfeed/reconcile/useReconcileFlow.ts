@@ -73,7 +73,7 @@ interface Run {
   isBusy: boolean;
   /** The business for which the file was picked. */
   business: string | null;
-  /** Kept for `resume` if the user declined to have the file read, or still has to say which amounts are deposits. */
+  /** Kept for `resume` if the user let no AI model read the file, or must still say which amounts are deposits. */
   statement: Statement | null;
 }
 

@@ -145,7 +145,6 @@ async function loadDays(businessId: string, dates: string[]) {
   return days;
 }
 
-/** Throws when the call fails. If it may have landed, the error's message says that the visits couldn't be checked. */
 export async function moveDayOffBookings(
   businessId: string,
   plan: DayOffMovePlan,

@@ -56,8 +56,8 @@ export async function rebuildSeries(
           outcome[COUNTS[result]] += 1;
           visit.seriesChanged = result !== 'refused';
         } catch {
-          // The phone couldn't store the unfinished request. Later visits may have moved already, so the move can't be
-          // undone.
+          // The request didn't finish, and the phone couldn't store it for another try. Later visits may have moved
+          // already, so the move can't be undone.
           outcome.seriesSkipped += 1;
           visit.seriesChanged = true;
         }

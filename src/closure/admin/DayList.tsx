@@ -24,7 +24,7 @@ interface Props {
   onNotify: (date: string | null) => void;
 }
 
-/** The day as a list, from its figures to the next run. */
+/** Shows the day's figures, alerts and jobs, the overdue invoices and the next run. */
 export function DayList({ closure, date, onNotify }: Props) {
   const { day, actions, isCovered } = closure;
   const { views, overdueInvoices, nextRun, refreshing } = day;

@@ -32,7 +32,7 @@ interface Props {
   /** The figures of the day, as the home screen has them */
   todayData: { earned: number; completedCount: number; totalCount: number };
   navigation: Pick<ScreenProps<'Home'>['navigation'], 'navigate'>;
-  /** Lets the user tell the clients of a day's visits. */
+  /** Lets the user tell clients about their visits on `date`. */
   onOpenNotify: (date: string) => void;
   /** The day being closed; without it, the business's today */
   viewingDate?: string;

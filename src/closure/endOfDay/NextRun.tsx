@@ -13,7 +13,7 @@ interface Props {
   onNotify: (date: string) => void;
 }
 
-/** The next day with work, and how many of its clients with an e-mail address were told of it. */
+/** Shows the next day with work, and whether the clients who have an e-mail address were told about their visits. */
 export function NextRun({ date, jobs, onNotify }: Props) {
   return (
     <Section title={t('endOfDay.nextRun')}>

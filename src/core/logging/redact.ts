@@ -3,7 +3,8 @@ const PERSONAL = /email|phone|mobile|address/i;
 const DEEPEST = 5;
 
 /**
- * A copy for the diagnostics. Fields named like a secret, e-mail, phone or address are masked; texts aren't searched.
+ * A copy for the diagnostics. Masks fields whose names suggest a secret, e-mail, phone or address. Doesn't look for
+ * these inside strings.
  */
 export const redactObject = <T>(value: T): T => redact(value, 0) as T;
 

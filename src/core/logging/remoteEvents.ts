@@ -41,7 +41,7 @@ interface RemoteEvent extends NewRemoteEvent {
 
 /** Oldest first. */
 let events: RemoteEvent[] = [];
-/** How many events were dropped, and how often the storage failed, since the last report of this. */
+/** The number of dropped events plus the number of storage failures, since `reportLoss` last ran. */
 let lost = 0;
 let failedSends = 0;
 let isSending = false;

@@ -102,7 +102,7 @@ async function getCached<Row extends CachedJob | CachedClient>(kind: Kind): Prom
   return withChanges(await readStoredRows<Row>(kind), waitingChanges(queue, kind));
 }
 
-/** With the member's own changes, sent or waiting. */
+/** The cached jobs, including the member's changes that still wait to be sent. */
 export const getCachedJobs = (): Promise<CachedJob[]> => getCached('JOB');
 export const getCachedClients = (): Promise<CachedClient[]> => getCached('CLIENT');
 
@@ -208,8 +208,8 @@ function isNearToday(): (job: CachedJob) => boolean {
 const MOST_KEPT = 3000;
 
 /**
- * For a large business, keeps only the days nearest to today and to the day on screen, near the middle of `window`.
- * Jobs with waiting changes or a running timer always stay.
+ * For a large business, keeps only the days nearest to today and to the middle of `window`, which is about the day on
+ * screen. Jobs with waiting changes or a running timer always stay.
  */
 function nearestDays(jobs: CachedJob[], changed: ReadonlySet<string>, window?: FetchedWindow): CachedJob[] {
   if (jobs.length <= MOST_KEPT) return jobs;

@@ -51,8 +51,8 @@ export interface QueuedAction {
    */
   seen?: Record<string, unknown>;
   /**
-   * When the work began. Only set if the start was sent as an earlier change, and wasn't saved at once. It is then
-   * saved together with the end of the work.
+   * When the work began. Only set if this start was already sent in an earlier change, but wasn't saved at once. The
+   * start is then saved together with the end of the work.
    */
   startedAt?: string;
   reanchor?: ReanchorIntent;

@@ -317,7 +317,7 @@ function toFailed(action: QueuedAction, raised: unknown): Outcome {
       attempts: attempts + 1,
       lastError,
       status: isLast ? 'error' : 'queued',
-      // If the backend has refused the change, it doesn't have it, so `sentAt` is removed.
+      // A change that the backend has refused isn't stored there, so its `sentAt` is removed.
       sentAt: followUp && action.sentAt,
     },
   };

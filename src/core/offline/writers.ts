@@ -13,8 +13,8 @@ import {
 import { DONE_REFERS_TO } from './settle';
 import type { ReanchorIntent } from './steps';
 
-// These functions store changes that can't be sent now, and throw if the phone can't store them. From then on the
-// cached lists usually show the change, and it is sent when there is a network.
+// These functions store changes that can't be sent now, and throw if the phone can't store them. The cached lists
+// usually show a stored change, and the change is sent when there is a network.
 
 type Fields = Record<string, unknown>;
 type Change = Pick<QueuedAction, 'entityType' | 'entityId' | 'op' | 'payload'> & Partial<QueuedAction>;

@@ -31,7 +31,7 @@ import { NoJobs } from './ui/NoJobs';
 import { RunProgress } from './ui/RunProgress';
 import { useCrewRun } from './useCrewRun';
 
-/** A member's own jobs of a day, with their clock. */
+/** Shows members their own jobs of a day, and lets them clock in and out. */
 export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
   const { navigation } = props;
   const { store, state, clock, today, isToday, shown, fetchData } = useCrewRun(props);

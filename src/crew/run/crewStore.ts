@@ -21,7 +21,7 @@ export interface CrewState {
   zone: string | null;
   /** The member's shift of the shown day. */
   entry: TimeEntry | null;
-  /** Whether the shown day was read, from the backend or the phone's copy, which may lack it. */
+  /** Whether the shown day was read from the backend or the phone's copy. The copy may lack the day's jobs. */
   isDayKnown: boolean;
   pinHash: string | null;
   /** How many jobs of other runs were done on that day. */
@@ -37,7 +37,7 @@ export type CrewStore = ReturnType<typeof createCrewStore>;
 export interface CrewDay {
   store: CrewStore;
   reload: () => Promise<void>;
-  /** Today or, while the run shows a shift that goes on past midnight, the day it began. */
+  /** Today. But while the shown shift goes on past midnight, the day on which that shift began. */
   getToday: () => string;
   /** Asks the member to confirm, and clocks them in. */
   requestClockIn: () => void;

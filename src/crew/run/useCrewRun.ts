@@ -43,7 +43,7 @@ export function useCrewRun({ route: { params } }: ScreenProps<'OperatorHome'>) {
   return { store, state, clock, today, isToday, shown, fetchData };
 }
 
-/** Today or, while the run shows a shift that goes on past midnight, the day it began. */
+/** Today. But while the shown shift goes on past midnight, the day on which that shift began. */
 const dayOfWork = ({ entry, zone }: CrewState): string =>
   (isOnShift(entry) && entry?.scheduled_date) || clockDayKey(new Date(), zone);
 

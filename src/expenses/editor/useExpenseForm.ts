@@ -37,7 +37,8 @@ export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
 
   const steps = hasTax ? STEPS : STEPS.filter((name) => name !== 'tax');
   const [reached, goTo] = useState<Step>(expense ? 'description' : 'receipt');
-  // `chooseCategory` goes to the tax step even if there is none. It may also disappear when the tax settings load.
+  // `chooseCategory` goes to the tax step even if there is none. The tax step may also disappear when the tax settings
+  // load.
   const step = reached === 'tax' && !hasTax ? 'date' : reached;
   const place = steps.indexOf(step);
 

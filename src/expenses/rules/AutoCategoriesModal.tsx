@@ -18,7 +18,7 @@ interface Props {
   onClose: () => void;
 }
 
-/** Stores whose receipts get a category automatically. The backend learns these rules; members can delete them. */
+/** The stores whose receipts get a category automatically. The backend learns these rules; members can delete them. */
 export function AutoCategoriesModal({ visible, onClose }: Props) {
   const texts = useTextStyles();
   const { rules, loading, hasFailed, isUnavailable, reload, remove } = useVendorRules(visible);

@@ -9,7 +9,7 @@ import { usePendingAppUpdate } from '@/app/help/usePendingAppUpdate';
 const OTA_NUDGE_SHOWN_KEY = 'OTA_NUDGE_SHOWN_V1';
 const SHOWN_MS = 5000;
 
-/** Tells the member once of each update on offer, and where to restart. */
+/** Tells the member once of each update that is ready, and where in the settings they can restart the app. */
 export function PendingUpdateNudge() {
   const { state, downloadedId, runningId, channel } = usePendingAppUpdate();
 

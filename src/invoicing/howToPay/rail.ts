@@ -29,7 +29,7 @@ export interface PaymentRail {
   owner: boolean;
   /** Null outside the US. */
   howToPay: PaymentInstructions | null;
-  /** Lacks the stored account while the business keeps it off its invoices. */
+  /** The business's bank details. The stored account is left out if the invoices don't show it. */
   bank: BankDetails;
 }
 

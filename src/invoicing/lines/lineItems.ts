@@ -8,7 +8,7 @@ import {
   unitOr,
 } from '../../../supabase/functions/_shared/invoices/lineItems';
 
-// The lines of work and their prices, as line editors use them. The backend functions write invoices from them too.
+// Line items, as their editors in the app use them. The backend functions write invoices from line items too.
 
 export { isMeaningful, type LineItem, makeLineId, sumLines, type Unit, unitOr };
 

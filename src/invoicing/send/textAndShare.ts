@@ -38,7 +38,7 @@ async function textFor(
 
 /**
  * Texts a document from our shared number, or else lets the user send the text. Returns what the user should be told,
- * if anything. Its errors are in words for the user too.
+ * if anything. If it throws, the error's message is written for the user too.
  */
 export async function openSmsComposer(
   request: InvoiceSendRequest,

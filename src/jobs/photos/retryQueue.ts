@@ -103,7 +103,7 @@ export const leaveForRetry = (storagePath: string, marks?: Origin): Promise<void
     }),
   );
 
-/** The signed-in member's photos that wait, of one job or all. */
+/** The signed-in member's photos that wait to be sent. With `jobId`, only those of this job. */
 export async function getQueuedPhotos(jobId?: string): Promise<QueuedPhoto[]> {
   const queue = await readQueue().catch(() => []);
   const userId = getCachedUserId();

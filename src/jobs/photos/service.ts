@@ -162,7 +162,7 @@ export async function getJobPhotoCounts(jobId: string): Promise<{ total: number;
   }
 }
 
-/** How many photos count towards an invoice's limit, its own and those of its jobs; null when unknown. */
+/** How many photos count towards an invoice's limit: the shared ones of the invoice and its jobs. Null when unknown. */
 export async function fetchInvoiceSharedPhotoCount(invoiceId: string): Promise<number | null> {
   const shared = () =>
     photoRows().select('id', { count: 'exact', head: true }).eq('shared_with_client', true);

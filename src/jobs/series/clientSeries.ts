@@ -13,7 +13,7 @@ import { serviceKey } from '../../../supabase/functions/_shared/serviceKey';
 export interface SeriesCandidate {
   /** The next visit of the series. */
   visit: VisitRow;
-  /** "prepaid": the visit is billed or prepaid. "local": the phone is offline, or has an unsent change of it. */
+  /** "prepaid": the visit is billed or prepaid. "local": the phone is offline, or the visit has an unsent change. */
   reason: 'seasonal' | 'prepaid' | 'local' | 'ordinary';
   movable: boolean;
 }

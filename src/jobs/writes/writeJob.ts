@@ -2,7 +2,7 @@
 // the row that comes back goes into the phone's copy. So a member's own change is no conflict.
 //
 //   writeJob          one job's columns, and the change may wait on the phone (Done, a skip, a move)
-//   writeEdit         the same for what a member has typed (a note, a price): they choose if others changed it too
+//   writeEdit         the same for typed values: if others changed a note or price too, the member chooses one
 //   writeJobsAtOnce   the same for many jobs at once
 //   queueJobChange    a change that is only to be queued
 // and in writeOnline.ts, for what must reach the backend now or fail:
@@ -35,7 +35,10 @@ const WRITE_MS = 15_000;
 const TIMER_STEP_MS = 10_000;
 
 export interface WriteOptions {
-  /** Further conditions that the row must meet if the change is sent at once. A Done may ignore them. */
+  /**
+   * Conditions that the job must meet, or the change isn't saved. They are ignored if the change is queued, and may be
+   * ignored if it marks the job as done.
+   */
   onlyIf?: AddConditions;
   /**
    * Runs right before the write, with the job's version that the change builds on. If it throws, nothing is sent now.
@@ -115,7 +118,7 @@ async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteO
       timerGuard,
       onlyIf: (update) => onlyIf(conditionsOf(change)(update)),
       // With `wins`, a change overwrites its columns even if others have changed the job. If `seen` has a version,
-      // `writeEdit` lets the member choose instead.
+      // `writeEdit` lets the member choose whose values to keep.
       wins: !moveGuard && !seen?.updated_at,
     },
     { ...sender, ask },

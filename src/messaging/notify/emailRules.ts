@@ -47,7 +47,7 @@ export const firstSelectedBooking = <Visit extends { id: string }>(
   selectedIds: ReadonlySet<string>,
 ): Visit | undefined => candidates.find(({ id }) => selectedIds.has(id));
 
-/** In the composer, booking e-mails are only for visits of a day or week, or moved ones. */
+/** The composer offers booking e-mails only for the visits of a day or a week, and for visits that were moved. */
 export const offersBookingEmails = (audience: string, isReschedule: boolean): boolean =>
   isReschedule || audience === 'today' || audience === 'week';
 

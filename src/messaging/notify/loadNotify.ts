@@ -89,7 +89,10 @@ async function fetchMoved(businessId: string, jobIds: readonly string[]) {
   return { rows, runs: await fetchRunVisits(businessId, [...days]) };
 }
 
-/** Whether a visit's e-mails can't go to the client's own address. True if unknown. */
+/**
+ * Returns a function that tells whether a visit's notices can't go to the client's own e-mail address. It returns true
+ * if that is unknown.
+ */
 async function siteEmailCheck(rows: readonly VisitRow[]) {
   const propertyIds = new Set(rows.flatMap(({ property_id }) => property_id ?? []));
   const billings = await loadPropertyBillings([...propertyIds]).catch(() => null);

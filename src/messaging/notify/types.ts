@@ -19,7 +19,7 @@ export interface NotifyVisit {
   email: string | null;
   phone: string | null;
   useWhatsapp: boolean;
-  /** The client's e-mail address isn't used for this property, or this is unknown. The wizard then sends none. */
+  /** The client's e-mail address isn't used for this property, or that is unknown. The wizard then sends no e-mail. */
   siteEmail: boolean;
   isUnsubscribed: boolean;
   confirmedAt: string | null;

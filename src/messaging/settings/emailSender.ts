@@ -2,7 +2,7 @@ import { t, type TextKey } from '@/i18n/messages';
 import type { MailboxKind } from '../../../supabase/functions/_shared/mail/mailboxWire';
 import { HIDDEN_STATUS, type MailboxSenderStatus } from './mailboxSender';
 
-/** The sender that the settings name for e-mails to clients: the owner's own mailbox, or us ("tavrel"). */
+/** What the settings show as the sender of e-mails to clients: the owner's own mailbox, or us ("tavrel"). */
 export type EmailSenderView =
   | 'hidden'
   | 'tavrel'

@@ -7,7 +7,7 @@ import type { MessagePlaceholder } from '../../../supabase/functions/_shared/tem
 
 // The words and values that go into a text to a client.
 
-/** Our templates go to clients in English, whatever language the app speaks. */
+/** Clients get our templates in English, even if the member uses the app in Spanish. */
 export const CLIENT_TEXT_LOCALE = 'en';
 
 export const standardWording = (language: Language) => (language === 'es' ? es : en).messageTemplates;

@@ -11,7 +11,7 @@ import { useMileageEnable } from './useMileageEnable';
 import type { MileageOfferOutcome } from './useMileageOffer';
 
 interface Props {
-  /** "Not now" to the offer itself */
+  /** For "Not now" to the offer. If the card later asks for a permission, "Not now" calls `onDone`. */
   onDismiss: () => void;
   onDone: (outcome: MileageOfferOutcome) => void;
   onOpenMileage: () => void;

@@ -13,7 +13,7 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 const StoredOffer = z.object({
   /** "off": it isn't shown. */
   state: z.enum(['on', 'off']),
-  /** How often the owner said "Not now" to the offer itself */
+  /** How often the owner answered the offer with "Not now" */
   dismissals: z.number().catch(0),
   /** Until then it doesn't show. */
   until: z.string().optional().catch(undefined),

@@ -36,7 +36,6 @@ export function useMileageOffer(userId?: string | null, country?: string | null,
     recheck: async (): Promise<void> => {
       if (visible || !offer) await reload();
     },
-    /** "Not now" to the offer itself */
     dismiss: useStableCallback((): void => {
       const next = afterDismiss(offer, deps.now());
       logger.logEvent('first_run_mileage_offer', { action: 'dismiss', dismissals: next.dismissals });

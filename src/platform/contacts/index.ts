@@ -27,7 +27,7 @@ export const contacts: Contacts = {
       firstName: details.givenName,
       middleName: details.middleName,
       lastName: details.familyName,
-      // The package passes on labels of iOS that it doesn't know as "_$!<Name>!$_".
+      // If the package doesn't know a label of iOS, it returns the label as "_$!<Name>!$_".
       phones: details.phones.map(({ label, number }) => ({
         label: label?.replace(/^_\$!<|>!\$_$/g, ''),
         number,

@@ -26,7 +26,7 @@ export interface Push {
   /** Gives the notices of a category a button, which brings the app to the front. */
   setCategoryButton: (category: string, button: { id: string; title: string }) => Promise<void>;
   onTap: (listener: (tap: NoticeTap) => void) => void;
-  /** Called with the data of each notice that comes while the app is in front. */
+  /** Calls `listener` with the data of each notice that comes while the app is in front. */
   onReceive: (listener: (data: unknown) => void) => () => void;
   /** The tap that started the app. It is returned once. */
   takeLaunchTap: () => NoticeTap | null;

@@ -9,7 +9,7 @@ interface InstalledCode {
   runtimeVersion: string | null;
   /** The code came with the build. */
   isEmbedded: boolean;
-  /** Newer code couldn't be read, so the phone fell back to this. */
+  /** The phone fell back to this code, as it couldn't read newer code. */
   isEmergency: boolean;
   emergencyReason: string | null;
 }

@@ -238,8 +238,8 @@ const addsToInvoice = ({ bill_to_invoice_id }: CardJob) =>
   bill_to_invoice_id ? t('jobCard.status.addsToInvoice') : undefined;
 
 /**
- * Returns null, or the payment page of this job's "processing" invoice: the client was sent to the page, and hasn't
- * paid there yet. `until` is when the page closes, in milliseconds, or null if it has closed.
+ * The payment page of this job's "processing" invoice, if the client was sent to the page and hasn't paid there yet.
+ * Otherwise null. `until` is when the page closes, in milliseconds, or null if it has closed.
  */
 export function payNowPageLock(job: CardJob): { until: number | null } | null {
   const invoice = embeddedRow(job.invoice);

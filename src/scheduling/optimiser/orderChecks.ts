@@ -76,8 +76,8 @@ export function makeOrderChecks(jobs: readonly SharedRouteRow[], calc: TimePlan,
       : problem.code === 'before_workday' || problem.code === 'past_time';
 
   /**
-   * Returns a function that accepts an order if no problem is new or worse. People with a lock and no clash may also
-   * finish at most a minute later, compared with the original order and with each order accepted so far.
+   * Returns a function that accepts an order if no problem is new or worse. For people with a lock and no clash, it
+   * also rejects an order in which they finish more than a minute later than in the original or any accepted order.
    */
   function makeFeasibilityTest(): (order: readonly string[]) => boolean {
     const loaded = jobs.map(({ id }) => id);

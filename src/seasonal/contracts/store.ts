@@ -99,7 +99,7 @@ export interface DraftChanges {
 }
 
 interface NewDraft extends DraftChanges {
-  /** Lets the caller repeat the call after a lost answer, if it passes `tries` too. */
+  /** To repeat a call whose answer was lost, pass the same `id` again, and `tries`. */
   id?: string;
   businessId: string;
   clientId: string;

@@ -163,7 +163,7 @@ function createStore(ownerId: string): SettingsStore {
   }
 
   function takeOverStoredWeek(rows: DayRow[]): void {
-    // While edits of weekdays aren't saved, `savedWeek` stays as it was before them: the next save compares with it to
+    // While weekdays have unsaved edits, `savedWeek` stays: the next save compares the new week with `savedWeek` to
     // find the days that were switched off. `rows` may already have the edits if a save worked but its answer was lost.
     if (!state.row || !isEdited('useCustomSchedule')) savedWeek = rows;
     const { userSchedule, ...week } = readWeek(rows, state);

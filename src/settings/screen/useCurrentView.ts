@@ -29,7 +29,7 @@ export function useCurrentView({ navigation, route }: ScreenProps<'Settings'>, n
   }
   const clearLink = useEffectEvent(() => {
     notices.onLinked();
-    // So that the same link runs this again.
+    // So that `onLinked` is also called when the same link is opened again.
     navigation.setParams({ section: undefined, focusBank: undefined });
   });
   useEffect(() => {

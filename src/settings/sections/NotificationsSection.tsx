@@ -25,7 +25,7 @@ interface Props extends ReminderProps {
   part?: Part;
 }
 
-/** What the business tells its owner and its clients. */
+/** Settings for notifications to the owner and messages to clients. */
 export const NotificationsSection = memo(function NotificationsSection({ part, ...props }: Props) {
   useLanguage();
   const shown = (one: Part, content: ReactNode) => {

@@ -1,4 +1,4 @@
-// Parts of the settings. The crew's settings take only the files that they need.
+// Parts of the settings. The crew's settings import single sections from their own files.
 
 export { AccountantSection } from '@/tax/AccountantSection';
 export { FinancialsSection } from '../payments/FinancialsSection';

@@ -55,10 +55,7 @@ export function useServicePresets() {
     openNewServiceModal: useStableCallback(() => open(null)),
     openServiceForEdit: useStableCallback(open),
     handleAddService: () => void whileSaving(save),
-    /**
-     * Does nothing during a save, which closes the sheet if it succeeds. Otherwise the owner could open another service
-     * meanwhile, and the save would close that one.
-     */
+    /** Does nothing during a save: a successful save closes the sheet, even if it shows another service by then. */
     close: () => {
       if (!isSaving) setIsOpen(false);
     },

@@ -119,7 +119,10 @@ const clientNames = (jobs: readonly Job[]): string[] => [
   ...new Set(jobs.flatMap((job) => embeddedRow(job.clients)?.name.trim() || [])),
 ];
 
-/** If too many, leaves out finished jobs, then the run's last. Jobs where the worker is right now are kept longest. */
+/**
+ * Keeps at most `cap` jobs: leaves out finished jobs first, then the last jobs of the run. Jobs where the worker is
+ * right now are kept longest.
+ */
 export function pickFenceTargets(candidates: readonly FenceCandidate[], cap: number): FenceCandidate[] {
   const kept = [...candidates].sort((a, b) => compareTexts(a.date, b.date) || a.order - b.order);
   while (kept.length > cap) {

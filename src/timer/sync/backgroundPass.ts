@@ -21,8 +21,9 @@ import { noteRetry, oweTimerWrites, readOwedWrites, removeOwedWrites } from './o
 import { fetchTimedJobs } from './syncData';
 import { syncTimeLogs } from './syncTimeLogs';
 
-// The system wakes the app for seconds: then arrivals and departures must start and stop timers without any screen.
-// The jobs are noted on the phone in case the time runs out, and tried again when mileage recording wakes the app.
+// When the worker reaches or leaves a job, the system wakes the app for a few seconds, without any screen. The job's
+// timer is started or stopped in this time. In case the time is too short, the phone keeps a list of the jobs, to try
+// again when mileage recording wakes the app.
 
 const PASS_MS = 9000;
 const CALL_MS = 8000;

@@ -31,7 +31,10 @@ async function keepAlive(): Promise<void> {
   await pause(KEEP_ALIVE_MS);
 }
 
-/** Logs once a day that `setTimeout` works in the background. If the phone stops it, the line comes late or never. */
+/**
+ * Logs once a day that `setTimeout` works in the background. If the phone stops timeouts there, the log entry comes
+ * late or never.
+ */
 async function reportTimers(): Promise<void> {
   const startedAt = Date.now();
   await pause(PROBE_MS);

@@ -192,7 +192,7 @@ function noticedOn(
       purpose: purpose === 'supplies' || purpose === 'personal' ? purpose : null,
     })),
     evidence: { known, stops },
-    /** Whether this phone still has recordings of the day, or can't tell */
+    /** False only if this phone certainly has no recordings of the day */
     isWitness: !known || stops.length > 0 || phone.legs.some((leg) => leg.date === date),
   };
 }

@@ -29,7 +29,10 @@ const Body = z.object({
 
 const MOST_A_DAY = 50;
 
-/** Adds a member to the caller's business. They sign in with the owner's e-mail address, their name and a password. */
+/**
+ * Adds a member to the caller's business. The member signs in with the owner's e-mail address, their own name and a
+ * password.
+ */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const business_id = await businessOfOwner(request, server);
@@ -40,7 +43,7 @@ export const handler: Handler = async (request, env) => {
   const known = await memberNamed(server, business_id, member.display_name);
   if (known && !(await checkMayReturn(server, business_id, known.user_id))) throw refusal('nameTaken', 409);
 
-  // Limited, as some other limits are per member.
+  // Some limits are per member. Without this limit, an owner could get around them by adding members.
   await limit(server, { kind: 'login', subject: business_id, most: MOST_A_DAY, minutes: 24 * 60 });
 
   const user_id = known?.user_id ?? crypto.randomUUID();

@@ -7,7 +7,7 @@ import { findPlaces, locatePlace, PlacesRefused } from '../_shared/places.ts';
 import { shownMembership } from '../_shared/staff.ts';
 
 const ANSWER_MS = 10_000;
-/** A slowly typed address takes a request for most letters. Owners who type in an old client book enter hundreds. */
+/** A slowly typed address takes a request for most letters. An old client book can have hundreds of addresses. */
 const MOST_A_DAY = 20_000;
 
 const Token = z.string().max(100);

@@ -33,8 +33,8 @@ const Answer = z.object({
 type Business = Pick<Caller, 'business' | 'country' | 'home'>;
 
 /**
- * Looks up more of the records' addresses. Some stay open if look-ups fail, or if `limitMs` or the month's limit is
- * reached. `left`: how many exceed `MOST_A_CALL`, or 0 if no look-up succeeded.
+ * Looks up the addresses of records whose `place` is undefined. Some stay undefined if look-ups fail, or if `limitMs`
+ * or the month's limit is reached. `left`: how many addresses exceed `MOST_A_CALL`, or 0 if no look-up succeeded.
  */
 export async function geocoded(
   records: ClientRecord[],

@@ -44,5 +44,8 @@ export const hasContact = ({ address, phones, emails }: Entry): boolean =>
 
 export const shownAddress = ({ place, address }: ClientRecord): string => place?.formatted ?? address;
 
-/** Equal for most numbers with and without the country's code. The database's `private.phone_key` has the same rule. */
+/**
+ * For most phone numbers, the key is the same with and without the country's code. The database's `private.phone_key`
+ * has the same rule.
+ */
 export const phoneKey = (phone: string): string => phone.replace(/\D/g, '').slice(-9);

@@ -141,8 +141,8 @@ export async function matchCredits(
   );
   sortAsListed(match, all);
 
-  // `withUnbilledWork` also gets the open invoices without a sure match. One of the deposits may still be for them, as
-  // some clients pay for work before it is invoiced.
+  // `withUnbilledWork` also gets the open invoices without a sure match. An earlier deposit may still be for one of
+  // them, as some clients pay for work before it is invoiced.
   const matched = new Set(match.matched.map(({ invoiceId }) => invoiceId));
   const unpaid = open.filter(({ id }) => !matched.has(id));
   return {

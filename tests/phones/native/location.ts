@@ -50,7 +50,7 @@ export function losePlace(): void {
 /** Tells the tasks where the phone is, as the system does at each interval. */
 export function tellPlace(): void {
   for (const [task, options] of registered) {
-    // Android's default is up to 3 km. So a phone that stands still tells nothing.
+    // A phone that stands still only tells tasks whose `distanceInterval` is 0. Android's default is up to 3 km.
     if ('regions' in options || (options.distanceInterval ?? 3000) > 0) continue;
     tell(task, { locations: [position()] });
   }

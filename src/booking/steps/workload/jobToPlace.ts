@@ -15,7 +15,7 @@ export interface DaySearch {
   duration?: number;
   /** Where the business's runs start. */
   homePos?: MaybePlaced | null;
-  /** Missing while it is being read. No day is scored until then. */
+  /** Missing while it is being read. Without it, no day is scored. */
   routeDirection?: RouteDirection | null;
   /** The job that is being moved. */
   jobId?: string | null;

@@ -9,7 +9,7 @@ type Keys = ReadonlySet<string>;
 /** Whether a chip may tick the series. Chips leave out series that have items on only some visits. */
 const pickable = (series: Candidate) => !series.blocked && !series.nth_items;
 
-/** The waiting series of a paused change can only be selected to continue it. */
+/** Series that still wait in a paused change can only be selected to continue that change. */
 export const isSelectable = ({ blocked }: Candidate, isContinuing: boolean): boolean =>
   !blocked || (isContinuing && blocked === 'in_change');
 

@@ -69,7 +69,7 @@ export function useClientQuoteActions({ client, refetch }: ActionScope, openBook
     handleQuoteSchedule: entry(openQuoteForSchedule),
     handleQuoteRevert: entry(({ id }) => revertQuote(businessId, id)),
     handleQuoteDelete: entry(({ id }) => deleteQuote(businessId, id)),
-    // The page reloads for a draft, as its card changes when it is sent.
+    // Sending a draft changes its card, so the page reloads then.
     handleQuoteResend: sendBy(async (quote) => (await resendQuote(quote)) && quote.status === 'draft'),
     handleQuoteResendNewDate: sendBy(({ id }) =>
       resendQuoteWithNewDate({ id, valid_days: validity?.valid_days }, client?.name),

@@ -22,7 +22,7 @@ export function useWizardData(input: InvoiceWizardInput) {
 
   const [edits, edit] = useResettingState<Partial<Draft>>(loadId, {});
   const draft = { ...(start?.draft ?? EMPTY_DRAFT), ...edits };
-  // A typed note stays when a new invoice is loaded again, unless `mode` changes.
+  // If the wizard loads its data again for a new invoice, a typed note stays, unless `mode` changes.
   const savedNote = rows?.saved?.invoice_note ?? '';
   const noteKey = [useValueWhenShown(input.visible || null).id, mode, savedNote].join('|');
   const [{ typedNote }, editNote] = useResettingState<{ typedNote?: string }>(noteKey, {});

@@ -19,7 +19,7 @@ interface Flow {
   dismissed: number;
   /** The user has accepted the suggested visit. */
   isSelected: boolean;
-  /** The wizard's lines before it switched to a visit, or back. */
+  /** The wizard's lines from before the user accepted the suggested visit, or took that back. */
   preservedLines?: LineItem[];
 }
 

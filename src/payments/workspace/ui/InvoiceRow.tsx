@@ -33,7 +33,7 @@ export function useRowHandlers(workspace: Workspace) {
 interface Props {
   row: InvoiceHistoryRow;
   size: CardSize;
-  /** It has times on site to show. */
+  /** The row's job has times on site to show. */
   hasTimes: boolean;
   handlers: ReturnType<typeof useRowHandlers>;
 }

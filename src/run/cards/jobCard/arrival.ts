@@ -41,7 +41,7 @@ type Timed = Texts<'calculated_window'>;
 export const readableWindow = ({ calculated_window: window }: Timed): string | null =>
   window && getStartMinutes(window) !== null ? window : null;
 
-/** The arrival time to tell a client; null once its quarter of an hour has passed today. */
+/** The arrival time to tell a client. Null if it was today, more than a quarter of an hour ago. */
 export function arrivalOf(
   job: Timed & Texts<'scheduled_date'>,
   now: ReturnType<typeof businessClock>,

@@ -10,7 +10,7 @@ import type { Team } from '@/hours/crewRows';
 interface Loaded extends Team {
   /** The day to which `shiftHours`, `formerStays` and `clockedOn` belong. */
   date?: string;
-  /** The load that ended last. */
+  /** The key of the request that ended last. */
   request?: string;
   failed: 'rates' | 'directory' | null;
 }

@@ -33,8 +33,8 @@ export async function loadDay(load: LoadRequest): Promise<'over' | 'session rene
   try {
     const isReachable = isNetReachable(await network.read());
     if (isReachable) await orders.retryUnsaved();
-    // If a new order of the jobs isn't saved yet, shows the phone's copy, as when offline: a load would store the old
-    // order there.
+    // If a new order of the jobs isn't saved yet, shows the phone's copy, as when offline. Loading the jobs from the
+    // backend would bring back their old order.
     const isOffline = !isReachable || orders.hasUnsaved();
     const businessId = getCachedUserId() && getCachedBusinessId();
     store.set({ isOffline, isAuthed: !!businessId });

@@ -23,6 +23,6 @@ export function guideJobAmong<Job extends Booked>(
 export const awaitsInvoice = ({ stage }: FirstJobProgress): boolean =>
   stage === 'booked' || stage === 'review' || stage === 'send';
 
-/** Whether the job's invoice was sent or paid, also by closing the day, or on another phone. */
+/** Whether the job's invoice was sent or paid. */
 export const isInvoiceOut = ({ invoice_id, payment_status }: HomeJob): boolean =>
   !!invoice_id && ['invoiced', 'processing', 'paid'].includes(payment_status ?? '');

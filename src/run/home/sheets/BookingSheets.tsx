@@ -33,7 +33,7 @@ export function BookingSheets({ home, rebook: { rebookFor, closeRebook } }: Prop
 
   function onJobBooked(day: string, jobId?: string): void {
     const shown = home.viewed.show(day);
-    // If the guide led to the booking, its card tells of it, so no toast is shown.
+    // If the guide led to the booking, the guide's card says that the job is booked, so no toast is shown.
     if (guide.guiding) guide.booked(day, jobId);
     else bookedDay.current = shown;
   }

@@ -31,7 +31,7 @@ export function useContractPage(token: string) {
   return {
     page,
     hasFailed: !!failure,
-    // Only set if the contract looks unchanged after the client's tap. A new state shows by itself what has happened.
+    // Only set if the contract looks unchanged after the client's tap.
     problem: page && triedAt === page.standing ? problemOf(page) : undefined,
     isBusy,
     accept: (name: string) => act((contract) => acceptContract(contract, name)),

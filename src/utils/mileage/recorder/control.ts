@@ -85,8 +85,8 @@ async function makeRoomForFences(): Promise<void> {
 }
 
 /**
- * Drops the open drive, and removes the recorder's fences. If the recorder is still switched on, it remembers on which
- * side of the jobs' fences the phone is: the job timer may still watch those.
+ * Drops the open drive, and removes the recorder's fences. If the recorder is still switched on, `sides` keeps on which
+ * side of each job's fence the phone is: the job timer may still watch these fences.
  */
 async function disarm(): Promise<void> {
   await withRecorderLock(async () => {

@@ -19,7 +19,7 @@ export interface InvoiceAmounts {
 
 export interface PaidAmounts {
   total_amount: number | null;
-  /** The total before the payment, and what was received if a part was missing. */
+  /** `total_amount` is from before the payment. `received_cents` is what arrived, if the client paid too little. */
   before_payment: { total_amount?: number; received_cents?: number } | null;
 }
 

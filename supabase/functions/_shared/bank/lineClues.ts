@@ -192,7 +192,7 @@ export function cluesOf(line: FeedLine, books: Books) {
     return clientId ? hinted.filter((invoice) => invoice.clientId === clientId) : [];
   }
 
-  /** One word of the name is enough: no invoice is paid for this reason alone. */
+  /** One word of the client's name is enough for a hint. No invoice is marked as paid because of a hint alone. */
   function isHinted(name: string): boolean {
     const tokens = books.nameTokens.get(name)!;
     if (tokens.length) return tokens.some((word) => keyWords.includes(word));

@@ -57,10 +57,7 @@ type Region = 'AU' | 'US';
 type Description = string | null | undefined;
 type Owner = OwnerIdentity | null | undefined;
 
-/**
- * Whether a card processor or a platform pays out money that it has received from clients. An invoice that was paid
- * online is marked as paid already.
- */
+/** Whether a card processor or a platform pays out money that it has received from clients. */
 export const payoutLine = (description: Description, region: Region): boolean =>
   isPayout[region](description ?? '');
 

@@ -14,7 +14,7 @@ const CREDIT_WORDS = /credit|deposit|money in|received/;
 const DEBIT_MARKERS = ['DR', 'D', 'DEBIT'];
 const CREDIT_MARKERS = ['CR', 'C', 'CREDIT'];
 const HALF_A_CENT = 0.005;
-/** The share of its cells by which a column is recognised. */
+/** To recognise a column of dates or amounts by its cells, at least this share of them must fit. */
 const MOST = 0.8;
 /** In characters. To search a cell of a megabyte for an amount would take minutes. */
 const LONGEST_AMOUNT = 100;

@@ -361,7 +361,7 @@ export interface StatementReading {
   invoiceIndex: Record<string, InvoiceIndexEntry>;
 }
 
-/** A row by which the user tells which sign marks money received. */
+/** An example row, shown when the user is asked which sign marks money received. */
 export interface DirectionSample {
   /** With its sign. */
   amount: number;

@@ -104,7 +104,7 @@ export function visitDraft(visit: BilledVisit, parties: Parties) {
     }),
     service_date: visit.worked_on,
   };
-  // The visit's price once this draft is saved, unless the saved items stay
+  // The visit's new price. If the draft keeps its saved items, the visit keeps its price too.
   const price = round2Money(items.reduce((sum, { price }) => sum + price, 0));
   if (!saved) return { ...draft, price };
   const { issue_date, due_date, service_date } = draft;

@@ -23,8 +23,8 @@ export async function ensureAccount(cards: Cards, merchant: Merchant): Promise<s
   const country = merchant.country!;
   const debits = bankDebitsOf(merchant).map(({ capability }) => capability);
   const capabilities = ['card_payments', 'transfers', ...debits];
-  // Two taps at once open one account. A try five minutes later has another key, as the processor would repeat an
-  // earlier refusal.
+  // With the same key, two taps at once open only one account, but the processor also repeats an earlier refusal. So
+  // the key changes every five minutes.
   const idempotencyKey = `account-${merchant.id}-${country}-${Math.floor(Date.now() / KEY_MS)}`;
   const account = await processorOf(cards).accounts.create(
     {

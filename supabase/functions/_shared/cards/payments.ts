@@ -32,7 +32,7 @@ export async function runningPayment({ server }: Cards, invoice_id: string): Pro
 
 /**
  * Reserves the invoice for a payment that was prepared at the processor. Returns false if another pay page or sheet has
- * just taken the invoice, or another payment the referral credit. Then prepare the payment again.
+ * just taken the invoice, or if another payment has just taken the referral credit. Then prepare the payment again.
  */
 export async function beginPayment(
   cards: Cards,
@@ -132,7 +132,7 @@ export async function refreshPayment(cards: Cards, payment: PaymentRef): Promise
  * the answer is "succeeded" or "settling".
  */
 export async function closePayment(cards: Cards, payment: PaymentRef): Promise<PaymentStatus> {
-  // Asks for the status first: the processor could also cancel a debit that has begun to settle.
+  // Asks for the status first: otherwise the processor could cancel a debit that has begun to settle.
   const status = await refreshPayment(cards, payment);
   if (status !== 'open') return status;
   try {

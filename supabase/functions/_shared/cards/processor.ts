@@ -53,10 +53,7 @@ const isOwnAnswer = (response: Response): Promise<boolean> =>
     () => false,
   );
 
-/**
- * Whether the processor has refused the request itself. After any other failure, the request may or may not have been
- * carried out.
- */
+/** Whether the processor has certainly refused the request. If false, the request may have been carried out. */
 export const isTurnedDown = (error: unknown): error is InstanceType<typeof Stripe.errors.StripeError> =>
   error instanceof Stripe.errors.StripeInvalidRequestError || error instanceof Stripe.errors.StripeCardError;
 

@@ -24,7 +24,7 @@ export async function fetchLogo(server: SupabaseClient, business: LogoOwner): Pr
   if (!file) return null;
   const signal = AbortSignal.timeout(READING_MS);
   const download = server.storage.from('logos').download(file.path, {}, { signal });
-  // Fails if the picture arrives only in part.
+  // The download throws if the picture arrives only in part.
   const { data } = await download.catch(() => ({ data: null }));
   return data && new Uint8Array(await data.arrayBuffer());
 }

@@ -55,7 +55,8 @@ export function itemsToSend(visit: DraftedVisit, drafted?: unknown): InvoiceItem
 
 /**
  * Makes new invoice items from the visit's present lines. If a line hasn't changed, its item in the draft (`saved`)
- * stays as it is. One with a new price keeps its typed name and its `source_job_id`. Items without a price stay too.
+ * stays as it is. If a line has a new price, its item keeps the typed name and the `source_job_id`. Items without a
+ * price stay too.
  */
 function itemsOfVisit(visit: DraftedVisit, saved: readonly InvoiceItem[]): InvoiceItem[] {
   const linesOf = (job: JobWithLines) => jobToLineItems(job).filter(isMeaningful);

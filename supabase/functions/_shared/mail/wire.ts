@@ -80,7 +80,7 @@ export const BAD_SEND_TIME = 'bad_send_time';
 
 export const RECENTLY_CONFIRMED = 'All jobs were recently confirmed';
 
-/** Leaves out visits that can't have a notice, or for which the same one waits or has just gone. */
+/** `queued` leaves out visits that can't have a notice, and repeats of a notice that still waits or was just sent. */
 export type BatchNotifyAnswer =
   | {
       success: true;

@@ -6,7 +6,10 @@ import { hasHeading } from './entries.ts';
 
 /** The app waits 150 s for a read, which also looks up addresses. */
 const READ_MS = 100_000;
-/** About 50 clients, which a slow model still writes down in time. Ends at a blank line if its second half has one. */
+/**
+ * A piece has about 50 clients, which a slow model still writes down in time. It ends at a blank line if there is one
+ * in its second half.
+ */
 const PIECE = /[^]{1,4000}$|[^]{2000,4000}\n(?=[^\S\n]*\n)|[^]{1,4000}\n|[^]{1,4000}/g;
 const MOST_PIECES = 20;
 

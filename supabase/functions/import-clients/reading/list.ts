@@ -107,7 +107,7 @@ const hasOnlyNames = (rows: string[][]) =>
   !/[\d@]/.test(rows.join()) &&
   new Set(rows.flatMap(([cell, ...more]) => (cell ? more.length : []))).size > 1;
 
-/** A client begins at each line, at each paragraph, or near a detail such as the street. */
+/** Depending on the list, a client begins at each line, at each paragraph, or near a detail such as the street. */
 function clientsIn(pieces: Piece[]): Piece[][] {
   const groupsFrom = (isFirst: (piece: Piece) => boolean) => {
     const groups: Piece[][] = [];
@@ -162,7 +162,7 @@ function clientsIn(pieces: Piece[]): Piece[][] {
 
 const DETAIL = /contact|remark|task|lower|number|schedule/;
 
-/** How many clients have a name, and more than names or notes below it. */
+/** How many clients have a name and also contact details, part of an address, or several pieces in one line. */
 const countOfWhole = (clients: Piece[][]) =>
   clients.filter(
     (client) =>
