@@ -23,8 +23,8 @@ const DAY = 24 * 60;
 const BETTER_RETURN_MINUTES = 5;
 
 /**
- * The places for a job in a day's run, first those where it fits: after now, before closing and without a clash. In the
- * others, the user must settle the time.
+ * The places for a job in a day's run, first those where it fits: after now, before closing and without a clash. The
+ * others are for the user to judge.
  */
 export function buildQuickAddSlotOptions(
   dayJobs: readonly RunEntry[],

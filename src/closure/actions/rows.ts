@@ -17,7 +17,7 @@ export const appendRow =
   (rows) => [...withoutRow(row.id)(rows), row];
 
 /**
- * Takes the row out of its list while `write` runs. If that fails, the row comes back, and the notice shows the
+ * Takes the row out of its list, and runs `write`. If that fails, the row comes back, and the notice shows the
  * failure's message, or else `fallback`. Returns whether it was written.
  */
 export async function whileTakenOut<Item extends ListRow>(

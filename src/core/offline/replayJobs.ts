@@ -556,7 +556,7 @@ const SET_BY_SEASON = [
   'status',
 ];
 
-/** The backend also moves the season's later visits, and sets the other changed columns. */
+/** The backend also moves the season's later visits. Changes of the columns in `SET_BY_SEASON` aren't sent. */
 async function moveSeasonVisit(
   { entityId, reanchor }: QueuedAction,
   patch: JobPatch,

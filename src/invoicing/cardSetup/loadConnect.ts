@@ -27,7 +27,7 @@ export type ConnectInstanceState =
   | ReadyConnect
   | { kind: 'error'; reason: UnavailableReason };
 
-/** Creates the processor's views of the business's account, on a new session. Never throws. */
+/** Prepares the processor's views of the business's account, on a new session. Never throws. */
 export async function loadConnect(): Promise<ConnectInstanceState> {
   const sdk = findCardKit();
   if (!sdk) return { kind: 'error', reason: 'sdk_missing' };

@@ -10,7 +10,7 @@ export interface NoticeTap {
   id: string;
   /** When the notice came, in milliseconds. */
   date: number;
-  /** The id of the tapped button, or the platform's own id for a tap on the notice itself. */
+  /** The id of the tapped button, or the push package's own id for a tap on the notice itself. */
   action: string;
   data: unknown;
 }

@@ -5,7 +5,7 @@ export interface PageOutcome {
   url?: string;
 }
 
-/** Opens another site's page on which the user signs in. The page then leads back to a deep link of the app. */
+/** Opens another site's page, such as a sign-in, which then leads back to the app. */
 export interface SignInPage {
   open(url: string, returnAddress: string): Promise<PageOutcome>;
   /**

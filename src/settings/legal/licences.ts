@@ -3,5 +3,5 @@ export interface Licence {
   text: string;
 }
 
-/** `metro.config.cjs` fills in the licences of all bundled packages. Tests have none. */
+/** `metro.config.cjs` fills in the licences of all bundled packages. Unit tests have none. */
 export const licences: Licence[] = [];

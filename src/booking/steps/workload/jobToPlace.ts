@@ -13,7 +13,7 @@ export interface DaySearch {
   clientLocation?: ClientLocation | null;
   /** In minutes. */
   duration?: number;
-  /** Where the business's runs start. */
+  /** Where the runs start of members without a home address of their own. */
   homePos?: MaybePlaced | null;
   /** Missing while it is being read. Without it, no day is scored. */
   routeDirection?: RouteDirection | null;

@@ -53,7 +53,7 @@ export function WhereStep({ flow }: { flow: MoveJobsFlowState }) {
           style={styles.picker}
           onLayout={({ nativeEvent }) => {
             if (!flow.target) scroller.current?.scrollTo({ y: nativeEvent.layout.y });
-            // Once for each picked day, so that the calendar stays in place while the user leafs through its months.
+            // Not again for the same day, so that the calendar stays in place while the user leafs through its months.
             else if (flow.dest !== scrolledFor.current) scroller.current?.scrollToEnd();
             scrolledFor.current = flow.dest;
           }}

@@ -32,7 +32,7 @@ export function useTeam(date: string, seePay: boolean, isActive: boolean) {
   const [reloads, setReloads] = useState(0);
   const request = [date, seePay, reloads].join();
   const reload = () => setReloads((count) => count + 1);
-  // The wake event at the app's start needs no second load.
+  // Routine wake events, as at the app's start, need no second load.
   useRefetchOnAppWake(reload, () => {});
 
   useEffect(() => {

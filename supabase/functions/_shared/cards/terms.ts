@@ -126,7 +126,7 @@ export function passedFee(invoice: PayableInvoice, merchant: Merchant, method: s
 /** Our fee for a payment. The invoice's `stripe_fee` is only an estimate, and members can change it. */
 function feeCents(invoice: PayableInvoice, merchant: Merchant, method: string | null): number {
   // If the client pays the fee, it is worked out from the price of the work, not from the total that includes it. Small
-  // amounts have a lower fee, and the total may no longer count as small.
+  // amounts can have a lower fee, and the total may no longer count as small.
   return toCents(
     passedFee(invoice, merchant, method) ?? feeOn(invoice.total_amount, false, merchant, method).fee,
   );

@@ -138,7 +138,7 @@ export const askedCentsOf = ({ invoicedCents, priceCents = 0 }: StoredTerms): nu
 export const totalCentsOf = (terms: StoredTerms): number =>
   terms.totalPriceCents ?? askedCentsOf(terms) * paymentCount(terms);
 
-/** Null when the plan's figures don't add up. */
+/** Null when the plan's figures are incomplete or don't add up. */
 export function termsFromPlan(plan: PlanForContract): PlanTerms | null {
   const frequency = normalizeContractFrequency(plan.frequency);
   const startDate = plan.start_date;
