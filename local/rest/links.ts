@@ -75,8 +75,8 @@ const isColumn = ({ on, through }: Link, side: 0 | 1, name: string) =>
 const isWithinTable = ({ from, to, through }: Link) => from === to && !through;
 
 /**
- * If a table `boxes` links to itself by `box_id`, then `boxes(…)` selects the boxes that point to a box, and
- * `box_id(…)` the box to which it points.
+ * If a table `boxes` links to itself by `box_id`, then `boxes(…)` selects the boxes whose `box_id` is this box, and
+ * `box_id(…)` the box that this one's `box_id` names.
  */
 function isTarget(link: Link, target: string): boolean {
   if (isWithinTable(link)) {

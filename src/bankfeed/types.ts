@@ -47,7 +47,7 @@ export interface FeedAllocation {
   id: string;
   paymentId: string;
   invoiceId: string;
-  /** Only the American sample keeps a match that was undone. */
+  /** "undone" only occurs in the American sample feed. */
   status: 'confirmed' | 'undone';
   createdAt: string;
   reason: MatchReason;

@@ -274,7 +274,7 @@ declare
     select day_of_week from public.user_schedules where user_id = visit.user_id and is_active is false);
 begin
   if step < 7 or visit.seasonal_plan_id is not null or visit.fixed_start_time is not null
-    -- Today's run has begun, so nothing moves. If the series is on a day off, the owner left it there.
+    -- Today's run has begun, so nothing moves. Nor does a series that the owner has put on a day off.
     or day <= today or extract(dow from day) = any (days_off)
     or not (select auto_clustering_enabled from public.profiles where id = visit.user_id)
     or exists (select from public.clients where id = visit.client_id and preferred_day_of_week is not null)
@@ -344,8 +344,8 @@ end $$;
 
 /**
  * Books the visit after `last` on `day`, or near it if that is full, with the values of `pattern`. By the
- * rhythm, it is due on `due`. If `moved` is given, that visit is moved to `day` instead, and keeps what it
- * has for itself.
+ * rhythm, it is due on `due`. If `moved` is given, that visit is moved to `day` instead, and keeps the
+ * values that were agreed for it alone.
  */
 create function private.book_next(last public.jobs, due date, day date, number integer, pattern public.jobs,
     moved public.jobs)

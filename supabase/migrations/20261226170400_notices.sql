@@ -190,7 +190,7 @@ end $$;
 create trigger support_messages_answered after insert on support_messages
   for each row when (new.sender = 'team') execute function private.tell_support_answer();
 
-/** Whether seasons of the business are still to be billed, or their bills to be charged or sent. */
+/** Whether seasons of the business are due to be billed, or their bills to be charged or sent. */
 create function private.has_bills_under_way(business uuid) returns boolean
   language sql stable set search_path = '' as $$
   select exists (

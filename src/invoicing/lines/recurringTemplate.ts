@@ -103,8 +103,8 @@ export const peakVisitPrice = ({ base, items }: RecurringTemplate): number =>
   round2Money(items.reduce((sum, { price }) => sum + price, base.price));
 
 /**
- * Returns null if every extra is due at every visit. `subtractActive` takes the minutes of this visit's stored
- * occasional extras off `totalMinutes`: the template lists them separately. Pass false for a new series.
+ * Returns null if every extra is due at every visit. `subtractActive`: the minutes of this visit's stored occasional
+ * extras are subtracted from `totalMinutes`, as the template lists them separately. Pass false for a new series.
  */
 export function buildTemplateFromLines(
   lines: readonly LineItem[],

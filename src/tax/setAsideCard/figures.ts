@@ -6,7 +6,7 @@ import type { ProfitAndLoss, ReportProfile } from '../types';
 export interface SetAsideFigures {
   window: DayRange;
   pnl: ProfitAndLoss;
-  /** Registered for the country's tax on sales, now or in these days. */
+  /** Registered for the country's tax on sales, now or during `window`. */
   isRegistered: boolean;
   /** The tax in purchases that the business can claim. */
   gstCredits: number;

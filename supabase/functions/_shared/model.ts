@@ -43,7 +43,7 @@ export async function consentOf(user_id: string, { server, env }: Project): Prom
   return (await consent.maybeSingle<{ agreed: boolean }>().throwOnError()).data?.agreed ?? null;
 }
 
-/** Null if the project has no such model, or if the member hasn't agreed to send data to the company. */
+/** Null if the project has no such model, or if the member hasn't agreed to send data to the model's company. */
 export async function modelFor(use: ModelUse, member: string, project: Project): Promise<Model | null> {
   const { env } = project;
   if (!modelUses(env).includes(use) || !(await consentOf(member, project))) return null;

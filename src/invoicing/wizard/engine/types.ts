@@ -41,7 +41,7 @@ export type WizardJob = Omit<JobRow, 'clients' | 'frequency' | 'created_at' | 'u
   work_at?: string | null;
   /** The user chose this visit for a new invoice. The record must then include the client. */
   _visitMatchConfirmed?: boolean;
-  /** What the user had typed before choosing or declining a visit. */
+  /** The lines from before a visit was chosen, or unchosen again. */
   _preservedLines?: LineItem[];
 };
 

@@ -23,7 +23,7 @@ export const RESUME_FENCE_TASK = 'tavrel-mileage-resume-fence';
 
 const KEEPER_MS = 60_000;
 
-/** On Android, this shows a notice and only works while the app is in front. */
+/** On Android, this shows a notice. Call it only while the app is in front. */
 export async function startKeeper(): Promise<void> {
   await locationUpdates?.start(RECORDER_KEEPER_TASK, {
     accuracy: 'low',

@@ -13,7 +13,7 @@ const IN_MARKER = /^(?:cr?|credit|dep|deposit.*|(?:money|paid) in|in|income)$/i;
 const OTHER_TITLE = /balance|\bbal\b|fee|tax|gst|vat|orig|foreign|account|number|\bid\b/i;
 const SAMPLE = 60;
 const MOST_FIGURES = 12;
-/** Share of the lines that have to fit: banks leave lines out, or add some. */
+/** A column or rule is accepted if this share of the lines fits it: banks leave lines out, or add some. */
 const MOST = 0.8;
 
 type Cells = string[];

@@ -230,7 +230,7 @@ export interface FeedVerdict {
   reason: MatchReason;
   /** The proposed invoices, or the one to pay. */
   invoiceIds: string[];
-  /** The line pays its one invoice now. */
+  /** Whether to mark the invoice as paid without asking the owner. */
   settle: boolean;
   /** The line's payer may be remembered for the client. */
   learn?: boolean;

@@ -172,7 +172,7 @@ function namesOf(under: (field: Field) => string[], isCompany: boolean): Pick<En
   const given = first ?? (last && plain(whole).includes(plain(last)) ? '' : whole);
   const person = given ? `${given} ${last}`.trim() : whole || last;
   const [companies, title] = [under('company'), first && whole ? whole : ''];
-  // A second first and last name may be those of somebody who gets the bill.
+  // If a list has these two columns twice, the second pair may name somebody who gets the bill.
   const payer = [...under('firstName').slice(1), ...under('lastName').slice(1)].join(' ');
   const names = [...(isCompany ? companies : []), title, person, ...companies, ...contacts, payer].filter(
     Boolean,
