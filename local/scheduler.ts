@@ -48,7 +48,6 @@ export async function storeSecrets({ db, url, keys }: RegionSetup): Promise<void
   }
 }
 
-/** Runs the jobs that are due in the minute of `at`. */
 export async function runJobs({ region, db }: RegionSetup, at: Date): Promise<void> {
   const { rows } = await db.query<{ jobname: string; schedule: string; command: string }>(
     'select jobname, schedule, command from cron.job where active',

@@ -49,7 +49,6 @@ export function run(program: string, args: string[], options: RunOptions = {}): 
   });
 }
 
-/** Runs a tool from node_modules, on the Node that runs this. */
 export const runTool = (name: string, args: string[], options?: RunOptions) =>
   run(process.execPath, [join(ROOT, 'node_modules/.bin', name), ...args], options);
 

@@ -28,7 +28,6 @@ const count = (fallback: number) =>
 const pageQuery = z.object({ page: count(1), per_page: count(50) });
 const userId = z.uuid('user_id must be an UUID');
 
-/** The routes that need the service key. */
 export function adminRoutes(setup: RegionSetup): Hono {
   const routes = new Hono();
 

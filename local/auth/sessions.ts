@@ -23,7 +23,6 @@ interface SessionRow {
  */
 const REUSE_INTERVAL_MS = 10_000;
 
-/** A real, stored session of the user, as after a sign-in. */
 export async function startSession(
   setup: RegionSetup,
   userId: string,

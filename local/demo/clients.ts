@@ -50,7 +50,6 @@ const CLIENTS: Record<Region, [name: string, address: string, lat: number, lng: 
 /** Has AutoPay, and signs in on the clients' page. */
 export const DEMO_CLIENT = 'sophie.nguyen@mail.example';
 
-/** Further details of some clients. */
 const DETAILS: Record<string, Partial<NewRow<'clients'>>> = {
   'Margaret Ellison': { email: 'm.ellison@mail.example', invoice_delivery: 'email' },
   'Tom & Jess Barker': { notes: 'Two dogs: close the side gate.' },
@@ -76,7 +75,7 @@ const DETAILS: Record<string, Partial<NewRow<'clients'>>> = {
   'Beatrix Holloway': { usual_payment_method: 'bank_transfer' },
 };
 
-/** Who has AutoPay. The stand-in for the card processor declines Mick's card. */
+/** The stand-in for the card processor declines Mick's card. */
 const AUTOPAY: Record<string, { customer: string; brand: string; method: string; limit: number }> = {
   'Sophie Nguyen': { customer: 'cus_sophie', brand: 'card', method: 'pm_sophie', limit: 200 },
   'Lakshmi Pillai': { customer: 'cus_lakshmi', brand: 'card', method: 'pm_lakshmi', limit: 120 },

@@ -28,7 +28,6 @@ export const demoWeek = (user_id: string): NewRow<'user_schedules'>[] =>
     is_active: day_of_week !== 0,
   }));
 
-/** Ten visits that a client has paid ahead. */
 export const demoPrepaid = (
   region: Region,
   clients: { id: string; user_id: string; name: string }[],

@@ -19,7 +19,6 @@ const KINDS: Record<OutboxMessage['kind'], string> = {
   chat: 'Chat message',
 };
 
-/** The messages of all regions, newest first. */
 export function outboxPage(regions: Record<Region, RegionSetup>) {
   const messages = REGIONS.flatMap((region) =>
     regions[region].outbox.list().map((message) => ({ ...message, region })),

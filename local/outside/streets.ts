@@ -37,7 +37,6 @@ function streetOf(region: Region, address: string, lat: number, lng: number): St
   return { region, name: name!, area: area!, house: Number(house), lat, lng };
 }
 
-/** The streets of a demo business's home and clients. */
 function demoStreets(region: Region): Street[] {
   const { home_address, home_lat, home_lng } = businesses[region].business;
   return [{ address_text: home_address, lat: home_lat, lng: home_lng }, ...demoClients(region, '')].flatMap(

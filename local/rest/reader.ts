@@ -99,7 +99,6 @@ export class Reader {
     return { column: this.name(), path: this.path() };
   }
 
-  /** Reads what stands in parentheses. */
   enclosed<T>(content: () => T): T {
     this.expect('(');
     if (++this.depth > DEEPEST_NESTING) this.fail('less nesting');

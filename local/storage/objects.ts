@@ -60,7 +60,6 @@ export async function findObject(db: Pool | ClientBase, place: Place): Promise<S
   return object;
 }
 
-/** The object that `find` gives, with its bytes. */
 export async function readObject(setup: RegionSetup, find: () => Promise<StoredObject>) {
   let missing: string | undefined;
   for (;;) {

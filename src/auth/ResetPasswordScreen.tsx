@@ -18,7 +18,6 @@ import { useActions } from './ui/useActions';
 import { useForm } from './ui/useForm';
 
 interface Props {
-  /** The user has a new password. */
   onComplete: () => void;
 }
 

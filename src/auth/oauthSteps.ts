@@ -10,7 +10,6 @@ import { isFreshAccount, type OAuthSignInDeps, REGION_UNDECIDED, signInTime } fr
 
 const LOOKUP_PAUSE_MS = 800;
 
-/** The phone's country, or the best guess. */
 export const getDeviceCountry = (): string =>
   guessDeviceCountry(getDeviceLocales()[0]?.regionCode, getDeviceTimezone());
 

@@ -51,6 +51,5 @@ export interface FeedAllocation {
   status: 'confirmed' | 'undone';
   createdAt: string;
   reason: MatchReason;
-  /** Matched automatically. */
   auto: boolean;
 }

@@ -24,7 +24,6 @@ export const crewOptions = (w: Wizard): CrewOption[] =>
     homePos,
   }));
 
-/** How often the work repeats unless the user says otherwise. */
 export const usualFrequency = ({ clientFrequency, defaultFrequency }: WizardState): Frequency | null =>
   clientFrequency ?? defaultFrequency;
 

@@ -28,7 +28,6 @@ export function crewJobAdded(client: string | null | undefined, service: string,
 export const queueJobFromBooking = (w: Wizard, job: Parameters<typeof createJobOffline>[0]) =>
   createJobOffline(job, w.store.get().bushNoteId ?? undefined);
 
-/** Sets the receipt of a saved booking, or clears it. */
 export function rememberOrderReceipt(w: Wizard, orderReceipt: QuickAddOrderReceipt | null): void {
   w.store.set(orderReceipt ? { orderReceipt } : { orderReceipt, recoveryDismissable: false });
 }

@@ -3,7 +3,6 @@ import type { Wizard } from './types';
 // The running saves of all wizards: a screen mounts several, and they share the phone's records.
 const running = new Set<Promise<unknown>>();
 
-/** Runs `save` with `saving` on. Does nothing if the wizard is already saving. */
 export async function whileSaving({ store }: Wizard, save: () => Promise<unknown>): Promise<void> {
   if (store.get().saving) return;
   store.set({ saving: true });

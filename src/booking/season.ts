@@ -25,7 +25,6 @@ export function agreedMinutes(w: Wizard): number | null {
   return time && isOfferTime(time) ? timeToMinutes(time) : null;
 }
 
-/** Whether the chosen slot breaks the agreed time. */
 export function agreedTimeClashes(w: Wizard): boolean {
   const agreed = agreedMinutes(w);
   const slot = w.store.get().selectedSlot;

@@ -134,6 +134,5 @@ export function createWizardStore(props: () => QuickAddProps): WizardStore {
   };
 }
 
-/** Renders again at every change. */
 export const useWizardState = ({ store }: Wizard): WizardState =>
   useSyncExternalStore(store.subscribe, store.get);

@@ -19,7 +19,6 @@ import type { SeriesCandidate } from '@/jobs/series/clientSeries';
 
 type Client = Database['public']['Tables']['clients']['Row'];
 
-/** Whom the work is for. Callers may know little more than the name. */
 export type BookingClient = Pick<Client, 'id' | 'name'> & Partial<Client>;
 
 /** What an offline note says about the job to book. */
@@ -31,7 +30,6 @@ export interface BushData {
   service_type?: string | null;
 }
 
-/** A quote whose work is to be booked. */
 export interface QuoteToBook {
   id: string;
   items: PricedLine[];

@@ -17,7 +17,7 @@ export const fetchActiveClients = (businessId: string) =>
 export const fetchArchivedClients = (businessId: string) =>
   readAllPages(() => clientsOf(businessId).eq('archived', true), BY_NAME);
 
-/** What each client owes. `aboveLimit`: the clients with an invoice above their AutoPay limit. */
+/** `aboveLimit`: the clients with an invoice above their AutoPay limit. */
 export async function fetchOwed(businessId: string) {
   const owed = await readAllPages(() =>
     getClient()

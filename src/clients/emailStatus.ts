@@ -41,7 +41,6 @@ interface EmailHistory {
   sendsViaOwnerMailbox?: boolean;
 }
 
-/** Whether the client's present address is known not to receive our mail. */
 export function isEmailUndeliverable(history: EmailHistory): boolean {
   const { currentEmail, last, change, sendsViaOwnerMailbox } = history;
   const current = normaliseEmail(currentEmail);

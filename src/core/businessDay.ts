@@ -85,14 +85,12 @@ export function toDateKeyOffset(date: Date, days: number): string {
   return toDateKey(moved);
 }
 
-/** The day that is `days` later. */
 export function getBusinessDateOffset(day: string, days: number): string {
   const noonOnPhone = `${day}T12:00:00`;
   if (!isIsoDay(day)) return toDateKeyOffset(new Date(noonOnPhone), days);
   return Temporal.PlainDate.from(day).add({ days }).toString();
 }
 
-/** `count` days in a row. */
 export const daysFrom = (first: string, count: number): string[] =>
   Array.from({ length: count }, (_, days) => getBusinessDateOffset(first, days));
 

@@ -3,7 +3,6 @@ import { isUnsetTzid } from '../../supabase/functions/_shared/unsetZone';
 
 // Times as numbers are minutes after midnight: 450 is 07:30.
 
-/** When the working day begins for a business that has set no time. */
 export const DEFAULT_DAY_START = '07:30';
 
 const TIME_OF_DAY = /^(\d{1,2}):(\d{2})(?::(\d{2})(?:\.\d+)?)?$/;

@@ -159,7 +159,6 @@ export const isMissingRelationError = (failure: unknown): boolean =>
   ['PGRST205', 'PGRST202', '42P01', '42883'].includes(Object(failure).code) ||
   /could not find the (table|function)|relation .* does not exist/i.test(messageOf(failure));
 
-/** Whether a call failed because the backend lacks this database function. */
 export const isMissingFunctionError = (failure: unknown, name: string): boolean =>
   ['PGRST202', '42883'].includes(Object(failure).code) ||
   (textOf(failure).includes(name) && /not found|could not find|does not exist/i.test(textOf(failure)));

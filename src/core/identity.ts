@@ -95,7 +95,6 @@ export const getCachedMemberPermissions = (): MemberPermissions => ({
  */
 export const currentBusinessId = (): string => identity.businessId ?? identity.userId ?? '';
 
-/** Throws `refusal` while the phone doesn't know the business. */
 export function requireBusinessId(refusal = new Error('Not signed in')): string {
   if (!identity.businessId) throw refusal;
   return identity.businessId;

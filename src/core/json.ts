@@ -6,7 +6,6 @@ export { isRecord };
 export const isSameJson = (a: unknown, b: unknown): boolean =>
   JSON.stringify(a ?? null) === JSON.stringify(b ?? null);
 
-/** Empty for anything but an object. */
 export const fieldsOf = (value: Json | undefined): Record<string, Json | undefined> =>
   isRecord(value) ? value : {};
 

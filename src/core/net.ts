@@ -134,7 +134,6 @@ const UNREACHED = new RegExp(
 export const causeOf = (failure: unknown): unknown =>
   isNamed(failure, 'FunctionsFetchError') ? failure.context : failure;
 
-/** Empty for a failure without a message. */
 export const messageOf = (failure: unknown): string => String(Object(failure).message ?? '');
 
 /** Whether a failure, or its text, looks as if the backend was not reached. */

@@ -29,7 +29,6 @@ const mayAsOffice = (right: keyof MemberPermissions): boolean => {
 export const canSeePay = () => mayAsOffice('canSeePay');
 export const canSeeFinances = () => mayAsOffice('canSeeFinances');
 
-/** Both rights, for a component that has to follow their changes. */
 export function useOfficePermissions(): { seePay: boolean; seeFinances: boolean } {
   useSyncExternalStore(subscribeMemberPermissions, getMemberPermissionRevision);
   return { seePay: canSeePay(), seeFinances: canSeeFinances() };

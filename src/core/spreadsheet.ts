@@ -13,13 +13,11 @@ export function textCell(text: string | null): string {
   return /[,"\n\r]/.test(harmless) ? `"${harmless}"` : harmless;
 }
 
-/** The number of cells in the file's first row. */
 export const columnCountOf = (csv: string): number =>
   csv
     .split('\n', 1)[0]!
     .replace(/"[^"]*"/g, '')
     .split(',').length;
 
-/** Adds a last row to a file that has `columnCount` columns. */
 export const withLastRow = (csv: string, columnCount: number, cells: readonly string[]): string =>
   `${csv.trimEnd()}\n${[...cells, ...Array<string>(columnCount - cells.length).fill('')].join()}\n`;

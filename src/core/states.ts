@@ -9,7 +9,6 @@ export type ShownStatus = JobStatus | 'pending_sync';
 
 /** Skipped by hand, or washed out by rain. */
 export const SKIPPED_STATUSES = ['skipped', 'washed_out'] as const;
-/** No longer to be done. */
 export const CLOSED_STATUSES = ['completed', ...SKIPPED_STATUSES] as const;
 
 /** Nothing more is owed for the job itself. */
@@ -17,7 +16,6 @@ export const SETTLED_STATES = ['paid', 'prepaid'] as const;
 export const SETTLED_OR_SETTLING_STATES = [...SETTLED_STATES, 'processing'] as const;
 /** Money came in for the job itself, whatever became of it since. */
 export const RECEIVED_STATES = ['paid', 'refunded', 'refund_pending', 'disputed'] as const;
-/** Money came in for the job, or it was prepaid. */
 export const PAID_STATES = [...RECEIVED_STATES, 'prepaid'] as const;
 /** The job was paid or prepaid, or a payment is on its way. */
 export const MONEY_COMMITTED_STATES = [...PAID_STATES, 'processing'] as const;
@@ -30,11 +28,9 @@ export const UNBILLED_STATES = ['unpaid', 'no_invoice', 'failed'] as const;
 /** The job needs no invoice of its own. */
 export const NOTHING_TO_BILL_STATES = ['prepaid', 'no_invoice'] as const;
 
-/** The client still owes the invoice's amount. */
 export const OWED_INVOICE_STATUSES = ['sent', 'failed'] as const;
 /** Invoices whose lines may still change. */
 export const OPEN_INVOICE_STATUSES = [...OWED_INVOICE_STATUSES, 'draft'] as const;
-/** Invoices that are owed or being paid. */
 export const RESENDABLE_INVOICE_STATUSES = [...OWED_INVOICE_STATUSES, 'processing'] as const;
 
 /** The invoice was paid, whatever became of the money since. */

@@ -23,7 +23,7 @@ interface Options {
   timeoutMs?: number;
 }
 
-/** The members of the business. Crew may read this too. */
+/** Crew may read this too. */
 export async function loadTeamDirectory(
   businessId: string,
   { activeOnly, timeoutMs }: Options = {},

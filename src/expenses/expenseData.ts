@@ -77,7 +77,7 @@ const PRICE: ColumnGroup<'expenses'> = {
   show: priceText,
 };
 
-/** Saves the user's changes to an expense. Null if the user goes back to the form. */
+/** Returns null if the user is asked which price to keep, and goes back to the form. */
 export const changeExpense = (expense: Expense, changes: Update<'expenses'>): Promise<Expense | null> => {
   const { id, user_id } = expense;
   const edit = { loaded: expense, together: [PRICE], ms: SAVE_MS };

@@ -85,7 +85,6 @@ export async function pendingExpenseReviewActions(
   return actions.filter((action) => action.userId === userId && action.businessId === businessId);
 }
 
-/** Drops a review that no longer counts. */
 export const discardExpenseReviewAction = (
   userId: string,
   businessId: string,

@@ -64,7 +64,6 @@ export function useExpensesData() {
     loading: list.loading,
     hasFailed: list.hasFailed,
     fetchExpenses: list.fetchExpenses,
-    /** Whether a list was ever loaded. */
     hasLoaded: list.loaded !== null,
     filteredExpenses,
     searchQuery,
@@ -86,7 +85,6 @@ export function useExpensesData() {
     uncategorisedCount: expenses.filter(({ category }) => !category).length,
     /** The expenses that are held for review, whatever the filters. */
     reviewCount: expenses.filter(({ needs_review }) => needs_review === true).length,
-    /** The expenses whose acceptance waits to be sent. */
     pendingAcceptIds: new Set(
       reviews
         .filter(({ kind, status }) => kind === 'accept' && status === 'queued')

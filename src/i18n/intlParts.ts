@@ -6,7 +6,6 @@ import { repairedSplit, type Constructor, type Memory } from './missingParts';
 
 type Options = Intl.DateTimeFormatOptions;
 
-/** True where a part was missing. */
 export interface BrokenParts {
   weekday: boolean;
   month: boolean;

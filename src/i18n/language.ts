@@ -34,7 +34,6 @@ function deviceLanguage(): Language {
   }
 }
 
-/** Changes the language at once, and for later starts. */
 export async function setLanguage(language: Language): Promise<void> {
   if (!isSupported(language)) return;
   change(language);

@@ -68,7 +68,6 @@ export function getCountryLabel(code: string): string {
   return country ? t(COUNTRY_KEYS[country]) : code;
 }
 
-/** A sample number for an empty field. */
 export function getPhonePlaceholder(code?: string | null): string {
   const country = normalizeBusinessCountry(code);
   return country ? PHONE_PLACEHOLDERS[country] : t('settings.phoneNumberPlaceholder');

@@ -21,7 +21,6 @@ type PathsTo<Leaf, Group> = {
 /** The key of a text. If it depends on a value, take it from a table of whole keys: `Record<Kind, TextKey>`. */
 export type TextKey = PathsTo<string, typeof en>;
 
-/** A pair of texts, `one` and `other`. */
 export type PluralKey = PathsTo<{ one: string; other: string }, typeof en>;
 
 let catalogs: Record<Language, Texts> = siteCatalogs;
@@ -106,7 +105,6 @@ const FREQUENCY_KEYS = new Map<string, TextKey>([
   ['6 Months', 'frequency.sixMonths'],
 ]);
 
-/** What to show for a job's stored `frequency`. */
 export function frequencyLabel(stored?: string | null): string {
   const key = FREQUENCY_KEYS.get(stored ?? '');
   return key ? t(key) : (stored ?? '');

@@ -1,6 +1,5 @@
 // Other screens can open one invoice in the invoices workspace. The workspace searches for it first.
 
-/** The search text that finds a client's invoice. */
 export const clientInvoiceSearch = (invoiceNumber: number | null | undefined, clientName: string): string =>
   typeof invoiceNumber === 'number' ? `INV-${invoiceNumber}` : clientName;
 

@@ -16,6 +16,5 @@ export const jobsWith = <Each extends Crewed>(
   ownerId: string,
 ): Each[] => jobs.filter((job) => peopleOf(job, ownerId).some((person) => people.includes(person)));
 
-/** The lead and the helper, without the owner. */
 export const crewOf = (job: Crewed, ownerId: string): string[] =>
   peopleOf(job, ownerId).filter((id) => id !== ownerId);

@@ -9,7 +9,6 @@ export const DB_FREQUENCIES = [...PRIMARY_FREQUENCIES, ...MORE_FREQUENCIES] as c
 
 export type Frequency = (typeof DB_FREQUENCIES)[number];
 
-/** The days from one visit to the next. */
 export const FREQUENCY_DAYS: Readonly<Record<Frequency, number> & Record<string, number>> = {
   Daily: 1,
   Weekly: 7,

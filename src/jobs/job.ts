@@ -29,7 +29,6 @@ const SHOWN_CLIENT = 'id, name, address_text, lat, lng, phone, email, use_whatsa
 const CLIENT =
   `clients(${SHOWN_CLIENT}, invoice_name, invoice_email, ndis_number, unit_billing, gst_free)` as const;
 
-/** All columns of a job, with its client. */
 export const JOB_WITH_CLIENT = `*, ${CLIENT}` as const;
 
 /** The columns that `formatJobFromDB` needs. */

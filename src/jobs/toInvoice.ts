@@ -21,7 +21,6 @@ export const isUnbilledWork = (job: DoneJob): boolean =>
   !isInvoiced(job) &&
   isOneOf(['unpaid', 'failed'], job.payment_status || 'unpaid');
 
-/** Whether the job must still be invoiced. */
 export const isToInvoice = (job: Visit): boolean => isUnbilledWork(job) && isBilledAlone(job);
 
 /** Marked by hand as owed, without an invoice. */

@@ -63,7 +63,6 @@ const REFUSALS = new Map<string, TextKey>([
   ['season_plan', 'phase3.changeDateAndRepeatSeparately'],
 ]);
 
-/** What to tell the user whose change was refused. */
 export const dateAndFrequencyRefusal = (reason: string): string =>
   t(REFUSALS.get(reason) ?? 'phase3.dateAndRepeatFailed');
 

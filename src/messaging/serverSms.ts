@@ -55,7 +55,6 @@ const { subscribe, notify } = listenersOf();
 
 const keptStatus = () => (kept?.businessId === getCachedBusinessId() ? kept.status : null);
 
-/** Why there is no status. */
 export const getServerSmsUnavailable = (): SmsUnavailable | null =>
   mark?.businessId === getCachedBusinessId() ? mark.reason : null;
 
@@ -213,7 +212,7 @@ export async function previewServerSms(
   return PreviewAnswer.safeParse(reply.answer).data ?? null;
 }
 
-/** Cancels a text that waits. Returns whether the backend has confirmed the cancelling, or null if no answer came. */
+/** Returns whether the backend has confirmed the cancelling, or null if no answer came. */
 export async function cancelHeldSms(messageId: string): Promise<boolean | null> {
   if (!serverSmsAvailableHere()) return false;
   const reply = await callSms('sms-send', { action: 'cancel', message_id: messageId });

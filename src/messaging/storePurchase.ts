@@ -18,7 +18,6 @@ const storePurchaseAllowed = (platform: string, storeCountry?: string | null): b
 const readPurchasePermission = async (): Promise<boolean> =>
   storePurchaseAllowed(storefront.platform, await storefront.readCountry().catch(() => null));
 
-/** Returns whether the page opened. */
 export async function openPurchaseDestination(kind: keyof typeof PURCHASE_URLS): Promise<boolean> {
   if (!(await readPurchasePermission())) return false;
   return links.open(PURCHASE_URLS[kind]).then(

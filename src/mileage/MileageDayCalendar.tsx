@@ -27,7 +27,6 @@ interface Props {
   onClose: () => void;
 }
 
-/** Lets the user pick a day. Days with trips are marked. */
 export function MileageDayCalendar(props: Props) {
   const { visible, day, today, showAttention, onPick, onClose } = props;
   useLanguage();

@@ -17,7 +17,6 @@ interface Props {
   footer?: ReactElement;
 }
 
-/** Cards of trips, below the screen's own `header` */
 export function TripList({ card, days, header, footer }: Props) {
   const texts = useTextStyles();
   const { bottom } = useSafeAreaInsets();

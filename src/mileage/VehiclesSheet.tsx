@@ -24,7 +24,6 @@ interface OpenForm {
   vehicle: Vehicle | null;
 }
 
-/** Lists and edits the vehicles for trips. */
 export function VehiclesSheet({ visible, ctx, onClose, onChanged }: Props) {
   const [form, setForm] = useState<OpenForm | null>(null);
   const [wasVisible, setWasVisible] = useState(visible);

@@ -130,7 +130,6 @@ export function deductionText(line: DeductionLine, country: Country): string {
     : t('mileage.deductionLine', { miles: distance(line.miles), rate: rateLabel(line.rates, unit), amount });
 }
 
-/** The deduction in words, or that there is none */
 export const deductionOrNone = (line: DeductionLine, country: Country): string =>
   line.trips > 0 ? deductionText(line, country) : t('mileage.noDeduction');
 

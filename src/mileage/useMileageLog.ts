@@ -154,7 +154,6 @@ export function useMileageLog(link: { day: string } | undefined) {
       show({ day: next });
       void load({ day: next, quiet: week?.start === weekRange(next).start });
     },
-    /** Returns whether it was saved. */
     async saveStartPlace(isBusinessPlace: boolean): Promise<boolean> {
       const { ctx } = latest.current;
       if (!ctx) return false;

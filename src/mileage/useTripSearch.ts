@@ -4,7 +4,6 @@ import type { MileageContext } from '@/utils/mileage/records';
 import { searchTrips } from '@/utils/mileage/tripData';
 import { type CappedTrips, likePattern } from '@/utils/mileage/tripLists';
 
-/** A search starts after this pause in the typing. */
 const SEARCH_DEBOUNCE_MS = 250;
 
 export type TripSearchState = { kind: 'idle' | 'searching' | 'failed' } | ({ kind: 'done' } & CappedTrips);

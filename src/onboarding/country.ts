@@ -1,6 +1,5 @@
 import { type Country, normalizeBusinessCountry } from '../../supabase/functions/_shared/country';
 
-/** The country to offer first: the stored one, or else the backend region's. */
 export const resolveOnboardingCountry = (stored: unknown, region: unknown): Country =>
   normalizeBusinessCountry(stored) ?? normalizeBusinessCountry(region) ?? 'AU';
 

@@ -14,7 +14,6 @@ interface State {
   failure?: { thrown: unknown };
 }
 
-/** Renders its children, or the crash screen after one of them has thrown while rendering. */
 export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
   override state: State = {};
 

@@ -91,7 +91,6 @@ function startReminders(userId: string): void {
   }).catch(() => {});
 }
 
-/** Logs failures that no code has handled. */
 function logUnhandled(reason: unknown): void {
   const { message, stack } = (reason ?? {}) as Partial<Error>;
   const error = String(message || (reason as string) || 'Unknown');

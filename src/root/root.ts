@@ -13,7 +13,6 @@ export interface RootState {
    */
   session: Session | null;
   startRoute: RouteName;
-  /** The user has to set a new password first. */
   passwordChangePending: boolean;
   role: string;
   /** For staff: whether the business has active field crew. */

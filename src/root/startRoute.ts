@@ -29,7 +29,7 @@ export function unknownStateRoute(
   return isMember || wasOnboarded(userId) ? fallback : 'Onboarding';
 }
 
-/** Sets the route on which the user starts. Never throws. An owner's route waits for the profile. */
+/** Never throws. An owner's route waits for the profile. */
 export async function resolveStartRoute(root: Root, userId: string): Promise<void> {
   const role = getCachedRole();
   if (role === 'deactivated') return;

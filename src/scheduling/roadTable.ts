@@ -33,7 +33,6 @@ interface TableAnswer {
 export const ROAD_TIMES_CAPPED = 'road_times_capped';
 export const ROAD_TIMES_UNAVAILABLE = 'road_times_unavailable';
 
-/** How many points one table can have */
 export const MOST_POINTS = 60;
 const TABLE_MS = 9000;
 const LEGS_MS = 20_000;

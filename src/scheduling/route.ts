@@ -39,7 +39,6 @@ export function haversineKm(a: MapPoint, b: MapPoint): number {
 
 export const haversineM = (a: MapPoint, b: MapPoint): number => haversineKm(a, b) * 1000;
 
-/** The order of a run that leaves home and comes back. */
 export function orderRoundTrip(
   stops: readonly Stop[],
   home: MapPoint,

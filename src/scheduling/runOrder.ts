@@ -8,7 +8,6 @@ export interface InRunOrder {
   created_at?: string | null;
 }
 
-/** For sorting a day's jobs into the order in which they are worked. */
 export const compareRunOrder = (a: InRunOrder, b: InRunOrder): number =>
   Number(a.sort_order ?? 0) - Number(b.sort_order ?? 0) ||
   compareTexts(a.created_at ?? '', b.created_at ?? '') ||

@@ -67,7 +67,6 @@ export function readStop<Entry extends RunEntry>(entry: Entry, day: RunDay = {})
   };
 }
 
-/** Whether the work has begun or is done. */
 export const isProtectedWork = (
   job: Pick<RunEntry, 'status' | 'scheduled_date' | 'started_at' | 'completed_at'>,
 ): boolean => job.status === 'completed' || isBegun(job);

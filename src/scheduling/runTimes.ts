@@ -27,7 +27,6 @@ export type RunTimeRow<Entry extends RunEntry = RunEntry> = Entry & {
   /** Minutes of the drive to the stop */
   travel_time: number;
   travel_distance_km: number | null;
-  /** The drive starts at home. */
   from_home: boolean;
   diagnostics: RunDiagnostic[];
   overlap_warning?: string;
@@ -50,7 +49,7 @@ interface TimingOptions {
 }
 export type RunTimeOptions = RunDay & TimingOptions;
 
-/** When each stop of a day's run starts and ends. The run leaves `home` at `anchorTime`, else at `startTime`. */
+/** The run leaves `home` at `anchorTime`, else at `startTime`. */
 export const calculateRunTimes = <Entry extends RunEntry>(
   entries: readonly Entry[] | null | undefined,
   startTime: string | null = DEFAULT_DAY_START,

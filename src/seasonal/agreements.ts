@@ -41,7 +41,6 @@ interface SeasonRows {
   plans: readonly SeasonalPlan[];
   bills: readonly SeasonalBill[];
   visits: readonly SeasonalVisit[];
-  /** By id. */
   clients: Readonly<Record<string, SeasonalClient | undefined>>;
   savedPayments?: readonly SavedPayment[];
   /** Today, in the business's time zone. */
@@ -253,14 +252,12 @@ export function summarize(agreements: readonly SeasonalAgreement[]): SeasonalSum
   };
 }
 
-/** The sections of the list, from the top. */
 const SECTION_ORDER = ['needs', 'active', 'sent', 'draft', 'ended'] as const;
 export type SeasonalSection = (typeof SECTION_ORDER)[number];
 
 const sectionForStage = (stage: SeasonalStage): SeasonalSection =>
   stage === 'book' || stage === 'attention' ? 'needs' : stage;
 
-/** Leaves out empty sections. */
 export const groupAgreements = (
   agreements: readonly SeasonalAgreement[],
 ): { section: SeasonalSection; data: SeasonalAgreement[] }[] =>

@@ -22,7 +22,6 @@ const PROBLEM_KEYS: Record<SeasonProblem, TextKey> = {
   billed_late: 'quickAdd.seasonalFirstBillPassed',
 };
 
-/** Why a season can be neither offered nor booked. */
 export const seasonProblemText = (problem: SeasonProblem): string => t(PROBLEM_KEYS[problem]);
 
 /** At least 0. Also 0 for an invalid date. */

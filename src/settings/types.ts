@@ -118,7 +118,6 @@ export interface SettingsState extends WeekForm {
 
 export interface SettingsStore {
   get: () => SettingsState;
-  /** Returns a function that unsubscribes. */
   subscribe: (listener: () => void) => () => void;
 
   /** Never throws: a failure is shown. */

@@ -8,7 +8,6 @@ import { t, type TextKey } from '@/i18n/messages';
 const TAX_LINE_COUNTRIES = ['US', 'AU', 'GB'] as const;
 export type TaxLineCountry = (typeof TAX_LINE_COUNTRIES)[number];
 
-/** The form that a country's lines belong to. */
 export const TAX_FORM_NAMES: Record<TaxLineCountry, string> = {
   US: 'Schedule C (Form 1040)',
   AU: 'Business and professional items schedule (P8)',

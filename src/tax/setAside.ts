@@ -43,7 +43,6 @@ export interface TaxSource {
 
 export interface SetAsideConfig {
   country: 'US' | 'AU' | 'GB';
-  /** How a due date moves if it falls on a weekend or holiday. */
   weekendRule: WeekendRule;
   holidays: readonly string[];
   taxYearStart: { month: number; day: number };
@@ -61,7 +60,6 @@ const isBusinessDay = (day: string, holidays: readonly string[]): boolean =>
 
 const MOST_DAYS_MOVED = 10;
 
-/** Moves a due date off weekends and holidays. */
 function shiftDueDate(day: string, rule: WeekendRule, holidays: readonly string[]): string {
   if (!isIsoDay(day)) return day;
   const step = rule === 'next_business_day' ? 1 : -1;

@@ -80,7 +80,6 @@ function requirePresent(reader: Reader): void {
 const mayRead = ({ userId, businessId }: Reader, row: AcceptedBreak): boolean =>
   row.business_id === businessId && [businessId, row.worker_id].includes(userId);
 
-/** The accepted breaks as they were last read. */
 export async function cachedAcceptedWorkBreaks(jobIds: readonly string[]): Promise<AcceptedBreak[]> {
   const reader = presentReader();
   const text = reader && (await storage.get(reader.key));

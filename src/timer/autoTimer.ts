@@ -81,7 +81,7 @@ const timeSince = (at: number): number => Math.abs(Date.now() - at);
 export const isAutoTimerEnabled = async (): Promise<boolean> =>
   (await storage.get(ENABLED_KEY).catch(() => null)) === '1';
 
-/** Stores the user's choice. Call `refreshAutoTimer` afterwards. */
+/** Call `refreshAutoTimer` afterwards. */
 export async function setAutoTimerEnabled(isOn: boolean): Promise<void> {
   epoch += 1;
   await storage.remove(RESTORE_KEY).catch(() => {});
@@ -136,7 +136,6 @@ function report(refresh: Refresh, news: Partial<AutoTimerStatus>): void {
   if (isLatest(refresh)) reportAutoTimer(news);
 }
 
-/** Removes the fences, and reports why. */
 async function stopWatching(refresh: Refresh, news: Partial<AutoTimerStatus>): Promise<void> {
   if (!isLatest(refresh)) return;
   forgetSignature();

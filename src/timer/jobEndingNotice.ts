@@ -70,7 +70,6 @@ const isPending = (job: NoticeJob): boolean => job.status === 'pending' && !job.
 const arrivedJob = ({ jobs, jobId, today }: ArrivalInput): NoticeJob | undefined =>
   jobs.find((job) => job.id === jobId && isPending(job) && !!today && job.scheduled_date === today);
 
-/** Work that was given to nobody is the owner's. */
 const isLead = ({ assigned_to }: NoticeJob, { workerId, workerIsOwner }: ArrivalInput): boolean =>
   assigned_to ? assigned_to === workerId : workerIsOwner;
 
@@ -138,7 +137,6 @@ function inTurn(task: () => Promise<void>): Promise<void> {
   return lastTurn;
 }
 
-/** Plans the notices of a job that its worker has reached. */
 export const onJobArrival = (
   jobId: string,
   arrivedAt: string,
@@ -259,7 +257,7 @@ async function cancel(kind: NoticeKind, jobId?: string): Promise<void> {
 
 const offKey = (userId: string) => `UP_NEXT_DISABLED_${userId}`;
 
-/** Whether the member wants to be told of their next stop. They do until they say otherwise. */
+/** Whether the member wants to be told of their next stop. */
 export async function isUpNextEnabled(userId?: string | null): Promise<boolean> {
   return !!userId && (await storage.get(offKey(userId)).catch(() => null)) !== '1';
 }

@@ -7,7 +7,6 @@ import { averageVisitMinutes } from '@/jobs/times/recordedVisits';
 
 export interface OnSiteAverage {
   avgMinutes: number;
-  /** How many jobs the average is taken from. */
   samples: number;
 }
 

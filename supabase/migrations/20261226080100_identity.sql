@@ -153,7 +153,6 @@ create function private.sees_finances_of() returns setof uuid
     and (business_id = user_id or role = 'office' and can_see_finances is not false)
 $$;
 
-/** The active members of the businesses where the caller is staff. */
 create function private.team_of_staff() returns setof uuid
   language sql stable security definer set search_path = '' as $$
   select user_id from public.business_members
@@ -350,7 +349,6 @@ exception when invalid_parameter_value then
   return usual;
 end $$;
 
-/** Today's date in the business's time zone. */
 create function private.today_of(business uuid) returns date
   language sql stable set search_path = '' as $$
   select (now() at time zone private.zone_of(business))::date

@@ -100,7 +100,7 @@ begin
   where id = client.id;
 end $$;
 
-/** Adds imported values to a client. Returns each changed field, before and after. */
+/** Returns each changed field, before and after. */
 create function private.add_to_client(adds jsonb) returns jsonb
   language plpgsql set search_path = '' as $$
 declare

@@ -24,7 +24,6 @@ create table outside_events (
 );
 select private.protect('outside_events');
 
-/** The `p_refs` of events that haven't been dealt with */
 create function unseen_events(p_provider text, p_refs text[]) returns setof text
   language sql stable set search_path = '' as $$
   select ref from unnest(p_refs) ref

@@ -28,7 +28,6 @@ create function private.resendable_invoice_statuses() returns text[]
 create function private.paid_invoice_statuses() returns text[]
   language sql immutable return array['paid', 'refunded', 'disputed'];
 
-/** Whether an invoice was paid, and is now open again or void. */
 create function private.is_reopened(old_status text, new_status text) returns boolean
   language sql immutable
   return old_status = 'paid' and (new_status = 'void' or new_status = any (private.open_invoice_statuses()));
@@ -298,7 +297,6 @@ create policy "crew, of the visits that they lead or help on" on clients for sel
 
 select private.protect('seasonal_plans', changed => '{billing_status}');
 create policy "staff read" on seasonal_plans for select using (user_id = any (array(select private.staff_of())));
--- Members can't change a season directly, except to cancel it once they have deleted its quote.
 create policy "staff cancel after its quote" on seasonal_plans for update
   using (
     user_id = any (array(select private.staff_of()))

@@ -116,7 +116,6 @@ end $$;
 create trigger jobs_quotes before insert or update on jobs
   for each row execute function private.check_job_quotes();
 
-/** The active member who helps on the owner's visits by default. */
 create function private.default_helper(business uuid) returns uuid
   language sql stable set search_path = '' as $$
   select m.user_id

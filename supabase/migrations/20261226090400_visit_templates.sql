@@ -72,7 +72,6 @@ begin
   return jsonb_build_array(template -> 'base') || (template -> 'items')::jsonb;
 end $$;
 
-/** The lines of the visit's template, or the visit's own lines if it has no template. */
 create function private.lines_of_series(visit public.jobs) returns jsonb
   language plpgsql immutable set search_path = '' as $$
 begin
@@ -122,7 +121,6 @@ create function private.follow_line(line jsonb, before jsonb, after jsonb) retur
   where value is not null
 $$;
 
-/** Whether one of `lines` has the same name as `line`. */
 create function private.has_line(lines jsonb, line jsonb) returns boolean
   language sql immutable set search_path = '' as $$
   select exists (select from jsonb_array_elements(lines) other

@@ -452,7 +452,6 @@ begin
   end;
 end $$;
 
-/** Gives the visit another day and rhythm, and lets its series follow. */
 create function private.restart_series(visit public.jobs, new_date date, new_frequency text, updates json) returns void
   language plpgsql set search_path = '' as $$
 begin

@@ -1,4 +1,3 @@
--- The services that a business offers, with their usual price and duration
 create table user_services (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,
@@ -66,7 +65,6 @@ begin
         and price_per_visit_cents < (covered - old_price + new_price) * 100);
 end $$;
 
-/** Whether the visit is pending, or was skipped and isn't past yet. */
 create function private.may_come(visit public.jobs) returns boolean
   language sql stable
   return visit.status = 'pending'

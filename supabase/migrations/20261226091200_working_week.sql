@@ -1,11 +1,9 @@
--- On which days a business works, from when and for how long
 create table user_schedules (
   user_id uuid references profiles on delete cascade deferrable,
   day_of_week integer check (day_of_week between 0 and 6), -- 0 is Sunday
   max_minutes integer,
   is_active boolean,
   start_time text,
-  -- When the day was switched off
   off_since timestamptz,
   primary key (user_id, day_of_week)
 );

@@ -62,7 +62,6 @@ create function private.work_of(visit public.jobs) returns text
     visit.fixed_start_time, private.lines_of(visit))::text
 $$;
 
-/** Whether somebody has written a note for the visit or added a photo. */
 create function private.has_remarks(visit public.jobs) returns boolean
   language plpgsql stable set search_path = '' as $$
 begin
@@ -162,7 +161,6 @@ begin
   return business;
 end $$;
 
-/** What the app needs to plan a frequency change */
 create function frequency_change_candidates() returns json
   language plpgsql stable security definer set search_path = '' as $$
 declare

@@ -1,6 +1,5 @@
 -- Changes one series of a frequency change, or puts it back. The caller holds `private.lock_series`.
 
-/** Returns the visit, and locks it with the later ones of its series. */
 create function private.lock_head(business uuid, head_id uuid) returns public.jobs
   language plpgsql set search_path = '' as $$
 declare
@@ -11,7 +10,7 @@ begin
   return head;
 end $$;
 
-/** The fingerprint of each group of visits. `groups` maps the name of each group to the ids of its visits. */
+/** `groups` maps the name of each group to the ids of its visits. */
 create function private.fingerprints_of(groups jsonb) returns jsonb
   language sql stable set search_path = '' as $$
   select jsonb_object_agg(key, private.fingerprint_of(

@@ -26,7 +26,6 @@ create table prepaid_balances (
 create index on prepaid_balances (user_id, status);
 create index on prepaid_balances (client_id);
 
--- Which job has used a visit of which balance
 create table prepaid_uses (
   user_id uuid not null references profiles on delete cascade deferrable,
   job_id uuid primary key,
@@ -46,7 +45,6 @@ create policy "staff read" on prepaid_balances for select
 
 select private.protect('prepaid_uses');
 
-/** Whether the job's invoice is an unsent draft for this job alone. */
 create function private.has_own_draft(job public.jobs) returns boolean
   language sql stable set search_path = '' as $$
   select exists (

@@ -1,6 +1,5 @@
 -- How an invoice becomes paid. A trigger marks its visits as paid.
 
--- Running and past payments at the card processor
 create table card_payments (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,

@@ -1,5 +1,3 @@
--- Money that went back to a client through the card processor.
-
 -- Refunds and lost disputes. Tax reports subtract the rows with the status "succeeded" from the income.
 create table invoice_refunds (
   id uuid primary key default gen_random_uuid(),

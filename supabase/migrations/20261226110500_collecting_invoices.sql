@@ -69,7 +69,7 @@ begin
       set way = excluded.way, created_at = excluded.created_at, begun_at = null, tried_at = null;
 end $$;
 
-/** Finished work that the client still has to pay. Seasons are paid by their bills. */
+/** Visits of a season are paid by its bills. */
 create function private.is_unpaid_work(job public.jobs) returns boolean
   language sql immutable
   -- Without `set search_path`, the database can inline this function.

@@ -1,6 +1,5 @@
 -- The list of the invoices screen: jobs that are finished, invoiced or paid, and invoices without a job.
 
-/** Whether the client has AutoPay, and it isn't paused. */
 create function private.has_active_mandate(client uuid) returns boolean
   language sql stable set search_path = '' as $$
   select exists (select from public.payment_authorities

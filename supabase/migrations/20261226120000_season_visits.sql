@@ -16,7 +16,6 @@ create trigger jobs_season_count after update of payment_status on jobs
   )
   execute function private.count_season_visit();
 
-/** How many of the season's bills are overdue or were declined. */
 create function private.overdue_season_bills(plan_id uuid, today date) returns integer
   language sql stable set search_path = '' as $$
   select count(*)::integer from public.invoices bill

@@ -1,6 +1,5 @@
 -- How a season ends before its last visit: the business ends it, or its client withdraws from the contract.
 
-/** Whether the visit is still to be done, and neither billed nor paid. */
 create function private.is_removable(visit public.jobs) returns boolean
   language sql immutable set search_path = '' as $$
   select visit.status = 'pending' and visit.payment_status = any (private.unbilled_states())

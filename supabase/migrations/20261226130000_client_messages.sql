@@ -64,7 +64,6 @@ begin
     order by coalesce(sent_at, created_at) desc limit p_limit;
 end $$;
 
--- Text messages that the server sends for businesses, and those that clients write
 create table sms_messages (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references profiles on delete cascade deferrable,

@@ -217,7 +217,6 @@ begin
           where start + day between business.today - most_late and business.today
             and (greatest(i.last_reminded_at, i.last_sent_at) at time zone business.zone >= start + day) is not true)
         then private.may_try('reminder', i.id) and not private.is_called_off(i) end
-      -- Leave out invoices that still wait to be sent.
       and not exists (select from public.invoices_to_collect where invoice_id = i.id)
       -- Leave out invoices that the client has paid, or may be paying now. A pay page that was left without
       -- paying is closed within the hour.

@@ -323,7 +323,6 @@ begin
   return request;
 end $$;
 
-/** Withdraws the caller's request, unless it was already decided. Returns it with its status. */
 create function hours_withdraw(p_business_id uuid, p_request_id uuid) returns hours_requests
   language plpgsql security definer set search_path = '' as $$
 declare

@@ -47,7 +47,6 @@ create function clients_at(p_email text) returns setof clients
     and public.has_portal(clients)
 $$;
 
-/** The invitations, by any business, of the accountant at this address. */
 create function invitations_at(p_email text) returns setof accountant_links
   language sql stable set search_path = '' as $$
   select * from public.accountant_links where lower(trim(accountant_email)) = p_email and revoked_at is null

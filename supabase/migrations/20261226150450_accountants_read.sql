@@ -80,7 +80,6 @@ grant select (
 create policy "accountant" on expenses for select to anon
   using (user_id = (select private.open_books()) and needs_review is not true);
 
-/** The businesses whose finances the caller may see, as a member or as an accountant. */
 create function private.reads_finances_of() returns setof uuid
   language sql stable security definer set search_path = '' as $$
   select private.sees_finances_of() union all select private.books_of()

@@ -1,5 +1,3 @@
--- The figures of the mileage log
-
 /**
  * Whether all of the owner's drives of a past day were added by hand. The phone then builds none, as it
  * leaves out drives that are already there.

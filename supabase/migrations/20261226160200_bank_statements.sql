@@ -66,8 +66,6 @@ create table statement_refusals (
 );
 select private.protect('statement_refusals');
 
--- How deposits that were found in a statement pay invoices and visits, or become income
-
 /**
  * Records a deposit at noon of its day. Returns false if it was recorded before. Throws if the bank feed may
  * have paid an invoice with the same deposit. `p_credit` is its new row of `statement_credits`, and

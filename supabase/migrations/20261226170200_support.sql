@@ -27,7 +27,6 @@ end $$;
 create trigger support_tickets_limit before insert on support_tickets
   for each row when (auth.uid() is not null) execute function private.limit_tickets();
 
--- A member's conversation with our support team
 create table support_threads (
   id uuid primary key default gen_random_uuid(),
   business_id uuid not null references profiles on delete cascade deferrable,

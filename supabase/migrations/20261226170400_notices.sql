@@ -162,7 +162,6 @@ create function private.queue_unpaid_notices() returns void
   on conflict do nothing
 $$;
 
-/** Queues a notice of a published note for the phones of all active members. */
 create function private.queue_update_notices() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin

@@ -11,11 +11,9 @@ export type Job = Row<'jobs'>;
 // Read the date each time: test files share this module for minutes, and the day can end meanwhile.
 const today = () => Temporal.Now.plainDateISO('Australia/Brisbane');
 
-/** The date `offset` days from today, in the Australian business's time zone. */
 export const day = (offset: number) => today().add({ days: offset }).toString();
 export const offsetOf = (date: string) => today().until(date).days;
 
-/** What is on the calendar for a client, by date. */
 export async function visitsOf(db: Pool, clientId: string | null): Promise<Job[]> {
   const { rows } = await db.query<{ visit: Job }>(
     `select row_to_json(j) as visit from jobs j

@@ -12,6 +12,5 @@ const ZONES: Record<Region, string> = {
   UK: 'Europe/London',
 };
 
-/** The date at the banks, `daysAgo` days ago. */
 export const bankDay = (region: Region, daysAgo = 0): string =>
   Temporal.Now.plainDateISO(ZONES[region]).subtract({ days: daysAgo }).toString();

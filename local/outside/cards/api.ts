@@ -65,7 +65,6 @@ const NewSession = z.object({
 });
 const Details = z.object({ name: z.string(), email: z.string(), phone: z.string() }).partial();
 
-/** Everybody has the same card and the same bank account. */
 const accountOf = (type: string) => ({
   [type]: type === 'card' ? { brand: 'visa', last4: '4242' } : { last4: '6789' },
 });
@@ -77,7 +76,6 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
 
   const offered = (asked: string[], currency: string, { on_behalf_of }: { on_behalf_of?: string }) =>
     offeredMethods(asked, currency, on_behalf_of ? cards.accounts.get(on_behalf_of) : undefined);
-  /** Adds the charge if the caller asks to `expand` it. */
   function withCharge(intent: PaymentIntent, expand = '') {
     if (!expand.includes('latest_charge')) return intent;
     const type = intent.payment_method_types[0]!;

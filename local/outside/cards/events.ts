@@ -41,7 +41,6 @@ export function createEvents(region: Region, keys: RegionKeys) {
     /** Oldest first, including events that were held. */
     list: (): readonly CardEvent[] => all,
     deliver,
-    /** Waits for the newest event's delivery. */
     delivered: () => lastDelivery,
     /** While held, new events are listed but not sent. Then `deliver` can send them late, twice or out of order. */
     hold(hold = true): void {

@@ -69,7 +69,6 @@ function receive(held: Held, alerts: readonly AttentionAlert[]): Held {
   return flashText ? { ...held, alerts, flashText, wasFlashed: true } : { ...held, alerts };
 }
 
-/** The text that the home screen shows once. */
 export const flashTextOf = (alerts: readonly AttentionAlert[]): string =>
   alerts.flatMap(({ key, title }) => (key === 'payments_setup' ? [] : title)).join('  ·  ');
 

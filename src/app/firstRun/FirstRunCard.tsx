@@ -9,7 +9,6 @@ interface Props {
   children: ReactNode;
 }
 
-/** A card that explains something to new members. */
 export function FirstRunCard({ title, aside, testID, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (

@@ -5,7 +5,7 @@ import { useLanguage } from '@/i18n/language';
 import { storage } from '@/platform/storage';
 import { type BusinessProfile, SETUP_KEYS, setupItems } from './setupItems';
 
-/** The setup steps to show. Null stands for what isn't known yet. */
+/** Null stands for what isn't known yet. */
 export function useSetupChecklist(profile: BusinessProfile | null, clientCount: number | null) {
   useLanguage();
   const hidden = useHiddenItems(profile?.id);

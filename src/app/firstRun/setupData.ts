@@ -18,7 +18,6 @@ export async function fetchSetup() {
 /** The days after which clients are reminded, or why there are none to show. */
 export type Reminders = 'loading' | 'failed' | 'off' | 'blocked' | number[];
 
-/** Whether any client can get reminders by email. */
 export async function checkCanRemindAnybody(businessId: string | null): Promise<boolean> {
   const reached = getClient()
     .from('clients')

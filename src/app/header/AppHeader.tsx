@@ -21,7 +21,6 @@ import { Dot, HeaderButton } from './HeaderButton';
 interface Props {
   /** "Tavrel" shows the logo. */
   title?: string;
-  /** The icon of the button on the right. */
   rightIcon?: IconName;
   /** Says to screen readers what `onRightPress` does. */
   rightLabel?: string;

@@ -9,7 +9,6 @@ export interface AppUpdates {
   updates: AppUpdateNotice[];
   unreadCount: number;
   modalVisible: boolean;
-  /** Shows the notes. */
   open: () => void;
   /** Hides the notes, and marks them all as read. */
   close: () => void;

@@ -39,7 +39,6 @@ export function recordRestartAttempt(downloadedId: string, runningId: string | n
 export const clearRestartAttempt = (): Promise<void> =>
   storage.remove(OTA_RESTART_ATTEMPT_KEY).catch(() => {});
 
-/** Whether to offer a restart into the downloaded update. */
 export async function restartOffer(
   downloadedId: string,
   runningId: string | null,

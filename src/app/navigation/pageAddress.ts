@@ -23,7 +23,6 @@ let hasServed = false;
 /** From now on, a sign-in in this tab leads to the home screen, not to the page. */
 export const forgetOpenedPage = (): void => void (hasServed = true);
 
-/** The path in the browser's address, if it is one of the pages. Undefined after `forgetOpenedPage`. */
 export const openedPagePath = (): string | undefined =>
   hasServed ? undefined : pageAt(sitePage.address()?.pathname);
 

@@ -8,7 +8,6 @@ interface Props {
   onSignIn: () => void;
 }
 
-/** Says that a region's data is missing, with a button to load it. */
 export const RegionMissing = ({ isUnjoined, onRetry, onSignIn }: Props) =>
   isUnjoined ? (
     <RetryRow

@@ -9,7 +9,6 @@ interface Props {
   children: ReactNode;
 }
 
-/** The column that holds a page of the web site. */
 export const SiteColumn = ({ isWide, children }: Props) => (
   <ScrollView style={styles.canvas} contentContainerStyle={styles.content}>
     <View role="main" style={[styles.column, isWide && styles.wide]}>

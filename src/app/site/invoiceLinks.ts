@@ -61,7 +61,6 @@ export async function resolveInvoiceLink(
   return { link: getInvoiceViewUrl(invoice) ?? '', invoiceNumber: String(invoice?.invoice_number ?? '') };
 }
 
-/** Opens the link in the phone's browser, and ignores a failure. */
 export function openInvoiceLink(link: string | null): void {
   if (link) links.open(link).catch(() => {});
 }

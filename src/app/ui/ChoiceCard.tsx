@@ -20,7 +20,6 @@ interface Props extends Choice {
   onPress: () => void;
 }
 
-/** A choice, as a card across the screen. */
 export function ChoiceCard(props: Props) {
   const { icon, iconColor, title, detail, variant = 'plain' } = props;
   const { checked, disabled, busy, onPress } = props;

@@ -13,7 +13,6 @@ interface Props {
   size?: number;
 }
 
-/** Shows whether a row is chosen. */
 export function ChoiceMark({ role, isOn, size = 24 }: Props) {
   const { primary, textSecondary } = useTheme();
   return <Icon name={MARKS[role][isOn ? 'on' : 'off']} size={size} color={isOn ? primary : textSecondary} />;

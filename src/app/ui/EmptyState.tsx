@@ -1,7 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Spacing, useTheme } from './theme';
 
-/** Shown in place of an empty list. */
 export const EmptyState = ({ text }: { text: string }) => (
   <View style={styles.place}>
     <Text style={[styles.text, { color: useTheme().textSecondary }]}>{text}</Text>

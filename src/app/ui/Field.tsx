@@ -95,7 +95,6 @@ interface PasswordProps extends Props {
   onToggle: () => void;
 }
 
-/** For choosing a password, which can be shown to check it. */
 export const NewPasswordField = ({ isShown, onToggle, ...props }: PasswordProps) => (
   <Field autoComplete="new-password" autoCapitalize="none" secureTextEntry={!isShown} {...props}>
     <LinkButton

@@ -10,7 +10,6 @@ interface Props {
   /** Dimmed. A press still works, and says what is missing. */
   isIncomplete?: boolean;
   disabled?: boolean;
-  /** The action is running. */
   busy?: boolean;
   onPress: () => void;
   testID?: string;
@@ -18,7 +17,6 @@ interface Props {
   style?: StyleProp<ViewStyle>;
 }
 
-/** A button that looks like a link. */
 export function LinkButton(all: Props) {
   const { label, icon, isIncomplete, disabled, busy, onPress, testID, style, ...props } = all;
   const { primary, textSecondary } = useTheme();

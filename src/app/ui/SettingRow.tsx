@@ -10,7 +10,6 @@ interface Props {
   /** By default the title's colour. */
   iconColor?: string;
   title: string;
-  /** The current setting in words. */
   value?: string;
   /** Without `onPress`, the row only shows information. */
   onPress?: () => void;

@@ -50,7 +50,6 @@ interface Destination {
   onCopy?: () => void;
 }
 
-/** Opens an address in a maps app, or copies it. */
 export async function openMap({ address, type, onCopy }: Destination): Promise<void> {
   const text = textOf(address);
   if (!text) {

@@ -40,7 +40,6 @@ export function calendarRangeLabel(day: string, view: CalendarView, locale: stri
   return first.month === last.month ? `${first.day}–${end}` : `${dayAndMonth(first)} – ${end}`;
 }
 
-/** The index nearest to `value`, or 0 for an empty list. */
 const clampCalendarIndex = (value: number, length: number): number =>
   Number.isFinite(value) && length > 0 ? Math.max(0, Math.min(length - 1, Math.round(value))) : 0;
 

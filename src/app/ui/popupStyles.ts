@@ -1,7 +1,6 @@
 import type { ViewStyle } from 'react-native';
 import { Radius, Shadows, Spacing, type ThemePalette } from './theme';
 
-/** A card in the middle of the screen, and the darkened screen behind it. */
 export const popupStyles = (colors: ThemePalette) =>
   ({
     backdrop: {

@@ -8,7 +8,6 @@ export const textStyles = (colors: ThemePalette) => ({
   title: { ...boldText(18), color: colors.textPrimary },
   /** Of a field, a row or a section; also the value beside it. */
   label: { ...boldText(16), color: colors.textPrimary },
-  /** Sentences to read. */
   body: { fontSize: 16, lineHeight: 22, color: colors.textPrimary },
   /** Sentences that matter less, such as "nothing here yet". */
   quiet: { fontSize: 16, lineHeight: 22, color: colors.textSecondary },

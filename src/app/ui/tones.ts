@@ -2,7 +2,6 @@ import type { ThemePalette } from './theme';
 
 export type Tone = 'danger' | 'warning' | 'primary' | 'success' | 'quiet';
 
-/** A tone's colours for the text and its background. */
 export const toneColors = (colors: ThemePalette, tone: Tone): { color: string; backgroundColor: string } =>
   ({
     danger: { color: colors.dangerText, backgroundColor: colors.dangerBg },

@@ -11,7 +11,6 @@ interface Props {
   onChange: (country: string) => void;
 }
 
-/** Where the business is, and the choice of another country. */
 export function CountryRow({ country, onChange }: Props) {
   const styles = useThemedStyles(makeStyles);
   const [isOpen, setIsOpen] = useState(false);

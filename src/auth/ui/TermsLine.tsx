@@ -3,7 +3,6 @@ import { boldText, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { openSitePage } from '../openSitePage';
 
-/** What the user agrees to, with links to the pages of our site. */
 export function TermsLine() {
   const styles = useThemedStyles(makeStyles);
   const link = (label: string, path: string) => (

@@ -7,7 +7,6 @@ import { BANK_MS, type BankFeedFailure, type BankFeedRequest, call, failed } fro
 
 export type FeedAnswer = { ok: true; feed: LiveFeed } | BankFeedFailure;
 
-/** What the owner can do with a line of the bank feed. */
 export type FeedActionName = 'confirm' | 'reject' | 'dismiss' | 'undo' | 'restore';
 
 export interface FeedActionOptions {

@@ -104,7 +104,6 @@ async function readFile(file: Picked, csvOnly: boolean): Promise<Statement> {
   return { csvText };
 }
 
-/** By its name and type, or else by its first bytes. */
 async function kindOfFile(file: Picked): Promise<FileKind> {
   const kind = kindOf(file);
   if (kind !== 'unknown') return kind;

@@ -52,7 +52,6 @@ const UNCHOSEN = { chosen: null, settle: null };
 const changeAt = <Row>(rows: Row[], index: number, change: (row: Row) => Row): Row[] =>
   rows.map((row, at) => (at === index ? change(row) : row));
 
-/** A review in which nothing is chosen yet. */
 export const emptyReview = (review: ReviewCredit[]): ReviewRow[] =>
   review.map((row) => ({ ...row, ...UNCHOSEN, dismissed: false, refusals: {} }));
 
@@ -139,7 +138,6 @@ function canChoose(row: ReviewRow, key: string, settle: SettleChoice | null): bo
 export const dismissReview = (review: ReviewRow[], index: number): ReviewRow[] =>
   changeAt(review, index, (row) => ({ ...row, ...UNCHOSEN, dismissed: !row.dismissed }));
 
-/** Stores the progress of a candidate's refusal. */
 export const withRefusal = (
   review: ReviewRow[],
   index: number,

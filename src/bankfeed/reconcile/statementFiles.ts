@@ -7,7 +7,6 @@ import type { RemittanceRead, StatementFileRead } from '../../../supabase/functi
 export const CSV_MAX_BYTES = 1_000_000;
 /** Of a PDF or photo. */
 export const FILE_MAX_BYTES = 10_000_000;
-/** The length of `FILE_MAX_BYTES` in Base64. */
 export const FILE_MAX_BASE64_CHARS = Math.ceil(FILE_MAX_BYTES / 3) * 4;
 
 /** Photos are shrunk to fit into this box, in pixels. It is high, as some are long screenshots of an app. */

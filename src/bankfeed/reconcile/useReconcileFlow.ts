@@ -160,7 +160,6 @@ export function useReconcileFlow(onDone?: () => void, csvOnly = false) {
     logger.logEvent('reconcile_parsed', { matched: matched.length, review: review.length });
   }
 
-  /** Continues with the kept statement. */
   async function resume(direction?: CreditDirection): Promise<void> {
     const { statement } = run.current;
     if (!statement || !isSameBusiness(run.current)) return;

@@ -246,7 +246,6 @@ function addPayment(
   return applyRules({ ...state, invoices, payments: [payment, ...state.payments] }, payment, at);
 }
 
-/** How many lines are matched, need the owner, wait for the bank, or concern no invoice. */
 export function summarise({ payments }: SampleSnapshot) {
   const count = (test: (payment: FeedPayment) => boolean) => payments.filter(test).length;
   return {

@@ -99,7 +99,6 @@ export const buildSamplePayments = (now: Temporal.ZonedDateTime): FeedPayment[] 
   paymentOf('hardware', 'GREENLEAF TURF SUPPLY CO', -48_12, dayBefore(now, 1)),
 ];
 
-/** The featured client's next invoice, and its payment */
 export function buildFeaturedNextPayment(now: Temporal.ZonedDateTime): {
   invoice: FeedInvoice;
   payment: FeedPayment;

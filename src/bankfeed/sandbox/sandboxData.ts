@@ -7,7 +7,6 @@ import { canUseFiskilSandbox } from './switch';
 
 // The bank-data provider's test bank, to look at. Nothing here touches invoices or payments.
 
-/** The error's message is one of these codes. */
 class FiskilSandboxError extends Error {
   constructor(code: 'owner_required' | 'invalid_provider_response') {
     super(code);

@@ -4,7 +4,6 @@ import type { Wizard } from '../types';
 /** "stop" ends the confirm without another message. */
 export type Verdict = 'go on' | 'stop';
 
-/** Stops with a message inside the step. */
 export function stopWith(w: Wizard, key: TextKey, params?: Record<string, string>): 'stop' {
   w.store.set({ stepMessage: t(key, params) });
   return 'stop';

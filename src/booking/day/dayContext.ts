@@ -8,7 +8,7 @@ import { loadRoutePrefs } from '../opening/routePrefs';
 import type { Wizard } from '../types';
 import { dayFrom, slotsFor, uncheckedSlots } from './daySlots';
 
-/** Each wizard's newest read. Answers to older reads are ignored. */
+/** Answers to older reads are ignored. */
 const newestRead = new WeakMap<Wizard, symbol>();
 
 /** Makes the wizard ignore a read that is still under way. */

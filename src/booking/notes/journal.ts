@@ -46,7 +46,6 @@ export function saveNote(
   });
 }
 
-/** Returns the remaining notes. */
 export const deleteNote = (id: string): Promise<BushNote[]> =>
   withNotes(async (notes, owner) => {
     const left = notes.filter((note) => note.id !== id);

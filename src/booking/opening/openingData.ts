@@ -78,7 +78,6 @@ const visitsOf = <Columns extends string>(businessId: string, clientId: string, 
 export const checkPendingVisit = async (businessId: string, clientId: string): Promise<boolean> =>
   (await dataOf(visitsOf(businessId, clientId, 'id').eq('status', 'pending').limit(1), READ_MS)).length > 0;
 
-/** The newest first. */
 export const fetchLastVisits = async (businessId: string, clientId: string) =>
   dataOf(
     visitsOf(businessId, clientId, 'service_type, price, duration_minutes, extra_items, unit_line_items')

@@ -96,7 +96,6 @@ export async function markSent(id: string, via: string): Promise<void> {
   await dataOf(invoices().update({ status: 'sent', sent_via: via }).eq('id', id));
 }
 
-/** For how many days the business's quotes are usually valid. */
 export async function fetchUsualValidDays(businessId: string): Promise<number | null> {
   const read = getClient().from('profiles').select('default_quote_valid_days').eq('id', businessId).single();
   return (await dataOf(read)).default_quote_valid_days;

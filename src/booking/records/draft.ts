@@ -77,7 +77,6 @@ export const loadQuickAddDraft = (): Promise<QuickAddDraft | null> =>
     return null;
   }).catch(() => null);
 
-/** Throws only if `strict`. */
 export async function clearQuickAddDraft(strict = false): Promise<void> {
   try {
     await withOwnKey((key) => storage.remove(key));

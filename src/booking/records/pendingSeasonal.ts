@@ -90,7 +90,6 @@ export async function savePendingSeasonalBooking(
   });
 }
 
-/** Doesn't remove another request. */
 export const clearPendingSeasonalBooking = (businessId: string, requestId: string): Promise<void> =>
   withPending(businessId, async ({ read, remove }) => {
     if ((await read())?.requestId === requestId) await remove();

@@ -15,7 +15,7 @@ export type DayJob = Pick<Job, 'id' | 'assigned_to' | 'helper_id' | 'payment_sta
   helper_name?: string | null;
 };
 
-/** The member's jobs whose helper may change. Unassigned work is the business owner's, and nobody else's. */
+/** Unassigned work is the business owner's, and nobody else's. */
 export const jobsWithChangeableHelper = (
   jobs: readonly DayJob[],
   { businessId, memberId }: MemberDay,

@@ -204,7 +204,7 @@ function maxFor({ schedules }: FrequencyChangeBook, day: number): number {
   return schedule.active ? schedule.max_minutes : 0;
 }
 
-/** The days whose workload differs. `after` has all entries of `before`, as it began as a copy. */
+/** `after` has all entries of `before`, as it began as a copy. */
 function changedDays(before: Workload, after: Workload, book: FrequencyChangeBook): FrequencyChangeDayLoad[] {
   return [...after.personDays.values()]
     .map(({ day, person, minutes }) => ({

@@ -47,7 +47,6 @@ const isDaily = (booking: DayOffBooking): boolean => booking.frequency === 'Dail
 const staysBooked = (booking: DayOffBooking): boolean =>
   !!booking.seasonal_plan_id || isInvoiced(booking) || isDaily(booking) || !isMovable(booking);
 
-/** The pending visits on these weekdays, from today on. */
 export async function findDayOffBookings(
   businessId: string,
   offDays: ReadonlySet<number>,

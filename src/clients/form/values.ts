@@ -43,7 +43,6 @@ export const valuesOfNewClient = (note?: InitialNote | null): ClientValues => ({
   noFixedAddress: false,
 });
 
-/** Null unless both coordinates are known. */
 export const placeOf = (place?: { lat?: number | null; lng?: number | null } | null) =>
   typeof place?.lat === 'number' && typeof place.lng === 'number' ? { lat: place.lat, lng: place.lng } : null;
 

@@ -48,7 +48,6 @@ export function tally(review: Review): { undecided: number; toWrite: number } {
   return { undecided, toWrite };
 }
 
-/** A decision for each group that has an action. */
 export const decisionsOf = (review: Review): ImportDecision[] =>
   review.groups.flatMap((group) => {
     const action = effectiveAction(group, review);

@@ -13,7 +13,7 @@ import {
   textFits,
 } from './limits';
 
-/** Reads a picked file, or refuses it. `sources` are the ones already added. */
+/** `sources` are the ones already added. */
 export async function readFile(picked: PickedDocument, sources: ImportSource[]): Promise<ImportSource> {
   const file = { ...picked, name: picked.name || 'file' };
   if (/\.xlsx?$/i.test(file.name)) throw new SourceRefused(t('clients.importSpreadsheetGuidance'));

@@ -127,7 +127,7 @@ export function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>) {
   );
 }
 
-/** The chosen filter. If an alert or the menu leads here, the route's filter is chosen, or "all". */
+/** If an alert or the menu leads here, the route's filter is chosen, or "all". */
 function useFilter(offered: ClientFilter[], { filter, attentionEvent }: NonNullable<Routes['Clients']> = {}) {
   const [chosen, setChosen] = useState<ClientFilter>('all');
   const [followed, setFollowed] = useState<Routes['Clients']>();

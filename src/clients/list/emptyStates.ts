@@ -11,7 +11,6 @@ const clientHubEmptyUnknown = (filter: ClientFilter, unknown: FailedReads): bool
   activeClientsUnknown(filter, unknown.clients) ||
   ((filter === 'archived' || filter === 'owing' || filter === 'autopay') && unknown[filter]);
 
-/** The text keys of the messages about failed reads. */
 export function failureKeys(filter: ClientFilter, unknown: FailedReads, seesFinances: boolean): TextKey[] {
   const showsOwing = filter === 'owing' || (filter === 'all' && seesFinances);
   const keys: (TextKey | false)[] = [

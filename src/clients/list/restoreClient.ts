@@ -4,7 +4,7 @@ import { fetchBusinessId } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { setClientArchived } from '../clientListData';
 
-/** Takes the client out of the archive, and returns whether that worked. Visits and AutoPay aren't restored. */
+/** Visits and AutoPay aren't restored. */
 export async function handleRestore(clientId: string): Promise<boolean> {
   try {
     const businessId = await fetchBusinessId();

@@ -68,7 +68,6 @@ export const hasPropertyBilling = (billing: Billing): boolean =>
   !!firstFilled(billing?.billing_name, billing?.invoice_email, deliveryOf(billing)) ||
   typeof billing?.pass_fees === 'boolean';
 
-/** The property at which all of these jobs are, if there is one. */
 export function commonPropertyId(rows: readonly { property_id?: string | null }[]): string | null {
   const first = rows[0]?.property_id;
   return first && rows.every((row) => row.property_id === first) ? first : null;

@@ -18,7 +18,6 @@ export interface BillingForm {
   isNew: boolean;
   /** What the fields were filled with. */
   filled: BillingValues;
-  /** The fields that count as changed. */
   changes: Partial<BillingValues>;
 }
 
@@ -49,7 +48,6 @@ export function billingFormOf(
   return { isNew, filled, changes: Object.fromEntries(lentEmpty.map(([list]) => [list, []])) };
 }
 
-/** Why the form can't be saved, as a text key. */
 export function billingProblem({ changes }: BillingForm): TextKey | null {
   const emails = [changes.invoice_email, ...(changes.emails ?? []).map((entry) => entry.email)];
   if (emails.some((email) => !isLikelyEmail(email ?? ''))) return 'phase5b.invalidEmail';

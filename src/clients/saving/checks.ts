@@ -22,7 +22,6 @@ const problem = (place: ClientFormProblem['place'], key: TextKey, reason?: strin
   reason,
 });
 
-/** The first problem that prevents a save. */
 export function findProblem(
   values: ClientValues,
   stored: SavedClient | null,

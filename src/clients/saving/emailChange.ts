@@ -26,7 +26,6 @@ export async function readClientEmailChange(clientId: string): Promise<ClientEma
   return Stored.safeParse(await readCopy(keyOf(clientId))).data ?? null;
 }
 
-/** Stores the invoice address if the edit has changed it. */
 export async function noteEmailChange(clientId: string, before: Emails, after: Emails): Promise<void> {
   const address = invoiceAddressOf(after);
   const isNew = normaliseEmail(address) !== normaliseEmail(invoiceAddressOf(before));

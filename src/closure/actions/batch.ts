@@ -13,7 +13,6 @@ interface BatchResult {
   count: number;
   /** Jobs whose invoices were written, but must be sent by the user. */
   unsent: UnsentJob[];
-  /** A message for the user. */
   notice: string | null;
 }
 

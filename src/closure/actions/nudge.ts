@@ -19,7 +19,6 @@ import type { Closure, OverdueInvoice } from './types';
 
 const CHANNELS = ['sms', 'email', 'both'] as const;
 
-/** Reminds the client of an overdue invoice. */
 export async function nudge(closure: Closure, invoice: OverdueInvoice): Promise<void> {
   closure.setNotice(null);
   const client = embeddedRow(invoice.clients);

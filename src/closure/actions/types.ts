@@ -84,7 +84,6 @@ export interface DayClosureActions<
 > {
   notice: string | null;
   setNotice: Dispatch<SetStateAction<string | null>>;
-  /** The job whose editor the screen shows */
   editingJob: Job | null;
   setEditingJob: Dispatch<SetStateAction<Job | null>>;
 

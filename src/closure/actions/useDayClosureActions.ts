@@ -13,7 +13,6 @@ import { skipVisit } from './skipping';
 import type { Closure, ClosureJob, DayClosureActions, DayClosureInputs, OverdueInvoice } from './types';
 import { useBulkReview } from './useBulkReview';
 
-/** The actions of the screens that close a day. */
 export function useDayClosureActions<
   Job extends ClosureJob,
   Visit extends ClosureJob,

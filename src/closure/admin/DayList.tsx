@@ -82,7 +82,6 @@ export function DayList({ closure, date, onNotify }: Props) {
   }
 
   function rows(): ReactElement[] {
-    // No jobs of this date are loaded.
     if (day.loadedDate !== date) {
       return [
         refreshing ? (

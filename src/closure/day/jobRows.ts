@@ -51,7 +51,6 @@ export function closureJobRow(job: ClosureDayJob, names: ReadonlyMap<string, str
   };
 }
 
-/** The day's jobs that must still be charged or invoiced. */
 export const uninvoicedOfDay = <Job extends ClosureDayJob>(jobs: readonly Job[]): Job[] =>
   jobs.filter(isToInvoice);
 
@@ -73,7 +72,6 @@ export function summarizeDayRows(rows: readonly DayClosureJobRow[]) {
     completedTotal: sumOfPrices(completed),
     invoicedCount: completed.filter((row) => row.invoiced || row.paymentStatus === 'paid').length,
     pendingCount: completed.filter(({ raw }) => isUnbilledWork(raw)).length,
-    /** The dearest and the cheapest; null for fewer than three jobs */
     outliers: completed.length < 3 ? null : { highest: byPrice[0]!, lowest: byPrice.at(-1)! },
     withNotes: completed.filter(({ notes }) => notes),
     edited: completed.filter(({ editedBy }) => editedBy),

@@ -13,7 +13,6 @@ export interface DayClosureShiftRow {
   clockIn: string | null;
   /** Null until the shift is ended. */
   clockOut: string | null;
-  /** Null without an end. */
   durationMin: number | null;
   earned: number;
   /** Null when it isn't set, or the viewer may not see pay. */

@@ -14,7 +14,6 @@ interface Props {
   timeStats: SiteTime | null;
 }
 
-/** The day's earnings, finished jobs and time on site. */
 export function ScoreCard({ earned, completedCount, totalCount, timeStats }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (

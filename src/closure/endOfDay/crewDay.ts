@@ -33,7 +33,6 @@ export const crewDayRows = (
 export const hasPriceOutlier = (lowest: number, highest: number, jobCount: number): boolean =>
   jobCount >= 3 && Number.isFinite(lowest) && Number.isFinite(highest) && lowest !== highest;
 
-/** The dearest and the cheapest of the day's finished jobs, when they deserve a second look. */
 export function priceSpread(dayJobs: readonly HomeJob[]) {
   const done = dayJobs.filter(({ status }) => status === 'completed').sort((a, b) => a.price - b.price);
   const [lowest, highest] = [done[0], done.at(-1)];

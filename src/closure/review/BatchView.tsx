@@ -12,7 +12,6 @@ interface Props {
   /** Null while the user still has something to do. */
   heading: string | null;
   lines: string[];
-  /** A message about the batch */
   notice?: string | null;
   /** What the user still has to do */
   children: ReactNode;

@@ -20,7 +20,6 @@ const resultOf = ({ batchChargedCount, batchInvoicedCount, unsentJobs }: Batch, 
   lines: batchChargedCount + batchInvoicedCount ? lines : [],
 });
 
-/** What the bulk review says of its batch. */
 export function bulkBatchWords(batch: Batch): Words {
   const { batchComplete, batchChargedCount: charged, batchInvoicedCount: invoiced } = batch;
   if (!batchComplete) {

@@ -70,7 +70,6 @@ export function useReview<Job extends ReviewedJob>({ actions, setUninvoicedJobs,
   const changeJob = (id: string, changed: (job: Job) => Job): void =>
     changeBoth((rows) => rows.map((row) => (row.id === id ? changed(row) : row)));
 
-  /** Reads the job again, and updates the lists. */
   async function refresh(id: string): Promise<Job | null> {
     const job = await readJob(id).catch(() => null);
     if (job?.archived) changeBoth(withoutRow(id));

@@ -1,6 +1,5 @@
 import type { Region } from './state';
 
-/** The device's country, by its locale or else by its time zone. */
 export function guessDeviceCountry(
   localeRegion: string | null | undefined,
   zone: string | null | undefined,

@@ -145,7 +145,6 @@ interface Start {
   appState: string;
 }
 
-/** Whether a failed request is worth a second try. */
 function shouldRetryRead(
   url: string,
   method: string,

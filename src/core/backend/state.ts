@@ -71,7 +71,6 @@ export const clientReplacedSinceBoot = () => revision > 0;
 
 const { subscribe, notify } = listenersOf();
 
-/** Calls the listener after each replacement of the client. */
 export const subscribeToClientChanges = subscribe;
 
 /** The region's project in this build; null if the build has none, or if `code` is no region. */

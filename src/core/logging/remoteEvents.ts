@@ -125,7 +125,6 @@ function dropOne(): void {
   lost += 1;
 }
 
-/** Does nothing if a timer is already running. */
 function flushIn(ms: number): void {
   timer ??= setTimeout(() => {
     timer = undefined;

@@ -5,7 +5,6 @@ import { storage } from '@/platform/storage';
 
 const keyOf = (id: string) => `tavrel_restamp_due:${id}`;
 
-/** `id` is a client's or a property's. */
 export const isRestampDue = async (id: string): Promise<boolean> =>
   !!(await storage.get(keyOf(id)).catch(() => null));
 

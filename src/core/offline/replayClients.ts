@@ -9,7 +9,7 @@ import type { Sender } from './sender';
 import { RESTAMP_JOBS_FLAG, toServerClientInsert, toServerClientUpdate } from './shapes';
 import { replaySteps } from './steps';
 
-/** Sends a change of a client. The last change wins. Throws if sending fails. */
+/** The last change wins. Throws if sending fails. */
 export async function replayClientAction(action: QueuedAction, sender: Sender): Promise<Sent> {
   return action.op === 'CREATE' ? createClient(action, sender) : updateClient(action, sender);
 }

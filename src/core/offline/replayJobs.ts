@@ -78,7 +78,7 @@ export class FollowUpFailed extends Error {
 const NOT_ALLOWED =
   /(job|invoice)_stripe_columns_server_only|job_payment_status_server_only|crew_job_change_not_allowed/;
 
-/** Sends a change of a job. Throws if another attempt may succeed. */
+/** Throws if another attempt may succeed. */
 export async function replayJobAction(action: QueuedAction, sender: Sender): Promise<Sent> {
   try {
     const sent = await senders[action.op](action, sender);
@@ -308,7 +308,7 @@ export async function sendUpdate(change: SentChange, sender: Sender): Promise<Se
   return sent;
 }
 
-/** Sends a change. Work is recorded even if others have changed the job. */
+/** Work is recorded even if others have changed the job. */
 async function sendWithFallbacks(action: SentChange, sender: Sender): Promise<Sent> {
   const { payload, baseUpdatedAt = null, timerGuard, onlyIf } = action;
   const send = onlyIf ? sendTap : sendEdit;

@@ -10,7 +10,6 @@ export interface Sender {
   client: BackendClient;
   userId: string;
   businessId: string;
-  /** Returns whether the member is still signed in. */
   checkSignIn: () => Promise<boolean>;
   /** Makes a call of `client` with the session that `checkSignIn` found. Returns its data or throws, like `dataOf`. */
   ask: <T>(query: PromiseLike<PostgrestSingleResponse<T>>) => Promise<T>;

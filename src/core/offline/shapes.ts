@@ -99,7 +99,6 @@ const CLIENT: Record<keyof Tables['clients']['Update'], SentWhen> = {
   pass_fees: 'always',
 };
 
-/** The columns of a record that are sent with a new row, or with a change. */
 const pick = (source: Fields, table: Record<string, SentWhen>, event: 'new' | 'changed'): Fields =>
   Object.fromEntries(
     Object.entries(source).filter(

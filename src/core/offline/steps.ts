@@ -34,7 +34,6 @@ export interface ReanchorIntent {
 
 type SeriesChange = Pick<ReanchorIntent, 'changed' | 'lines'>;
 
-/** Merges what two requests change for the same series. */
 export const mergeSeriesChanges = ({ changed, lines }: SeriesChange, later: SeriesChange): SeriesChange => ({
   changed: changed && later.changed && [...new Set([...changed, ...later.changed])],
   lines: lines && later.lines ? { ...later.lines, before: lines.before } : (lines ?? later.lines),

@@ -27,7 +27,6 @@ export type RunSheet =
   | { name: 'map' | 'times'; job: CrewJobRow }
   | { name: 'edit'; row: JobRow };
 
-/** What a crew member can do with the jobs of their run. */
 export type CrewActions = ReturnType<typeof useCrewActions>;
 
 /** `day` must be the same object at each render. */

@@ -12,7 +12,6 @@ export interface CrewJobRow extends ShownJob {
   furtherWork?: string;
 }
 
-/** Whether the member leads the job or helps with it. */
 export const isWorkedBy = (
   { assigned_to, helper_id }: Pick<JobRow, 'assigned_to' | 'helper_id'>,
   memberId: string,

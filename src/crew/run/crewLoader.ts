@@ -122,7 +122,6 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
 
   return {
     fetchData,
-    /** Loads again, unless the last load is still fresh. */
     fetchIfStale: (): void => {
       if (isRunning || !isFresh() || store.get().isOffline) void fetchData();
     },

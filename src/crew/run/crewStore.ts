@@ -26,7 +26,6 @@ export interface CrewState {
   pinHash: string | null;
   /** How many jobs of other runs were done on that day. */
   othersDoneCount: number | null;
-  /** There are others in the crew. */
   hasTeam: boolean;
 }
 
@@ -85,10 +84,8 @@ export function createCrewStore(day: string, memberId: string | null) {
     /** The job with all its columns and its client, for the editor. */
     findRow: (id: string) => rows.find((row) => row.id === id),
 
-    /** Shows another day, of which nothing is known yet. */
     showDay: (next: string): void =>
       setRows([], { day: next, entry: null, isDayKnown: false, othersDoneCount: null }),
-    /** Shows what a load has read. */
     showRead: (read: JobRow[], others: Partial<CrewState>): void =>
       setRows(changes.layOver(read), { ...others, isDayKnown: true }),
 

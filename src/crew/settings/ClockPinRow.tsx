@@ -7,7 +7,6 @@ import { SettingRow } from '@/app/ui/SettingRow';
 import { ClockPinModal } from '../clockPin/ClockPinModal';
 import { setOwnClockPin } from './memberData';
 
-/** Has the member choose the PIN with which they clock on and off. */
 export function ClockPinRow() {
   const [isOpen, setIsOpen] = useState(false);
   const [failure, setFailure] = useState<string | null>(null);

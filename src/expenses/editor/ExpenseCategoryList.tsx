@@ -28,7 +28,6 @@ interface Props {
   uncategorisedSelected?: boolean;
 }
 
-/** A scrolling list of the country's categories. */
 export function ExpenseCategoryList(props: Props) {
   const { country, selected, suggested, onSelect, onSelectUncategorised, uncategorisedSelected } = props;
   useLanguage();

@@ -20,7 +20,6 @@ const KeptTaxProfile = z.object({
   business_name: z.string().nullable().catch(null),
 });
 
-/** The business's tax settings as stored on the phone, or null. */
 export const readKeptTaxProfile = (businessId: string): Promise<TaxProfile | null> =>
   readKeptProfile(businessId, KeptTaxProfile);
 

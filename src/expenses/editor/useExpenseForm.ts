@@ -29,7 +29,6 @@ interface Options {
   onTried: () => void;
 }
 
-/** The form and the steps of one expense. */
 export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
   const [newId] = useState(generateLocalUuid);
   const [form, setForm] = useState(() => startingForm(expense));
@@ -104,7 +103,6 @@ export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
     form,
     change,
     step,
-    /** How far the user has come. */
     percent: ((place + 1) / steps.length) * 100,
     goTo,
     goBack: () => goTo(steps[place - 1]!),

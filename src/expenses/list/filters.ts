@@ -27,7 +27,6 @@ export function daysOf(period: ListPeriod, fyStartMonth: number) {
 
 const midnightOf = (day: string) => new Date(`${day}T00:00`);
 
-/** The expenses that pass all filters, in their order. */
 export function filterExpenses(
   expenses: readonly Expense[],
   { period, category, search }: ExpenseFilters,

@@ -6,7 +6,6 @@ import type { Expense } from '../types';
 
 const CALL_MS = 8000;
 
-/** The business's expenses, newest first. */
 export const fetchExpenses = (businessId: string): Promise<Expense[]> =>
   readAllPages(
     () =>

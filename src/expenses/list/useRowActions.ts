@@ -11,7 +11,6 @@ import type { Expense, ExpenseReviewAction } from '../types';
 import { deleteExpense } from './listData';
 import type { ExpenseList } from './useExpenseList';
 
-/** What a member does with an expense of the list. */
 export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
   const remove = (id: string) =>
     change(({ expenses }) => ({ expenses: expenses.filter((expense) => expense.id !== id) }));

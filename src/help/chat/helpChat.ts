@@ -22,7 +22,7 @@ const MOST_SAVED = 60;
 /** How many messages are sent at most, including the question itself. */
 const MOST_SENT = 20;
 
-/** The storage key of the signed-in member's chat. Null while nobody is signed in. */
+/** Null while nobody is signed in. */
 export function chatKey(): string | null {
   const userId = getCachedUserId();
   return userId && `tavrel.helpChat.v1.${getRegion()}.${userId}`;

@@ -2,7 +2,6 @@ import { getClient } from '@/core/backend/state';
 import type { Insert } from '@/core/database';
 import { settings } from '@/core/settings';
 
-/** Which app a report comes from. */
 export const reportingApp = () => ({
   platform: settings.reportedPlatform,
   app_version: settings.appVersion() || 'unknown',

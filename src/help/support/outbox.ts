@@ -44,7 +44,7 @@ function parsed(text: string | null): unknown[] {
   }
 }
 
-/** The member's waiting messages in their business. Empty when the phone's store can't be read. */
+/** Empty when the phone's store can't be read. */
 export async function loadOutbox(): Promise<OutboxItem[]> {
   const own = place();
   if (!own) return [];

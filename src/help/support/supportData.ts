@@ -45,7 +45,6 @@ export async function fetchSupportThread(markRead: boolean) {
   return { conversation, messages };
 }
 
-/** How many replies the member hasn't read. */
 export async function fetchSupportUnread(): Promise<number> {
   if (!getCachedUserId()) return 0;
   const { status, unread } = await askSupport({ action: 'status' });
@@ -73,7 +72,6 @@ export async function sendSupportMessage(item: OutboxItem): Promise<ThreadMessag
 
 const MOST_LETTERS = 60;
 
-/** Tells our support people which app the member has. */
 function supportClientInfo() {
   const { runtimeVersion, updateId } = updates.installed;
   return {

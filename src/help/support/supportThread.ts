@@ -14,7 +14,6 @@ interface ThreadState {
   status: string | null;
   /** The first load has ended, even if it failed. */
   loaded: boolean;
-  /** The last load failed. */
   loadError: boolean;
   outbox: OutboxItem[];
 }
@@ -48,7 +47,6 @@ export function createSupportThread(onRead: () => void) {
       outbox.map((item) => (item.client_msg_id === id ? { ...item, state: itemState } : item)),
     );
 
-  /** Loads the unsent messages that the phone has stored. */
   async function restore(): Promise<void> {
     const stored = await loadOutbox();
     const known = new Set(state.outbox.map(({ client_msg_id }) => client_msg_id));

@@ -22,5 +22,4 @@ export interface OutboxItem {
   state: 'sending' | 'failed';
 }
 
-/** What the conversation shows, one below the other. */
 export type ThreadRow = { kind: 'message'; message: ThreadMessage } | { kind: 'pending'; item: OutboxItem };

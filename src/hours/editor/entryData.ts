@@ -15,10 +15,7 @@ interface EntryEdit {
   together: ColumnGroup<'time_entries'>;
 }
 
-/**
- * Saves the user's changes to a member's day. Returns false if the user is asked which times to keep, and goes back to
- * the form.
- */
+/** Returns false if the user is asked which times to keep, and goes back to the form. */
 export async function saveEntry(day: EntryDay, { loaded, changes, together }: EntryEdit): Promise<boolean> {
   async function save(columns: Update<'time_entries'>): Promise<boolean> {
     if (!loaded) {

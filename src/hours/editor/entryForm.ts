@@ -31,7 +31,6 @@ export interface EntryForm {
   errors: FormErrors;
 }
 
-/** What is wrong, shown below the field. */
 export interface FormErrors {
   clockIn?: TextKey;
   clockOut?: TextKey;

@@ -23,13 +23,11 @@ export interface HoursDraft {
   reason: string;
   /** In "sending" and "retry", the backend may already have the request. */
   state: 'draft' | 'sending' | 'retry';
-  /** Why the last attempt failed. */
   error?: string;
 }
 
 export interface HoursSubmitResult {
   submitted: HoursRequest[];
-  /** The day's drafts that are still on the phone. */
   remaining: HoursDraft[];
   error?: unknown;
 }

@@ -40,7 +40,6 @@ const KINDS = {
 
 export const hoursKind = (kind: HoursTargetKind): string => t(KINDS[kind]);
 
-/** The label for the minutes of a line of this kind. */
 export const durationLabel = (kind: string): string =>
   t(kind === 'shift' ? 'crewHours.shiftHours' : 'crewHours.workingTime');
 

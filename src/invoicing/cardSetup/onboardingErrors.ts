@@ -43,7 +43,6 @@ function wordingOf(failure: unknown): string | null {
   return text.trim() && getLanguage() === 'en' ? text : null;
 }
 
-/** Puts a failure into words for the user. */
 export function stripeOnboardingError(failure: unknown): StripeRecoveryError {
   if (failure instanceof StripeRecoveryError) return failure;
   // The call got no answer, and this error's own message is too technical.

@@ -9,7 +9,6 @@ import { StepTitle } from '@/app/ui/StepTitle';
 interface Props {
   title?: string;
   subtitle?: string;
-  /** Without it, there is no Back button. */
   onBack?: () => void;
   isBusy?: boolean;
   children: ReactNode;

@@ -14,7 +14,6 @@ export interface ValidityField {
 
 interface Props extends ValidityField {
   title?: string;
-  /** The test id of each chip is this text and the chip's choice. */
   testIDPrefix?: string;
 }
 

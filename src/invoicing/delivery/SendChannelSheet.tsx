@@ -16,7 +16,6 @@ export interface SendChannelSheetProps extends Contacts {
   onClose: () => void;
   clientName?: string | null;
 
-  /** Shown in this order. */
   channels: readonly SendChannel[];
   canCharge: boolean;
   selected: DeliveryMode | null;

@@ -24,7 +24,6 @@ interface PickedService {
 
 interface Props {
   lines: readonly LineItem[];
-  /** Gets all lines at each change. */
   onChange: (lines: LineItem[]) => void;
   presets?: readonly ServicePreset[];
   currencySymbol?: string;

@@ -10,7 +10,6 @@ interface Props {
   /** With its currency. */
   amount: string;
   selected: boolean;
-  /** What a tap does, in words. */
   actionLabel: string;
   showActionWhenSelected?: boolean;
   icon?: IconName;

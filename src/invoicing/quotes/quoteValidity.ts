@@ -27,7 +27,6 @@ const MOST_VALID_DAYS = 365;
 /** A number of days, no expiry, or the last day that the quote already has. */
 export type QuoteValidityChoice = number | 'none' | 'keep';
 
-/** The day that a stored text begins with. */
 export function normalizeValidUntil(stored: unknown): string | null {
   const day = typeof stored === 'string' ? stored.slice(0, 10) : null;
   return isIsoDay(day) ? day : null;
@@ -69,7 +68,6 @@ export function validityColumns(
   return { valid_until: days ? validUntilFor(days, today) : null, valid_days: days ?? NO_EXPIRY_VALID_DAYS };
 }
 
-/** Whether a last day or no expiry was set. */
 const isValidityChosen = (quote?: Quote | null): boolean =>
   !!normalizeValidUntil(quote?.valid_until) || quote?.valid_days === NO_EXPIRY_VALID_DAYS;
 

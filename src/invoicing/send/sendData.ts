@@ -32,7 +32,6 @@ export async function insertInvoiceOfVisit(jobId: string, row: Invoices['Insert'
   return (await writeJobsOnline([jobId], () => ask(insert)))!;
 }
 
-/** Updates the invoice only if it still has this status. Returns whether it did. */
 export const updateIfStill = async ({ id, status }: Invoice, columns: Invoices['Update']): Promise<boolean> =>
   !!(await ask(() => invoices().update(columns).match({ id, status }).select('id').maybeSingle()));
 

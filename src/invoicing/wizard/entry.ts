@@ -39,7 +39,6 @@ export function shouldOpenOnReview(opening: Opening): boolean {
   return allLines(lines, ({ amount }) => amount > 0);
 }
 
-/** Null for an invoice. */
 export function quoteWizardEntry(isQuote: boolean, startAtReview?: boolean): 'review' | 'lineItems' | null {
   if (!isQuote) return null;
   return startAtReview ? 'review' : 'lineItems';

@@ -17,7 +17,6 @@ interface Props {
   onNavigateToDate?: (date: string) => void;
 }
 
-/** The full-screen editor of one visit. */
 export function EditJobModal({ visible, job, ...props }: Props) {
   const [opening, setOpening] = useState({ visible: false, job, count: 0 });
   // While the sheet closes, it still shows its job.

@@ -51,7 +51,6 @@ export interface StepServiceDetailsProps {
   /** True while the host carries out `onNext`. */
   isBusy?: boolean;
   hideBack?: boolean;
-  /** Whether to ask for confirmation if the price is 0. */
   confirmZeroPrice?: boolean;
 
   showServiceChips?: boolean;

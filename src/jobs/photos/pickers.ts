@@ -69,7 +69,6 @@ async function pickDirectly(source: Source, log: StepLog): Promise<string | null
   return picture?.uri ?? null;
 }
 
-/** Asks first whether to take a photo or to choose one. */
 export async function pickJobPhoto(): Promise<string | null> {
   const log = stopwatch();
   log('pick_photo_start', { step: 'alert_showing' });

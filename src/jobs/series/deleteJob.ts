@@ -27,7 +27,6 @@ interface DeleteQuestion {
   confirmLabel?: string;
 }
 
-/** Asks whether to delete a visit; for a series, also whether to delete all that follow. */
 export async function confirmJobDelete({
   recurring,
   title = t('jobCard.overflow.deleteJob'),

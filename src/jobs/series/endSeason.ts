@@ -95,7 +95,6 @@ export async function confirmEndSeason(
   return isSure ? summary : null;
 }
 
-/** Ends the season if it still is as `snapshot` says. */
 export async function endSeason(planId: string, { snapshot }: SeasonEndSummary): Promise<EndSeasonResult> {
   const args = { p_plan_id: planId, p_summary: snapshot };
   try {

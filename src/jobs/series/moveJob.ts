@@ -282,7 +282,6 @@ const isStill =
       update,
     );
 
-/** Notifies a member that `count` of their jobs have moved. */
 export const tellOfMove = (memberId: string, count = 1): void =>
   notifyCrewI18n(
     memberId,

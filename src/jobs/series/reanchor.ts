@@ -26,7 +26,6 @@ const CHECK_MS = 8000;
 /** The time limit for a request, including a refresh of the session if one is needed first. */
 export const REQUEST_MS = 20_000;
 
-/** Asks which visits of a series to change. */
 export async function promptRecurringDateScope({ seasonal = false } = {}): Promise<RecurringDateScope> {
   const chosen = await chooseDialog({
     title: t(seasonal ? 'quickAdd.seasonalRescheduleTitle' : 'quickAdd.recurringSeriesPrompt'),
@@ -275,7 +274,6 @@ function hasStart({ fixed_start_time }: Visit, intent: ReanchorIntent): boolean 
   return minute !== null && minute === parseFixedTime(fixed_start_time);
 }
 
-/** Whether the visit is still as the request expects it. */
 function isAsIntended(visit: Visit, intent: ReanchorIntent): boolean {
   // An unknown frequency becomes "unknown", which matches no request. If it became null, it would match a request for a
   // job that no longer repeats.

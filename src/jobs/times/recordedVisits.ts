@@ -13,7 +13,6 @@ export interface JobTimeVisit {
   job_id: string;
   worker_id: string;
   worker_name: string;
-  /** As recorded. */
   raw_arrived_at: string;
   raw_departed_at: string | null;
   /** The corrected time, or the recorded one if nobody has corrected it. */
@@ -61,7 +60,6 @@ export interface VisitSummary {
 
 type Maybe = string | null | undefined;
 
-/** Whether nobody knows when the worker came, or when they left. */
 export const isGuessed = (visit: JobTimeVisit): boolean => !!visit.inferred_arrival || visit.inferred_exit;
 
 /** Identifies a visit, even after its times were corrected. */

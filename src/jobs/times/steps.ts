@@ -44,7 +44,6 @@ export function isCurrentTimer(
   );
 }
 
-/** Whether the job has a start that counts: see `isCurrentTimer`. */
 export const isBegun = ({ started_at, completed_at, scheduled_date }: Omit<TimedJob, 'id'>): boolean =>
   isCurrentTimer(started_at, completed_at, scheduled_date, resolveBusinessTz());
 

@@ -167,6 +167,5 @@ async function keepAll(taps: Tap[]): Promise<string[]> {
 
 const idsOf = (taps: Tap[]): string[] => taps.map(({ change }) => change.id);
 
-/** Queues the change behind the job's earlier writes, without trying to send it. */
 export const queueJobChange = (change: JobChange): Promise<WriteOutcome> =>
   withTaps([change], ([tap]) => afterEarlierWrites([change.id], () => keepForLater(tap!)));

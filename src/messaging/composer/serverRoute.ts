@@ -111,7 +111,6 @@ export function serverRouteOf(draft: Draft, status: ServerSmsStatus | null, now:
         .flatMap(({ visitDay }) => visitDay ?? [])
         .sort()
         .at(-1) ?? null,
-    /** The first client's text. */
     previewRequest: texts.find(({ request }) => request.clientId === reachable[0]?.id)?.request ?? null,
   };
 }

@@ -147,7 +147,6 @@ export interface ComposerState extends ComposerData {
   result: ComposerResult | null;
 }
 
-/** The state, and what `reachOf` derives from it. */
 export type Draft = ComposerState & Reach;
 
 export interface ComposerStore {

@@ -63,14 +63,12 @@ export function bookingSummary(draft: Draft): string {
   return [...lines, t('phaseB2.bookingServerCopy')].join('\n');
 }
 
-/** The body for the phone's mail app. */
 export const mailAppBody = (draft: Draft): string =>
   draft.isBookingTemplate ? bookingPreview(draft) : draft.body.trim();
 
 export const runDateLabel = ({ runDate, today }: Draft): string =>
   runDate === today ? t('phase6.today') : shortDay(runDate);
 
-/** The word for "e-mail" or "phone", by the draft's channel. */
 export const contactKind = ({ channel }: Draft): string =>
   t(channel === 'email' ? 'phase6.email' : 'phase6.phone');
 

@@ -23,7 +23,6 @@ const purchaseKey = () => `tavrel.packPurchase.${getCachedBusinessId()}`;
 /** The pack for which "Nothing was bought" was shown. It can still be paid, with the browser's Forward. */
 const unpaidKey = () => `tavrel.packUnpaid.${getCachedBusinessId()}`;
 
-/** The purchase that this tab has begun, until it is paid. */
 export function begunPurchase(): { pack: string; isKnownUnpaid: boolean } | null {
   const pack = sitePage.kept(purchaseKey());
   return pack === null ? null : { pack, isKnownUnpaid: sitePage.kept(unpaidKey()) === pack };

@@ -63,7 +63,6 @@ export const fetchClients = (businessId: string) =>
       .order('id'),
   );
 
-/** The business's details that notices need. */
 export const fetchProfile = async (businessId: string) =>
   dataOf(
     getClient()

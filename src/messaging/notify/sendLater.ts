@@ -37,7 +37,6 @@ export const canSendLater = (template?: string | null): boolean =>
 
 export const next8am = (zone: string, now: Moment): Moment => nextMorning(now.withTimeZone(zone));
 
-/** Whether the time is at night. */
 export const outsideSoftHours = (at: Moment, zone: string): boolean => isNight(at.withTimeZone(zone));
 
 /** Null when the day or the typed time can't be read. */
@@ -84,14 +83,12 @@ export function pickerDays(lastVisitDay: string | null, zone: string, now: Momen
   return Array.from({ length }, (_, days) => today.add({ days }).toString());
 }
 
-/** Combines the plans of several visits. */
 export function summarizePlans(plans: readonly SendPlan[]) {
   const refusals = plans.flatMap((plan) => ('refused' in plan ? [plan.refused] : []));
   const times = plans.flatMap((plan) => ('at' in plan ? [plan.at] : []));
   return {
     /** The notices' times; null for "at once". */
     times,
-    /** The first time that isn't "at once". */
     firstLater: times.find((at) => at !== null) ?? null,
     leftOut: refusals.length,
     /** Why no notice can be sent. */
@@ -101,7 +98,6 @@ export function summarizePlans(plans: readonly SendPlan[]) {
 
 export type PlanSummary = ReturnType<typeof summarizePlans>;
 
-/** The reason code for a plan that was refused. */
 export const reasonOfRefusal = (refused: SendRefusal) =>
   refused === 'after_visit' ? refused : 'bad_send_time';
 

@@ -200,7 +200,6 @@ const byJobId = (notices: readonly Notice[], valueOf: (notice: Notice) => string
     }),
   );
 
-/** Hands over a text, which the user sends from their phone. */
 export async function openPhoneText({ clientId, phone, text, whatsapp }: PhoneText): Promise<void> {
   void recordTextHandoff(clientId, text);
   await openSMS(phone, text, '', whatsapp);

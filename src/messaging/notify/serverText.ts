@@ -13,7 +13,6 @@ export type ServerTextOutcome =
   /** `smsReasonText` puts the reason into words. */
   | { reason: string };
 
-/** Sends a text through the backend, and returns the outcome. */
 export async function sendServerText(text: Parameters<typeof sendServerSms>[0]): Promise<ServerTextOutcome> {
   const answer = await sendServerSms(text);
   // If no answer came, the client may have the text already. The reason can't be "network" then: its words tell the

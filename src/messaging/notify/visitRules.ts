@@ -115,7 +115,6 @@ export const reachFor = (records: readonly Recipient[], channel: Channel, kind: 
     (record) => (channel !== 'sms' && canEmailKind(record, kind)) || (channel !== 'email' && canText(record)),
   );
 
-/** Keeps only the first record of each client. */
 export function firstPerClient<Each extends { clientId: string }>(records: readonly Each[]): Each[] {
   const seen = new Set<string>();
   return records.filter(({ clientId }) => !seen.has(clientId) && seen.add(clientId));
@@ -144,7 +143,6 @@ const COUNTRY_ZONES: Record<Country, string> = {
   CA: 'America/Toronto',
 };
 
-/** The zone that the business has set, or a likely zone for its country. */
 export const businessZoneFor = (tzid?: string | null, country?: string | null): string =>
   knownZone(tzid) ?? COUNTRY_ZONES[normalizeBusinessCountry(country) ?? 'US'];
 

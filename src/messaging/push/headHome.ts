@@ -17,7 +17,7 @@ export async function readKeptHomeAddress(profileId: string | null): Promise<str
   return (await readKeptProfile(profileId, KeptAddress))?.home_address ?? null;
 }
 
-/** Opens the way home in a maps app. Returns false if there is no address. */
+/** Returns false if there is no address. */
 export async function openHomeInMaps(homeAddress: string | null): Promise<boolean> {
   const address = homeAddress?.trim();
   if (!address) return false;

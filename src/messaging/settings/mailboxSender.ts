@@ -65,7 +65,6 @@ const call = (name: SenderFunction, action: string, body = {}) =>
 
 const Refused = z.object({ code: z.string() });
 
-/** The backend's code for its refusal, or `otherwise` if it gave none. */
 const codeIn = (reply: unknown, otherwise: string) => Refused.safeParse(reply).data?.code ?? otherwise;
 
 const Completed = z.object({ success: z.literal(true), email: text });

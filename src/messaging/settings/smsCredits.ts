@@ -13,7 +13,6 @@ export function creditsMeter({
   return { percent: Math.round(share * 100), color } as const;
 }
 
-/** The warning if few credits are left, or texts wait for credits. */
 export function creditsWarning({ usage, packs }: Pick<ServerSmsStatus, 'usage' | 'packs'>) {
   if (usage.left >= LOW_CREDITS && !packs.waiting) return null;
   return usage.left <= 0

@@ -57,7 +57,6 @@ export function useEmailSender() {
 
   const view = emailSenderView(gmail, isOwnMailbox, microsoft);
   return {
-    /** Null where there is nothing to show. */
     row: view === 'hidden' ? null : emailSenderRow(view, { gmail, microsoft }),
     isBusy,
     connect,

@@ -11,7 +11,6 @@ const MAX_DISMISSALS = 2;
 const DAY_MS = 24 * 60 * 60 * 1000;
 
 const StoredOffer = z.object({
-  /** "off": it isn't shown. */
   state: z.enum(['on', 'off']),
   /** How often the owner answered the offer with "Not now" */
   dismissals: z.number().catch(0),
@@ -40,7 +39,6 @@ export function afterDismiss(offer: MileageOfferState | null, now: number): Mile
   return { state: 'on', dismissals, until: new Date(now + SNOOZE_DAYS * DAY_MS).toISOString() };
 }
 
-/** Whether the signed-in member owns a business that can have a mileage log. */
 export const mileageOfferEligible = (country?: string | null): boolean =>
   MILEAGE_ENABLED && isOwner() && isMileageCountry(country);
 

@@ -5,7 +5,6 @@ import { logger } from '@/core/logging/logger';
 import { loadOffer, realOfferDeps } from './offerData';
 import { afterDismiss, mileageOfferEligible, type MileageOfferState, offerShowing } from './offerRules';
 
-/** How the offer ended */
 export type MileageOfferOutcome =
   | 'on'
   | 'not_eligible'

@@ -6,7 +6,6 @@ export interface TripPlace {
   label: string;
   /** Null if the position is unknown */
   point: MapPoint | null;
-  /** Only for a client's place */
   clientName?: string;
 }
 

@@ -36,7 +36,6 @@ function payoutMoney(minorUnits: number, currency: string): string {
   }
 }
 
-/** The values for texts about an offer. */
 export const offerWords = ({ amount, feeEstimate, currency, destinationLabel }: PayoutOffer) => ({
   amount: payoutMoney(amount, currency),
   fee: payoutMoney(feeEstimate, currency),
@@ -56,7 +55,6 @@ export async function confirmPayout(offer: PayoutOffer): Promise<boolean> {
   return confirmDialog({ ...question, message: t('instantPayout.noLockBody', words), destructive: true });
 }
 
-/** Pays out, and tells the owner how it ended. */
 export async function sendPayout(offer: PayoutOffer): Promise<PayoutOutcome> {
   const key = [offer.amount, offer.currency, offer.destination].join(':');
   if (pending?.key !== key) pending = { key, requestId: newPayoutRequestId() };

@@ -70,7 +70,6 @@ function tellOf(result: ChargeResult): void {
   }
 }
 
-/** Takes a card payment from the client in person, on this phone. */
 export async function takePaymentInPerson(row: InvoiceHistoryRow, reload: Reload): Promise<void> {
   const invoiceId = invoiceIdOf(row);
   if (!invoiceId) return toastError(t('invoices.takePaymentNoInvoice'));

@@ -13,7 +13,6 @@ export interface Files {
   remove(path: FilePath): Promise<void>;
 
   // Pickers, the camera and the gallery name files by an address.
-  /** The address of a file in the app's own folders. */
   addressOf(path: FilePath): Promise<string>;
   /** In bytes; null when there is no such file. */
   sizeAt(address: string): Promise<number | null>;

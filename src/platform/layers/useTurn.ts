@@ -17,7 +17,6 @@ const LONGEST_CLOSING_MS = 1500;
 const closing = new Map<string, ReturnType<typeof setTimeout>>();
 const waiting = new Set<() => void>();
 
-/** The modal that surrounds a view. */
 export const SurroundingModal = createContext<{ id?: string; isOpen: boolean }>({ isOpen: true });
 
 /** On iOS, the modals that have slid in, each with the modal that surrounds it. */

@@ -24,7 +24,6 @@ export interface MapStyleRule {
 }
 
 export interface MapCamera {
-  /** Shows all these places within the insets. */
   fit(places: readonly Place[], insets: Insets, isAnimated: boolean): void;
   moveTo(region: MapRegion, durationMs: number): void;
 }

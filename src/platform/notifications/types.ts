@@ -24,7 +24,6 @@ export interface LocalNotifications {
   post: (notice: LocalNotice) => Promise<void>;
   /** Shows the notice at that time, even if the app isn't running. Replaces a planned one with the same id. */
   plan: (notice: LocalNotice, atMs: number) => Promise<void>;
-  /** The ids of the notices that are still to be shown. */
   plannedIds: () => Promise<string[]>;
   cancelPlanned: (id: string) => Promise<void>;
   dismiss: (id: string) => Promise<void>;

@@ -17,7 +17,6 @@ export interface NoticeTap {
 
 /** Notices that come from the backend, and taps on all notices. */
 export interface Push {
-  /** False on an emulator. */
   isRealPhone: () => boolean;
   readPermission: () => Promise<PushPermission>;
   askPermission: () => Promise<PushPermission>;

@@ -61,7 +61,6 @@ const fixOf = ({ coords: { latitude, longitude, accuracy, speed } }: Geolocation
   timestamp: Date.now(),
 });
 
-/** Stores the position as the phone's last one, at the present time. */
 function remember(fix: Fix): Fix {
   const current = { ...fix, timestamp: Date.now() };
   keep('lastFix', current);

@@ -27,7 +27,6 @@ export interface WaitingUpdate {
    * code.
    */
   updateId: string | null;
-  /** The app is about to restart. */
   isRestarting: boolean;
 }
 

@@ -79,7 +79,6 @@ export function createCounting(publish: (change: (before: AttentionFindings) => 
     alongside(next: () => void): void {
       countOthers = next;
     },
-    /** Returns a function that stops the counting. */
     start(): () => void {
       const timer = setInterval(() => void recountIfOnline(), REFRESH_MS);
       const stops = [

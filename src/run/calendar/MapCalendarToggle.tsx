@@ -11,7 +11,6 @@ import { PanelBar, type PanelBarProps } from './PanelBar';
 
 interface Props extends PanelBarProps, Omit<JobMapProps, 'height' | 'numbered'> {
   selectedDate: string;
-  /** Called with the day that the user picks in the week or the month. */
   onDateSelect: (day: string) => void;
   crewFilter?: PersonFilter;
   /** Changes whenever the jobs were loaded again */

@@ -139,7 +139,6 @@ export const cardLabel = (model: WorkItem, hideClient?: boolean): string =>
     ', ',
   );
 
-/** `cardLabel`, followed by the card's details. */
 export function fullCardLabel(model: WorkItem, hideClient?: boolean): string {
   const { whenText, address, invoiceNumber, status } = model;
   const number = !!invoiceNumber && t('phase2.invoiceNumber', { number: invoiceNumber });

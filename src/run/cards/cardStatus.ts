@@ -133,7 +133,6 @@ export function getJobCardStatus(job: CardJob, tzid?: string | null): CardStatus
   }
 }
 
-/** A skipped job. The sub-label also says if it was invoiced or paid. */
 const skipped = ({ skip_reason, payment_status }: CardJob): CardStatus => ({
   state: 'skipped',
   label: t('jobCard.status.skipped'),
@@ -262,7 +261,6 @@ const SKIP_REASON_KEYS = new Map<string, TextKey>([
 /** The values to offer for a job's `skip_reason`, in this order. */
 export const SKIP_REASONS: readonly string[] = [...SKIP_REASON_KEYS.keys()];
 
-/** Unknown reasons are shown as stored. */
 export function skipReasonLabel(stored: string): string {
   const key = SKIP_REASON_KEYS.get(stored);
   return key ? t(key) : stored;
@@ -288,6 +286,5 @@ export const scheduleWarning = ({ code, minutes = 0, lacksHome }: Warning): stri
     ? t('manualTime.homeUnknown')
     : t(WARNING_KEYS.get(code) ?? 'manualTime.checkSchedule', { mins: Math.ceil(Math.abs(minutes)) });
 
-/** Whether there is a problem other than an unknown travel time. */
 export const hasScheduleConflict = (found?: readonly Warning[] | null): boolean =>
   !!found?.some(({ code }) => code !== 'travel_unknown');

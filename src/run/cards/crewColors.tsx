@@ -20,7 +20,6 @@ export const CREW_COLORS = [
   '#5f5e5a',
 ] as const;
 
-/** For a member without a colour. */
 export const CREW_COLOR_FALLBACK = '#9a9892';
 
 export const normalizeHex = (stored?: string | null): string | null =>
@@ -61,7 +60,6 @@ export function findNearbyColorOwner(
   return memberNameOf(members[distances.indexOf(nearest)]?.name) || t('team.anotherMember');
 }
 
-/** How far apart two colours lie in red, green and blue. */
 function distanceBetween(...colors: [string, string | null | undefined]): number {
   const [one, other] = colors.map(normalizeHex);
   if (!one || !other) return Infinity;

@@ -221,7 +221,6 @@ export const fromQuote = (quote: WorkQuote, booked = false, crew = false, today?
   flags: { ...NO_FLAGS, emailFailed: isLost(quote) },
 });
 
-/** Whether the quote's e-mail got lost, and the quote isn't accepted yet. */
 const isLost = (quote: WorkQuote): boolean =>
   quote.status === 'sent' && !quote.accepted_at && hasLostEmail(quote);
 

@@ -6,7 +6,6 @@ import { lockedTime, type MapItinerary, type MapMarker, ROUTE_BLUE } from './iti
 const DONE_GREEN = '#557561';
 const BLACK = '#000000';
 
-/** By crew member */
 export type OperatorColors = Readonly<Record<string, string | undefined>>;
 
 export interface StopPin {

@@ -11,7 +11,6 @@ export interface MapMarker extends MapPoint {
   done?: boolean;
   /** As the job has it, perhaps with seconds */
   fixedStartTime?: string | null;
-  /** Whose stop it is */
   operatorId?: string | null;
 }
 

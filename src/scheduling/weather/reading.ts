@@ -47,7 +47,6 @@ const nowOn = (forecast: WeatherForecast | null, date: string) =>
 export const chipTemp = (forecast: WeatherForecast | null, date: string): number | null =>
   nowOn(forecast, date)?.temp ?? dayWeather(forecast, date)?.tempMax ?? null;
 
-/** The current weather for today, else the day's. */
 export const chipCode = (forecast: WeatherForecast | null, date: string): number | null =>
   nowOn(forecast, date)?.code ?? dayWeather(forecast, date)?.code ?? null;
 

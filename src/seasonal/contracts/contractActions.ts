@@ -30,7 +30,6 @@ export interface SentContract {
 
 const UNCERTAIN: ContractErrorCode[] = ['offline', 'failed', 'email_failed', 'draft_changed', 'not_sendable'];
 
-/** Whether the contract may have been sent although the call failed. */
 export const mayHaveBeenSent = (code: ContractErrorCode): boolean => UNCERTAIN.includes(code);
 
 /**

@@ -24,7 +24,6 @@ export interface ClientContracts extends State {
 
 const NOTHING_READ = { contracts: [], loading: false, loadFailed: false, hasBusinessContracts: null };
 
-/** A client's contracts, read when the client changes and on `refresh`. */
 export function useClientContracts(clientId: string | null | undefined): ClientContracts {
   const [held, setHeld] = useState<State & { clientId?: string | null }>({
     ...NOTHING_READ,

@@ -15,7 +15,6 @@ export interface Seasonals {
   refreshing: boolean;
   /** The last attempt failed: what is shown may be old. */
   loadFailed: boolean;
-  /** An attempt has succeeded. */
   loadedOnce: boolean;
   /** Never throws. */
   refresh: (options?: { pull?: boolean }) => Promise<void>;

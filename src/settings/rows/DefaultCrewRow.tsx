@@ -7,7 +7,6 @@ import type { FormProps } from '../ui/fields';
 import { SettingRow } from '@/app/ui/SettingRow';
 
 interface Props extends FormProps {
-  /** Who can be chosen. */
   candidates: readonly TeamMember[];
 }
 

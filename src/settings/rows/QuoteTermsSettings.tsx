@@ -16,7 +16,6 @@ interface Props {
   onSave: (text: string, requireSignature: boolean) => Promise<string | null>;
 }
 
-/** The terms of new quotes, and whether clients must sign them. */
 export function QuoteTermsSettings({ defaultText, requireSignature, onSave }: Props) {
   useLanguage();
   const texts = useTextStyles();

@@ -9,7 +9,6 @@ export function bankFeedsRowState(): 'hidden' | 'eligible' | 'unavailable' {
   return getCachedUserId() && bankFeedCountry() ? 'eligible' : 'unavailable';
 }
 
-/** Why the business has no bank feed. */
 export function bankFeedsUnavailableKey(): TextKey {
   const country = getCachedCountry() ?? getRegion();
   if (country === 'AU') return 'settings.bankFeedsComingAu';

@@ -8,7 +8,6 @@ import { t } from '@/i18n/messages';
 import { useSetupChecklist } from '@/app/firstRun/checklist';
 import { useSettingsStore } from './useSettingsStore';
 
-/** Opens the set-up steps. Hidden if there are none to show. */
 export function SetupStepsCard() {
   const { row, clientCount } = useSettingsStore().settings;
   const { items, hasUrgent } = useSetupChecklist(row, clientCount);

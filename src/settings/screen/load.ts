@@ -22,7 +22,6 @@ const READ_MS = 15_000;
 
 export const REMINDER_DAYS = [3, 7, 10];
 
-/** What the settings show. */
 export async function fetchSettings(businessId: string) {
   const client = getClient();
   const [user, row, services, week, clientCount] = await Promise.all([

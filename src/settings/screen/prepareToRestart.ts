@@ -7,6 +7,6 @@ import { settingsStore } from './store';
 export const isSettingsInFront = (): boolean =>
   navigationRef.getCurrentRoute()?.name === 'Settings' && getAppState() === 'active';
 
-/** Saves what waits in the owner's settings. Returns false if the app must not restart. */
+/** Returns false if the app must not restart. */
 export const prepareToRestartForUpdate = async (): Promise<boolean> =>
   !getExclusiveWork().isUploadingLogo && (await settingsStore().saveAll()) && isSettingsInFront();

@@ -78,7 +78,6 @@ function createStore(ownerId: string): SettingsStore {
 
   /** Rises with each edit. */
   let revision = 0;
-  /** The last edit that has been saved. */
   let savedRevision = 0;
   /**
    * The edited fields that aren't saved yet, each with its last edit. Those of a weekday are named like "6.hours", and
@@ -91,7 +90,6 @@ function createStore(ownerId: string): SettingsStore {
   let isLoading = false;
   /** Rises with each write: what was read before may be old. */
   let writes = 0;
-  /** The stored week, without the unsaved edits. */
   let savedWeek: DayRow[] = [];
   /** Whether the owner knows that the edits aren't being saved. */
   let wasTold = false;
@@ -104,7 +102,6 @@ function createStore(ownerId: string): SettingsStore {
     for (const listener of listeners) listener();
   }
 
-  /** Forgets the store once nothing needs it. */
   function dropIfIdle(): void {
     if (!listeners.size && !running && !isDirty()) stores.delete(ownerId);
   }

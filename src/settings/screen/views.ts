@@ -78,7 +78,6 @@ interface Group {
   rows: readonly RowKey[];
 }
 
-/** The list's groups, each with its rows. */
 export const SETTINGS_GROUPS = {
   business: { titleKey: 'settings.groupBusiness', rows: ['team'] },
   work: { titleKey: 'settings.groupWork', rows: ['hours', 'routes', 'services', 'timers'] },
@@ -92,6 +91,5 @@ export const SETTINGS_GROUPS = {
 } satisfies Record<string, Group>;
 
 export interface ViewProps {
-  /** Opens another view. */
   onShow: (view: SettingsView) => void;
 }

@@ -23,7 +23,7 @@ interface Props {
 
 type Rates = Pick<ProfileForm, 'custom_tax_rate' | 'secondary_tax_label' | 'secondary_tax_rate'>;
 
-/** Where the business operates. A change is saved at once. */
+/** A change is saved at once. */
 export function CountrySetting({ country, setProfile }: Props) {
   const styles = useThemedStyles(makeStyles);
   const [isOpen, setIsOpen] = useState(false);

@@ -11,7 +11,6 @@ import { formatTotalDuration, newUnitLine, sumOf, type UnitLine, withTotal } fro
 
 interface Props {
   items: readonly UnitLine[];
-  /** Called with all lines after each change. */
   onChange: (items: UnitLine[]) => void;
   currencySymbol?: string;
 }

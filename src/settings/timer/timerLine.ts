@@ -20,7 +20,6 @@ export interface TimerOnPhone {
   hasProblem: boolean;
 }
 
-/** The timer's state, in one line. */
 export function timerLine(phone: TimerOnPhone, { state, count }: AutoTimerStatus): string {
   const { isOn, permission, isKilled, needsUpdate, hasProblem } = phone;
   if (needsUpdate) return t('settings.autoTimerNeedsAppUpdate');

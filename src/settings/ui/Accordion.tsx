@@ -15,7 +15,6 @@ interface Props {
   children?: ReactNode;
 }
 
-/** A card that folds. Its host says whether it is open. */
 export const Accordion = memo(function Accordion(props: Props) {
   const { title, subtitle, icon, isOpen, onPress, keepMounted, children } = props;
   const styles = useThemedStyles(makeStyles);

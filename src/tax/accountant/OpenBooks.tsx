@@ -30,7 +30,7 @@ interface Props {
   onLeave?: () => void;
 }
 
-/** The books of one business. Needs the business's id as `key`. */
+/** Needs the business's id as `key`. */
 export function OpenBooks(props: Props) {
   const { books, session } = props;
   const onRefused = useStableCallback(props.onRefused);

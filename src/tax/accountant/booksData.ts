@@ -18,7 +18,6 @@ export interface Books {
   name: string;
   country: string | null;
   tzid: string | null;
-  /** The region that stores the books. */
   region: RegionConfig;
 }
 

@@ -17,7 +17,6 @@ export const exportDataAsCSV = (): Promise<void> =>
     return shareCsv(`Tavrel_Clients_${toDateKey()}.csv`, csv, t('clients.exportDialogTitle'));
   });
 
-/** Shares a file of the invoices, for the accountant. */
 export const exportInvoicesAsCSV = (): Promise<void> => exportList(shareInvoices);
 
 /** For accountants too, who aren't signed in to the app. */

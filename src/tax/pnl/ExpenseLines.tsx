@@ -10,7 +10,6 @@ interface Props {
   pnl: Pick<ProfitAndLoss, 'expensesTotal' | 'expenseLines' | 'grouped'>;
   money: (amount: number) => string;
   isOpen: boolean;
-  /** Without it, the total can't be opened. */
   onToggle?: () => void;
 }
 

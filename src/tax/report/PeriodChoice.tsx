@@ -64,7 +64,6 @@ interface DatesProps {
   onLast: (typed: string) => void;
 }
 
-/** The two dates of a "custom" period. */
 export function CustomDates({ first, last, onFirst, onLast }: DatesProps) {
   const texts = useTextStyles();
   const isValid = validRange(periodRange('custom', 1, 'UTC', first, last)) !== null;

@@ -49,7 +49,6 @@ function dayIn(typed: string): string | null {
   return isIsoDay(day) ? day : null;
 }
 
-/** Null unless both days are given and in order. */
 export function validRange({ startKey, endKey }: ReturnType<typeof periodRange>): DayRange | null {
   return startKey && endKey && startKey <= endKey ? { startKey, endKey } : null;
 }

@@ -15,7 +15,6 @@ export interface LoadedReport {
   /** `isRegistered` is also true if the business charged tax in the report's period, but isn't registered now. */
   profile: ReportProfile;
   report: TaxReport;
-  /** The days that the report was loaded for. */
   range: DayRange;
 }
 

@@ -15,7 +15,6 @@ interface Props {
   stored: Times;
   canType: boolean;
   clearLabel: string;
-  /** Without it, the times can't be cleared. */
   onClear?: () => void;
   /** Notes on the times, shown below them. */
   children?: ReactNode;

@@ -6,7 +6,6 @@ import { fences } from '@/platform/fences';
 /** "unavailable" where there is no location, or the phone gave no answer. */
 export type TimerPermission = LocationPermission | 'unavailable';
 
-/** Whether this phone, or browser, can notice arrivals at all. */
 export const autoTimerCapable = (): boolean => !!fences && !!backgroundLocation;
 
 /** Without this permission, an Android phone loses all fences when it restarts. */
@@ -16,7 +15,6 @@ export const autoTimerDeliverySafe = (): Promise<boolean> =>
 export const autoTimerLocationAvailable = async (): Promise<boolean> =>
   (await backgroundLocation?.isSwitchedOn().catch(() => false)) ?? false;
 
-/** Doesn't ask the user for the permission. */
 export const getPermissionState = (): Promise<TimerPermission> =>
   answerOf((location) => location.readPermission());
 

@@ -46,7 +46,6 @@ export async function syncGeofences(targets: readonly FenceTarget[]): Promise<bo
   }
 }
 
-/** Removes the job timer's fences. Returns whether it succeeded. */
 export async function stopGeofencing(): Promise<boolean> {
   await storage.remove(REGISTRATION_KEY).catch(() => {});
   try {

@@ -13,7 +13,6 @@ export const IDS_A_CALL = 50;
 const PAGE_SIZE = 50;
 const CALL_MS = 12_000;
 
-/** The jobs' visits, with the breaks that were accepted for them. */
 export async function fetchRecordedVisits(jobIds: readonly string[], scope: Scope): Promise<JobTimeVisit[]> {
   const [visits, breaks] = await Promise.all([fetchRows(jobIds, scope), breaksOf(jobIds)]);
   requireCurrent(scope);

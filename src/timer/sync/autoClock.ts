@@ -18,7 +18,6 @@ import { fetchShiftDays, fetchVisitedJobIds, type TimerMember, mergeIntoShift } 
 const offKey = (userId: string) => `AUTOCLOCK_DISABLED_${userId}`;
 const sinceKey = (userId: string) => `AUTOCLOCK_SINCE_${userId}`;
 
-/** Members are clocked on and off by their visits until they say otherwise. */
 export const isAutoClockEnabled = async (userId?: string | null): Promise<boolean> =>
   !!userId && (await storage.get(offKey(userId)).catch(() => null)) !== '1';
 

@@ -97,7 +97,6 @@ async function rebuildDirtyDay(deadline: number): Promise<boolean> {
 
 const NO_LEGS = '[]';
 
-/** Each day's recorded drives as JSON */
 function textsByDay(legs: readonly RecordedLeg[]): Record<string, string> {
   const byDay: Record<string, RecordedLeg[]> = {};
   for (const leg of legs) (byDay[leg.date] ??= []).push(leg);

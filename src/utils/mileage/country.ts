@@ -4,7 +4,6 @@ import { dataOf } from '@/core/net';
 
 const normalise = (country: string | null | undefined) => country?.trim().toUpperCase() || null;
 
-/** Whether a business in this country can have a mileage log */
 export const isMileageCountry = (country?: string | null): boolean =>
   ['US', 'AU'].includes(normalise(country) ?? '');
 

@@ -12,11 +12,9 @@ interface DayRange {
 export const shiftDay = (day: string, days: number): string =>
   isIsoDay(day) ? getBusinessDateOffset(day, days) : day;
 
-/** Returns today for a later or an invalid day. */
 export const clampDay = (day: string | null | undefined, today: string): string =>
   isIsoDay(day) && day <= today ? day : today;
 
-/** From Monday to Sunday */
 export function weekRange(day: string): DayRange {
   const start = isIsoDay(day) ? mondayOf(day) : day;
   return { start, end: shiftDay(start, 6) };

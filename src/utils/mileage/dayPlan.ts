@@ -96,7 +96,6 @@ export interface RecordedLeg {
   evidence?: 'incomplete';
 }
 
-/** When the driver reached a job */
 export interface JobArrival extends MapPoint {
   date: string;
   at: string;
@@ -224,7 +223,6 @@ export function visitsWithJobStamps(
   return all;
 }
 
-/** Where the drive begins and ends; null unless both are known */
 export const legPoints = ({ from, to }: Pick<PlannedLeg, 'from' | 'to'>): [MapPoint, MapPoint] | null =>
   from.point && to.point && [from.point, to.point];
 

@@ -67,7 +67,6 @@ export interface DriverDay {
   /** The stops that were made neither at a job nor at the start place */
   stops: PricingStop[];
   evidence: LegEvidence;
-  /** Automatic trips that the plan no longer has */
   unplanned: ReturnType<typeof unplannedTrips>;
   /** Another phone may know more of the drives than this one. */
   keepRecorderRows: boolean;

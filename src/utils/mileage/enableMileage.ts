@@ -86,7 +86,6 @@ let lastStart = 0;
 export const mileageEnableInFlight = (now = Date.now()): boolean =>
   running > 0 && now - lastStart < IN_FLIGHT_MS;
 
-/** Returns "failed" if the work throws. */
 async function inFlight(work: () => Promise<MileageEnableResult>): Promise<MileageEnableResult> {
   running += 1;
   lastStart = Date.now();

@@ -5,7 +5,6 @@ import { RECORDER_ARM_KEY, RECORDER_OPT_IN_KEY } from './recorderKeys';
 
 // The mileage recorder and the job timer share the phone's fences.
 
-/** How many fences the recorder needs while it is armed */
 const RECORDER_FENCES = 2;
 
 /** How many fences the job timer may set. */

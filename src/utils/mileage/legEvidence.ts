@@ -13,7 +13,6 @@ export interface LegEvidenceGaps {
 const MOST_DAYS = 400;
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-/** Null if the text is no list */
 const parseList = (text: string): unknown[] | null => {
   const list = parseJson(text);
   return Array.isArray(list) ? list : null;
@@ -22,7 +21,6 @@ const parseList = (text: string): unknown[] | null => {
 export const parseMissingDays = (text: string | null | undefined): string[] =>
   (parseList(text ?? '[]') ?? []).filter(isIsoDay);
 
-/** The days from the cutoff on, oldest first */
 export const addMissingDays = (
   stored: readonly string[],
   added: readonly string[],

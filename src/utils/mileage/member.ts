@@ -10,7 +10,6 @@ export function roleNow(): MileageContext['role'] {
   return role === 'admin' || (!role && isStaff()) ? 'owner' : 'crew';
 }
 
-/** Who is signed in, and their business. Throws when nobody is. */
 export function signedInIds(): Pick<MileageContext, 'businessId' | 'userId'> {
   const userId = getCachedUserId();
   if (!userId) throw new Error('mileage_no_session');

@@ -14,7 +14,6 @@ const readings = () => getClient().from('vehicle_odometer_readings');
 export const validOdometerDraft = ({ vehicleId, date, reading }: OdometerDraft): boolean =>
   !!vehicleId && isIsoDay(date) && reading >= 0 && reading < READING_LIMIT;
 
-/** The readings of a tax year. None for crew. */
 export async function loadOdometer(ctx: MileageContext, year: number): Promise<OdometerReading[]> {
   if (!canManageMileage(ctx)) return [];
   const { start, end } = mileageTaxYear(ctx.country, year);

@@ -38,11 +38,9 @@ const RateRow = z.object({
   source_url: z.string().catch(''),
 });
 
-/** Drops what can't be read as a rate. */
 export const normaliseRates = (rows?: readonly unknown[] | null): MileageRate[] =>
   (rows ?? []).flatMap((row) => RateRow.safeParse(row).data ?? []);
 
-/** The given rates of the country or, if there are none, the built-in ones */
 export function effectiveRates(rates: readonly MileageRate[], country: string): MileageRate[] {
   const ofCountry = (rate: MileageRate) => rate.country === country;
   return rates.some(ofCountry) ? rates.filter(ofCountry) : BUNDLED_MILEAGE_RATES.filter(ofCountry);

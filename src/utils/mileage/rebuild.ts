@@ -12,7 +12,6 @@ import { businessToday } from './totals';
 import { loadVisits } from './workerVisits';
 import { type RebuildOptions, writeDriverDay } from './writeDriverDay';
 
-/** The most days of one rebuild */
 export const MAX_REBUILD_DAYS = 14;
 
 export interface RebuildResult {

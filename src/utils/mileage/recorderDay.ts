@@ -6,7 +6,6 @@ import { isRecorderOptedIn, recorderStatus } from './recorder/gate';
 import type { MileageContext } from './records';
 import { usesKm } from './units';
 
-/** Only the owner's own drives are recorded. */
 export const canRecordDrives = ({ country, role }: MileageContext): boolean =>
   isMileageCountry(country) && role === 'owner';
 
@@ -18,7 +17,6 @@ export const recorderDay = ({ tz, start, country }: MileageContext): RecorderDay
   km: usesKm(country),
 });
 
-/** Arms the recorder if it is switched on and allowed to work. Only then is the context loaded. */
 export async function armForToday(loadContext: () => Promise<MileageContext>): Promise<void> {
   if (!(await isRecorderOptedIn()) || (await recorderStatus()) !== 'ok') return;
   const ctx = await loadContext();

@@ -117,7 +117,6 @@ export const parseJson = (text: string | null): unknown => {
 const readOwner = async (): Promise<RecorderOwner | null> =>
   RecorderOwner.safeParse(parseJson(await storage.get(RECORDER_OWNER_KEY))).data ?? null;
 
-/** Loads the stored sign-in first if it isn't in memory yet. */
 async function findCurrentOwner(): Promise<RecorderOwner | null> {
   if (!getCachedUserId()) await hydrateAuthCache();
   return currentRecorderOwner();
@@ -138,7 +137,6 @@ export async function ownsRecorderData(): Promise<boolean> {
   }
 }
 
-/** Whether the phone's data is still this owner's */
 export const stillOwns = async (owner: RecorderOwner | null): Promise<boolean> =>
   (await ownsRecorderData()) && isSameOwner(owner, currentRecorderOwner());
 

@@ -152,7 +152,6 @@ export interface DeductionLine {
   noRate: number;
 }
 
-/** The deduction of the days from `start` to `end` */
 export function deductionLine(
   trips: readonly TripCountColumns[],
   rates: readonly MileageRate[],

@@ -23,7 +23,6 @@ const MOST_MARKS = 5 * MARKS_PAGE;
 /** Older trips needn't be checked any more. */
 const NEEDS_MONTHS = 36;
 
-/** Crew see what they drove. */
 const seenBy = (ctx: MileageContext) => ({
   user_id: ctx.businessId,
   ...(!canManageMileage(ctx) && { driver_id: ctx.userId }),
@@ -31,7 +30,6 @@ const seenBy = (ctx: MileageContext) => ({
 
 const trips = () => getClient().from('mileage_trips');
 
-/** The trips from one day to another, both included */
 export const loadTrips = (ctx: MileageContext, from: string, to: string): Promise<MileageTrip[]> =>
   dataOf(
     trips()
@@ -71,7 +69,6 @@ export async function loadTripMarks(
   return marks;
 }
 
-/** The trips with the text in a place or in their purpose */
 export async function searchTrips(ctx: MileageContext, text: string): Promise<CappedTrips> {
   const pattern = likePattern(text);
   if (!pattern) return { rows: [], capped: false };
@@ -128,7 +125,7 @@ export async function crewHasTrips(): Promise<boolean> {
   }
 }
 
-/** All trips of the tax year that begins in the calendar year `year`. None for crew. */
+/** All trips of the tax year that begins in the calendar year `year`. */
 export async function loadYearTrips(ctx: MileageContext, year: number): Promise<MileageTrip[]> {
   if (!canManageMileage(ctx)) return [];
   const { start, end } = mileageTaxYear(ctx.country, year);

@@ -106,6 +106,5 @@ export function mergeResults(lists: readonly (readonly MileageTrip[])[], cap: nu
   };
 }
 
-/** The trips that somebody should look at */
 export const needsYouRows = (trips: readonly MileageTrip[], inLog: InLog, asOf: string): MileageTrip[] =>
   newestFirst(trips.filter((trip) => needsAttention(trip, inLog, asOf)));

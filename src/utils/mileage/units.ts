@@ -23,7 +23,6 @@ export const rateInUnit = (cents: number, unit: DistanceUnit): number =>
 /** A distance in hundredths, in which sums stay exact */
 export const toHundredths = (distance: number): number => Math.round(distance * 100);
 
-/** Reads a decimal from a number or a text. Null for anything else. */
 export function readDecimal(value: unknown): number | null {
   const number = typeof value === 'string' && value.trim() ? Number(value) : value;
   return typeof number === 'number' && Number.isFinite(number) ? number : null;

@@ -64,7 +64,6 @@ export async function fetchContract(
   return { contract, business, client };
 }
 
-/** An e-mail to the client about the contract. */
 export interface ContractMail {
   id: string;
   fingerprint: 'invite' | 'closed';

@@ -13,11 +13,9 @@ export interface Reviewed {
   needs_review: boolean | null;
 }
 
-/** Leaves out the expenses that are held for review. */
 export const countedExpenses = <Item extends Reviewed>(expenses: readonly Item[]): Item[] =>
   expenses.filter(({ needs_review }) => needs_review !== true);
 
-/** The tax in an amount that the business can claim back. */
 export const claimableExpenseTax = (
   amount: number,
   isIncluded: boolean,

@@ -11,7 +11,6 @@ export interface PlacesService {
   key: string;
 }
 
-/** Places near this point come first. */
 export interface BiasPoint {
   lat: number;
   lng: number;
@@ -179,7 +178,6 @@ export const locatePlace = (
     },
   );
 
-/** Keys for which the older service isn't switched on. */
 const presentOnly = new Set<string>();
 
 /** The older service isn't switched on for this key, or doesn't know the key. Then we ask the present service. */

@@ -6,7 +6,6 @@ export class IncompleteListError extends Error {}
 interface Reader<Row> {
   /** Waits for an answer. Throws when the request fails. */
   ask: (answer: QueryAnswer<Row>) => Promise<{ data: Row[]; count: number | null }>;
-  /** How many rows come in one answer. */
   pageRows?: number;
   /** The query's order. Sorts a list that was read in parts. */
   compare?: (a: Row, b: Row) => number;

@@ -96,7 +96,7 @@ async function knownRoads(
   return new Map((data as (Leg & Road)[]).map((road) => [keyOf(road), road]));
 }
 
-/** The roads from each stop to the next. One request takes 1000 stops, far more than a day's route has. */
+/** One request takes 1000 stops, far more than a day's route has. */
 async function askProvider(stops: string[], env: Env, signal: AbortSignal): Promise<(Leg & Road)[]> {
   const query = new URLSearchParams({
     waypoints: stops.join('|'),

@@ -17,7 +17,6 @@ const NIGHT_HOUR = 21;
 export const isNight = ({ hour }: Temporal.ZonedDateTime): boolean =>
   hour < MORNING.hour || hour >= NIGHT_HOUR;
 
-/** The next 8 am. */
 export const nextMorning = (now: Temporal.ZonedDateTime): Temporal.ZonedDateTime =>
   now.add({ days: now.hour < MORNING.hour ? 0 : 1 }).withPlainTime(MORNING);
 
@@ -42,7 +41,6 @@ export function isReminderTime(business: Business, at: Date): boolean {
 /** 30 days, and two hours more for a phone's fast clock and for the end of daylight saving time. */
 const LATEST_MS = (30 * 24 + 2) * HOUR_MS;
 
-/** Whether a message can be planned for `at`: in the future, within 30 days, and no later than the visit's day. */
 export function isGoodSendTime(at: Date, business: Business, visitDay?: string | null): boolean {
   const aheadMs = at.getTime() - Date.now();
   return aheadMs > 0 && aheadMs <= LATEST_MS && !(visitDay && businessDayOf(business, at) > visitDay);
@@ -74,7 +72,6 @@ export function usefulUntil(business: Business, visit?: VisitStart): Date {
 /** Whether a message has waited for so long that the day's plan may have changed. */
 export const hasWaited = (since: string): boolean => Date.now() - Date.parse(since) > HOUR_MS;
 
-/** Whether the visit is today, and its estimated arrival has passed. */
 export const isArrivalOver = (business: Business, day: string, time: string): boolean =>
   businessDayOf(business) === day && isStartOver(business, { day, time });
 

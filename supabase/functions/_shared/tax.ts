@@ -14,7 +14,6 @@ export interface TaxConfig {
   fyStartMonth: number;
   /** The financial year's first day, if it isn't the 1st. */
   fyStartDay?: number;
-  /** Prices include tax, unless the user says otherwise. */
   taxInclusiveDefault: boolean;
   hasTaxFeatures: boolean;
   /** Formats money, distances and dates. */
@@ -113,7 +112,6 @@ export const allowsTaxFree = (country?: string | null): boolean =>
   ['AU', 'NZ'].includes(country?.toUpperCase() ?? '');
 
 export interface TaxSplit {
-  /** Before tax. */
   subtotal: number;
   /** The country's own tax, whatever it is called there. */
   gst: number;

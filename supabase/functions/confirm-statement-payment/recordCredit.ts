@@ -141,7 +141,6 @@ async function incomePayment(
   return { client_id: client.id, income };
 }
 
-/** The payer's name, to be remembered for the client. Null if nothing should be remembered. */
 function payerToRemember(
   { region, owner }: Bookkeeper,
   { description, trusted }: StatementCredit,

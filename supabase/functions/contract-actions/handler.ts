@@ -49,7 +49,6 @@ async function act(post: Post, businessIds: string[], request: ContractRequest):
   return (await actOn(post, records, request)) ?? act(post, businessIds, request);
 }
 
-/** Null means that nothing was done, as the contract was changed since it was read. */
 function actOn(
   post: Post,
   records: ContractRecords,

@@ -1,4 +1,3 @@
-/** Does the work for each item, at most `atOnce` at a time. */
 export async function sideBySide<T>(
   items: readonly T[],
   atOnce: number,

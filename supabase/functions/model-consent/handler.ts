@@ -14,7 +14,6 @@ export const handler: Handler = async (request, env) => {
   const user_id = await signedInCaller(request, server);
   const { consent } = await bodyOf(request, Question);
   const company = modelCompany(env);
-  // An answer about another company doesn't count.
   if (consent && consent.company === company) {
     const row = { user_id, ...consent, answered_at: new Date().toISOString() };
     await server.from('model_consents').upsert(row).throwOnError();

@@ -123,7 +123,6 @@ interface Payment {
 }
 
 const PAYMENT_WORDS = {
-  // A payment for which the invoice no longer asked.
   unmatched_payment: {
     en: ({ amount, invoice, client }: Payment) => ({
       subject: `Check a payment of ${amount}`,

@@ -53,7 +53,6 @@ export function TickedInvoice({ answer, choices, onChange, invoice }: RowProps) 
   );
 }
 
-/** How much of the payment the ticked invoices make up. */
 export function SplitTotal({ answer, choices }: PickerProps) {
   const styles = useThemedStyles(makeStyles);
   const { amountMinor, currency } = answer.payment;

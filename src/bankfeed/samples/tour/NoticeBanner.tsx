@@ -13,7 +13,6 @@ export interface SampleBanner {
 
 const SLIDE_MS = 220;
 const STAY_MS = 3500;
-/** How long the banner is visible. */
 export const BANNER_MS = STAY_MS + 2 * SLIDE_MS;
 
 const ABOVE_THE_SCREEN = -120;

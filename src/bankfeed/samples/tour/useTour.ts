@@ -69,7 +69,6 @@ export function useTour(arrival: object | undefined) {
     places,
     isIntro,
     step,
-    /** Whether the tour is at this step. */
     isAt: (id: StepId) => step !== null && STEPS[step]!.id === id,
     /** How often the tour was started. */
     runs,

@@ -20,7 +20,6 @@ import { useClientList } from './useClientList';
 const SEARCH_AFTER_MS = 200;
 
 export interface StepClientProps {
-  /** The client chosen so far. */
   client?: Pick<BookingClient, 'id'> | null;
   /** A client was tapped, or added. */
   onSelect: (client: BookingClient) => void;

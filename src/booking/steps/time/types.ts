@@ -3,7 +3,6 @@ import type { SlotOption } from '@/scheduling/slotOption';
 /** The switch and the field with which the visit is locked at a time. */
 export interface ManualTime {
   enabled: boolean;
-  /** As typed. */
   text: string;
   onToggle: () => void;
   onChange: (text: string) => void;

@@ -22,7 +22,6 @@ export interface DaySearch {
   dayStartTime?: string;
 }
 
-/** Leaves out days on which this client has already had a visit. */
 export const daysWithoutVisit = (
   days: readonly string[],
   jobsByDate: QuickAddWorkload['jobsByDate'],

@@ -14,7 +14,7 @@ export interface WorkloadState {
   retry: () => void;
 }
 
-/** What is planned from the first to the last day. A failed read is repeated twice before `error` is set. */
+/** A failed read is repeated twice before `error` is set. */
 export function useQuickAddWorkload(
   businessId: string | null | undefined,
   fromDate: string,

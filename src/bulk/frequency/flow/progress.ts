@@ -15,7 +15,6 @@ export async function refreshChange(store: FlowStore, changeId: string): Promise
   return change;
 }
 
-/** Shows a change, and follows it while it runs. */
 export async function openChange(store: FlowStore, changeId: string): Promise<void> {
   const change = await refreshChange(store, changeId);
   if (!store.marks.isOpen) return;

@@ -14,7 +14,6 @@ let latestStart: Promise<unknown> = Promise.resolve();
 /** A change may still be starting after its sheet has closed. Wait for this before showing a change or a draft. */
 export const whenStartEnded = (): Promise<unknown> => latestStart;
 
-/** Starts the checked plan, or resumes the paused change with it. */
 export const confirmPlan = (store: FlowStore, plan: FrequencyChangePlan, target: string): Promise<void> =>
   runAction(store, async () => {
     const { continuing } = store.get();

@@ -23,7 +23,6 @@ const MAX_PUT_BACK_CALLS = 40;
 export const acknowledge = ({ change_id }: FrequencyChange): void =>
   void acknowledgeChange(change_id).catch(() => {});
 
-/** Changed series that could not be put back. */
 export const keptItemsOf = (detail: FrequencyChange | null): FrequencyChangeItem[] =>
   (detail?.items ?? []).filter((item) => item.status === 'changed' && item.put_back_refused);
 

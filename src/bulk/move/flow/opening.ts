@@ -14,7 +14,6 @@ export function newOpening(date: string) {
      * network is checked.
      */
     isWorking: () => isWorking,
-    /** Runs a plan, a move or an undo, unless another one is running. */
     async alone<Result>(task: () => Promise<Result>): Promise<Result | undefined> {
       if (isWorking) return undefined;
       isWorking = true;
@@ -29,7 +28,6 @@ export function newOpening(date: string) {
 
 export type OpenedMoveSheet = ReturnType<typeof newOpening>;
 
-/** Says that the app is still starting. */
 export const stillWakingUp = () => new Error(t('rain.stillWakingUp'));
 
 /** Notes the failure for a debug report, and returns it in words. */

@@ -6,7 +6,6 @@ import { boldText, Spacing, useThemedStyles, type ThemePalette } from '@/app/ui/
 interface Props {
   icon?: IconName;
   title: string;
-  /** The second line. */
   detail?: string;
   onPress: () => void;
 }

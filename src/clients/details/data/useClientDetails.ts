@@ -9,7 +9,7 @@ const POLL_FOR_MS = 15_000;
 
 export type LoadedDetails = ReturnType<typeof useClientDetails>;
 
-/** One client, with visits, quotes, invoices and addresses. Simultaneous calls of `refetch` usually share one load. */
+/** Simultaneous calls of `refetch` usually share one load. */
 export function useClientDetails(clientId: string) {
   const businessId = currentBusinessId();
   const { seeFinances } = useOfficePermissions();

@@ -50,7 +50,6 @@ export function AddressSection({ form }: { form: ClientForm }) {
   );
 }
 
-/** For an address without a position on the map. */
 export function MapTip({ values }: { values: ClientValues }) {
   const styles = useThemedStyles(makeStyles);
   if (values.noFixedAddress || !values.address.trim() || placeOf(values)) return null;

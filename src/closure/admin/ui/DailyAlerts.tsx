@@ -18,7 +18,6 @@ interface Props {
   onToggle: () => void;
 }
 
-/** What deserves a second look on this day. */
 export function DailyAlerts({ day, isOpen, onToggle }: Props) {
   const { danger } = useTheme();
   const { outliers, skipped, edited } = day.views;

@@ -20,7 +20,6 @@ interface Props {
   form: AddMember;
 }
 
-/** Gives somebody a login to the business. */
 export function AddMemberSheet({ sheets, form }: Props) {
   const isOpen = sheets.sheet === 'add';
   useEffect(() => {

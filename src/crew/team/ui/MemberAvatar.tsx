@@ -14,7 +14,6 @@ interface Props {
   member: Pick<BusinessMember, 'role' | 'color' | 'is_active'>;
 }
 
-/** An icon for the member's role. */
 export function MemberAvatar({ member: { role, color, is_active } }: Props) {
   const { primaryDark, textDisabled, textSecondary, white } = useTheme();
   const own = role === 'admin' ? primaryDark : (normalizeHex(color) ?? CREW_COLOR_FALLBACK);

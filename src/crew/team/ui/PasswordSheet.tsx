@@ -16,7 +16,7 @@ import { mapCreateOperatorError, passwordIssue } from '../accountForm';
 import { resetPassword } from '../logins';
 import type { Sheets } from '../useSheets';
 
-/** Sets a new password for a member. What was typed stays if the user closes the sheet. */
+/** What was typed stays if the user closes the sheet. */
 export function PasswordSheet({ sheets }: { sheets: Sheets }) {
   const texts = useTextStyles();
   const [text, setText] = useState('');

@@ -3,7 +3,6 @@ import { ScrollView, StyleSheet, type ScrollViewInstance } from 'react-native';
 import { DISMISS_MODE } from '@/app/ui/KeyboardSafeScrollView';
 import { Spacing } from '@/app/ui/theme';
 
-/** Scrolls to the end when messages are added. */
 export function ChatList({ children }: { children: ReactNode }) {
   const list = useRef<ScrollViewInstance>(null);
   return (

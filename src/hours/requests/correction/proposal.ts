@@ -6,7 +6,6 @@ import { validateHoursValues } from '../records';
 import { resolveShiftInstant, splitShiftInstant } from '../shiftTime';
 import type { HoursValues } from '../types';
 
-/** The line that the sheet corrects. */
 export interface CorrectedLine extends HoursValues {
   key: string;
   /** The day in the business's time zone. */

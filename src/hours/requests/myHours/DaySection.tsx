@@ -19,7 +19,6 @@ interface Props {
   hours: MyHours;
 }
 
-/** A day's hours; its lines show while it is open. */
 export function DaySection({ day, week, hours }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { drafts, openDay, setOpenDay, sendingDay, problem } = hours;

@@ -10,7 +10,6 @@ interface Props {
   rows: ReactNode[];
   /** Shown if there are no rows. Without it, the part is left out. */
   empty?: string;
-  /** How many rows are shown until the client asks for more. */
   mostAtFirst?: number;
 }
 

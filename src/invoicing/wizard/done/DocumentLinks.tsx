@@ -16,7 +16,6 @@ interface Props {
 
 const COPIED_MS = 3000;
 
-/** The links of the saved invoice or quote. */
 export function DocumentLinks({ noun, viewUrl, pdfUrl, isDraft, onError }: Props) {
   const [isCopied, showCopied] = useBanner<true>();
   const link = (isDraft && pdfUrl) || viewUrl;

@@ -22,7 +22,6 @@ import { inPrompt, Prompt } from './Prompt';
 import { ReminderNotice } from './ReminderNotice';
 
 export interface StepDoneProps {
-  /** What happened. */
   message: string;
   chargeResult?: ChargeOutcome | null;
   activeJob?: (BilledJob & Pick<VisitRow, 'status' | 'frequency' | 'service_type' | 'property_id'>) | null;

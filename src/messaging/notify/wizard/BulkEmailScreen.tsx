@@ -5,7 +5,6 @@ import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { NotifyClientsWizard } from './NotifyClientsWizard';
 
-/** Opens the notify wizard for all clients. Closing the wizard leads back. */
 export function BulkEmailScreen({ navigation }: ScreenProps<'BulkEmail'>) {
   const styles = useThemedStyles(makeStyles);
   return (

@@ -35,7 +35,6 @@ interface Props {
   own: string | null;
   /** Values for the preview's placeholders. */
   sample: MessageVars;
-  /** The text can only be read. */
   isLocked: boolean;
   onSave: (type: MessageTemplateType, text: string | null) => Promise<string | null>;
   onClose: () => void;

@@ -32,7 +32,6 @@ export function TextCredits({ status }: { status: ServerSmsStatus }) {
   );
 }
 
-/** The month's used credits, the bought ones, and the waiting texts. */
 export function CreditsUsed({ status: { usage, packs } }: { status: ServerSmsStatus }) {
   const texts = useTextStyles();
   return (

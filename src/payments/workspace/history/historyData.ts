@@ -25,7 +25,6 @@ export async function fetchHistoryPage(
   return { ...page, rows: page.rows.map(withService) };
 }
 
-/** The totals alone, for callers that show no rows. */
 export const fetchHistoryTotals = (
   scope: HistoryScope,
 ): Promise<Pick<InvoiceHistoryPage, 'counts' | 'stats'>> => ask({ ...scope, p_limit: 1 });

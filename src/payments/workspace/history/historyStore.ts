@@ -69,7 +69,7 @@ export function createHistoryStore() {
     return { scope, key, isNewest, isWanted };
   }
 
-  /** Loads the list anew. Never throws. */
+  /** Never throws. */
   async function fetchHistory(): Promise<void> {
     loadNumber += 1;
     const { scope, key, isNewest, isWanted } = describeLoad();
@@ -100,7 +100,7 @@ export function createHistoryStore() {
     if (cached && isWanted()) set({ allJobs: cached, loadedScope: null });
   }
 
-  /** Adds the next page. Never throws. */
+  /** Never throws. */
   async function loadMore(): Promise<void> {
     const { scope, key, isNewest, isWanted } = describeLoad();
     if (!state.nextCursor || state.loadingMore || scopeInFlight || key !== state.loadedScope) return;

@@ -5,7 +5,6 @@ import type { JobRow } from '@/jobs/job';
 /** "unpaid" is what is still to invoice, "invoiced" what is owed. */
 export type StatusFilter = 'all' | 'unpaid' | 'invoiced' | 'paid';
 
-/** A figure for each payment state. */
 export type ByState<Figure = number> = Record<'toInvoice' | 'owed' | 'paid', Figure>;
 
 /**

@@ -103,7 +103,6 @@ function fromJob(row: JobReceiptRow): PaymentReceipt | null {
 export const newestFirst = (a: PaymentReceipt, b: PaymentReceipt): number =>
   Date.parse(b.receivedAt) - Date.parse(a.receivedAt) || compareTexts(b.key, a.key);
 
-/** The rows that are receipts, newest first. */
 export const buildPaymentReceipts = (
   invoices: InvoiceReceiptRow[],
   jobs: JobReceiptRow[],

@@ -17,7 +17,6 @@ import { chargeNow, takePaymentInPerson } from '../collect';
 import type { InvoiceHistoryRow } from '../history/types';
 import type { Workspace } from '../useWorkspace';
 
-/** The sheets that a row of the list opens. */
 export function RowSheets({ workspace }: { workspace: Workspace }) {
   const { actions, sheet, openSheet, closeSheet, openInvoiceModal, reload } = workspace;
   const { actionSheetJob, paidSheetJob } = actions;

@@ -25,7 +25,6 @@ import { InvoiceListHeader } from './InvoiceListHeader';
 import { InvoiceRow, useRowHandlers } from './InvoiceRow';
 import { PeriodPicker } from './PeriodPicker';
 
-/** The search, the list, and the button for a new invoice. */
 export function InvoicesTab({ workspace }: { workspace: Workspace }) {
   const { history, newInvoice } = workspace;
   const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;

@@ -6,7 +6,6 @@ interface Props {
   label: string;
   /** Undefined if the button isn't one of several choices. */
   selected?: boolean;
-  /** Less padding beside the label */
   tight?: boolean;
   onPress: () => void;
 }

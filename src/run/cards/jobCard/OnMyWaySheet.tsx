@@ -62,7 +62,6 @@ function OneText({ visible, onClose, clientId, clientName, jobId, eta, onOpenMes
   const outcome = result && outcomeOf(result);
   const hasCredit = (status?.usage.left ?? 0) >= 1;
 
-  /** Asks until there is an answer. */
   async function loadPreview(isOpen: () => boolean) {
     while (isOpen()) {
       try {

@@ -59,7 +59,6 @@ export async function autoCloseOnNavigate(run: Run, nextId: string): Promise<voi
   });
 }
 
-/** Whether the job is the member's own, and its timer runs. */
 const isOwnRunning = (job: ShownJob): boolean =>
   isToDo(job) && !job.completed_at && isBegun(job) && runsJob(job, getCachedUserId(), getCachedBusinessId());
 

@@ -122,7 +122,6 @@ async function queueChanges(changes: RunChange[]): Promise<void> {
 const cacheOrder = ({ changes }: DayOrder) =>
   patchCachedJobs(changes.map(({ id, patch }) => ({ id, ...patch })));
 
-/** Returns whether the order was saved. */
 async function send(order: DayOrder, ms: number): Promise<boolean> {
   if (!getCachedUserId()) return false;
   try {

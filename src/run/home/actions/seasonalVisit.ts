@@ -43,7 +43,6 @@ export async function skipSeasonal(store: DayStore, visit: ShownJob, reason: str
   }
 }
 
-/** Shows the result once the backend has taken the write. */
 async function writeOnline<Reply>(
   store: Run['store'],
   id: string,

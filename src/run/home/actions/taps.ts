@@ -37,7 +37,6 @@ export async function showAndWrite(
   }
 }
 
-/** `showAndWrite` that tells the user of a refusal. */
 export async function changeJob(run: Run, change: RunChange, options?: TapOptions): Promise<WriteOutcome> {
   const written = await showAndWrite(run, change, options);
   if (written === 'refused') tellOfRefusal(run);

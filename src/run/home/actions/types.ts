@@ -22,7 +22,6 @@ export interface Run {
   completeSeasonal: (job: ShownJob) => Promise<unknown>;
 }
 
-/** The run of the home screen. */
 export interface HomeDay extends Run {
   store: DayStore;
 }

@@ -14,7 +14,6 @@ export interface CardActions {
   deleteJobFromRun: (id: string) => unknown;
   openCardMap: (job: HomeJob) => unknown;
   startWithTimeTip: (id: string) => unknown;
-  /** Opens the job's times. */
   reviewTimes: (job: HomeJob) => unknown;
 }
 

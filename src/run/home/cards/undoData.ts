@@ -40,7 +40,6 @@ export async function fetchNextVisitDay(businessId: string, id: string): Promise
   return (await dataOf(later.order('scheduled_date').limit(1).maybeSingle()))?.scheduled_date ?? null;
 }
 
-/** The stops for which no money has moved. */
 export async function fetchUnsettledStops(businessId: string, ids: string[]) {
   const rows = await dataOf(
     jobsOf(businessId, 'id, invoice_id, payment_status, assigned_to, started_at, completed_at').in('id', ids),

@@ -35,7 +35,6 @@ export interface RunCards {
   renderJobCard: (job: HomeJob, optionsToken?: number) => ReactElement;
 }
 
-/** Returns functions that render the run's jobs as cards. */
 export function useRunCards(scope: HomeScope, input: RunCardsInput): RunCards {
   const { navigation } = scope;
   const { isOffline, highVolumeServiceTypes } = scope.data;

@@ -79,7 +79,6 @@ export function createDayLoader(store: DayStore, orders: OrderSaver) {
       if (isRunning) isAskedAgainIfStale = true;
       else if (isStale()) void reload();
     },
-    /** Returns a function that closes the loader. */
     open(): () => void {
       isOpen = true;
       prepared = Promise.all([queueInterruptedTaps(), showCachedBusiness()]);

@@ -23,6 +23,5 @@ export function guideJobAmong<Job extends Booked>(
 export const awaitsInvoice = ({ stage }: FirstJobProgress): boolean =>
   stage === 'booked' || stage === 'review' || stage === 'send';
 
-/** Whether the job's invoice was sent or paid. */
 export const isInvoiceOut = ({ invoice_id, payment_status }: HomeJob): boolean =>
   !!invoice_id && ['invoiced', 'processing', 'paid'].includes(payment_status ?? '');

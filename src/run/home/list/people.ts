@@ -38,7 +38,6 @@ function progressOf(jobs: readonly HomeJob[]) {
   return { done: done.length, total: jobs.length, earned: sumOfPrices(earning) };
 }
 
-/** How far the team is with the jobs that are assigned to its members. */
 export function crewProgress(dayJobs: readonly HomeJob[], names: Names) {
   const assigned = dayJobs.filter(({ assigned_to }) => assigned_to && names.has(assigned_to));
   const byOperator = [...names]

@@ -29,7 +29,6 @@ const TABS: ListRow = { key: 'tabs', kind: 'tabs' };
 const TOOLS: ListRow = { key: 'tools', kind: 'tools' };
 const EMPTY: ListRow = { key: 'empty', kind: 'empty' };
 
-/** Before a tab's jobs, in this order. */
 export const LEADING_ROWS = [TABS, TOOLS];
 
 export const withLeadingRows = (rows: readonly ListRow[]): ListRow[] => [

@@ -22,7 +22,6 @@ interface Props {
   deleteJobFromRun: (jobId: string) => unknown;
 }
 
-/** The sheet with the actions for a job's invoice, and the sheet for an invoice that is paid. */
 export function InvoiceSheets({
   scope,
   actions,

@@ -17,7 +17,6 @@ interface Props {
   onClose: () => void;
 }
 
-/** Asks with which app to drive to a job. */
 export const NavigateSheet = ({ visible, onChoose, onClose }: Props) => (
   <Sheet visible={visible} title={t('client.navigateWith')} onClose={onClose}>
     {CHOICES.map(([choice, labelKey, icon]) => (

@@ -3,7 +3,7 @@ import { t, type TextKey } from '@/i18n/messages';
 
 type Action = () => void;
 
-/** What can be done with a whole day. A missing action is greyed or left out. */
+/** A missing action is greyed or left out. */
 export interface DayActions {
   onNotifyClients?: Action;
   onMoveDay?: Action;

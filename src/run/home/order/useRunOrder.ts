@@ -79,7 +79,6 @@ function useTimedRun({ data, day, isToday, tzid, filter }: HomeScope) {
     const movable = runs.allTodayScheduled.filter(({ status }) => status === 'pending').sort(compareRunOrder);
     return {
       dayRun,
-      /** `dayRun` without its headings. */
       dayRunJobs: jobsOf(dayRun),
       displayRun: withRouteStopsFirst(dayRun, runs.allTodayScheduled, highVolumeServiceTypes),
       reorderJobs: withWindowsOf(dayRun, movable),

@@ -40,7 +40,6 @@ export function useOpenings({ modals, navigation }: HomeScope, params: HomeParam
     closeAddClient: () => setAddingClient(false),
     initialClient,
     openBooking,
-    /** Closes the client form, and opens the booking wizard. */
     bookForNewClient: (client: BookingClient) => {
       setAddingClient(false);
       openBooking(client);

@@ -3,7 +3,6 @@ import { fetchPhotoCountsForJobs } from '@/jobs/photos/service';
 
 const NONE = {};
 
-/** By job id. */
 export function usePhotoCounts(jobIds: string[]): Record<string, number> {
   const { latest } = useLoad(async () => (jobIds.length ? fetchPhotoCountsForJobs(jobIds) : NONE), [jobIds]);
   return latest ?? NONE;

@@ -40,7 +40,6 @@ export function useContractPage(token: string) {
   };
 }
 
-/** Why the contract looks unchanged after the client's tap. */
 const problemOf = ({ standing, canCancelUntil, seller }: FoundContract): string =>
   standing !== 'open' && !canCancelUntil
     ? t('contractPage.tooLate', { seller })

@@ -35,7 +35,7 @@ export interface ComposerProps {
   onSent: (contract: Contract, channel: ContractChannel, sent: SentContract) => void;
 }
 
-/** Writes a contract, or edits a draft. The form is new each time the modal opens. */
+/** The form is new each time the modal opens. */
 export function ContractComposerModal(props: ComposerProps) {
   const { visible } = props;
   const [shown, setShown] = useState({ visible: false, openings: 0 });

@@ -3,7 +3,6 @@ import { StyleSheet } from 'react-native';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { Spacing } from '@/app/ui/theme';
 
-/** A step of the editor, which scrolls clear of the keyboard. */
 export const StepBody = ({ children }: { children: ReactNode }) => (
   <KeyboardSafeScrollView contentContainerStyle={styles.body}>{children}</KeyboardSafeScrollView>
 );

@@ -37,7 +37,6 @@ interface Props {
 /** The system's share sheet can't open until the editor has slid out. */
 const EDITOR_CLOSING_MS = 450;
 
-/** A client's contracts with their actions. */
 export function ClientContractsSection(props: Props) {
   const { state, client, plan, seedIsQuote = false, scope } = props;
   const { refresh } = state;

@@ -38,7 +38,6 @@ const checkNeedsRevision = (draft: Contract, client: SavedClient) =>
 /** Errors after which the list is outdated. */
 const OUTDATED: ContractErrorCode[] = ['draft_changed', 'not_found', 'not_sendable'];
 
-/** A contract's menu and its actions. */
 export function useContractActions({ client, planId, refresh, onView, onEdit }: Options) {
   const [busyId, setBusyId] = useState<string | null>(null);
   const recipient = recipientOf(client);
@@ -81,7 +80,6 @@ export function useContractActions({ client, planId, refresh, onView, onEdit }: 
     await handOff(contract, recipient, 'copy', 'sms', text);
   }
 
-  /** Withdraws a sent contract, or ends a signed one. */
   async function cancel(contract: Contract): Promise<void> {
     const isSigned = contract.status === 'signed';
     const isSure = await confirmDialog({

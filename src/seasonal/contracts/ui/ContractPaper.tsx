@@ -4,10 +4,8 @@ import { boldText, Colors, Radius, Spacing } from '@/app/ui/theme';
 import type { RenderedContract } from '../../../../supabase/functions/_shared/contracts/render';
 
 interface Props {
-  /** Above the title. */
   logo?: ReactNode;
   rendered: Pick<RenderedContract, 'title' | 'sections' | 'acceptanceText'>;
-  /** The name of an attached PDF. */
   pdfName: string | null;
   /** Stands where the client signs. */
   footer: ReactNode;

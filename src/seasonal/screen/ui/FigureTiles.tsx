@@ -11,7 +11,6 @@ const LEAST_WIDTH = 88;
 /** A letter's width, relative to its font size. */
 const LETTER_WIDTH = 0.6;
 
-/** Figures side by side across the screen, each under its label. */
 export function FigureTiles({ figures }: { figures: [label: string, value: string][] }) {
   const styles = useThemedStyles(makeStyles);
   const { width, fontScale } = useWindowDimensions();

@@ -21,7 +21,6 @@ interface Props {
   onBookFirstVisit?: () => void;
 }
 
-/** A seasonal agreement in a list. */
 export function SeasonalCard({ agreement, hideClient, onPress, onBookFirstVisit, ...more }: Props) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);

@@ -31,10 +31,8 @@ export const STAGE_COLOR: Record<SeasonalStage, string> = {
 
 export const isAgreed = ({ planId, acceptedAt }: SeasonalAgreement): boolean => !!planId || !!acceptedAt;
 
-/** There is a plan that has not ended. */
 export const isRunning = ({ planId, stage }: SeasonalAgreement): boolean => !!planId && stage !== 'ended';
 
-/** What the client is called in a sentence. */
 export const nameInTexts = ({ client }: Pick<SeasonalAgreement, 'client'>): string =>
   clientFirstName(firstNameOf(client?.invoice_name) || client?.name);
 

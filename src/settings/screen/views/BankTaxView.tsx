@@ -8,7 +8,6 @@ import { useSettingsStore } from '../useSettingsStore';
 /** In these countries the "Tax details" panel replaces the tax fields. */
 const COUNTRIES_WITH_TAX_DETAILS = ['AU', 'US', 'GB'];
 
-/** The business's taxes and bank account. */
 export function BankTaxView() {
   const { store, settings } = useSettingsStore();
   const { openTaxDetails, isBusy, sheet } = useTaxDetails();

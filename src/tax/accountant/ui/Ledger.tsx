@@ -23,7 +23,6 @@ interface Props {
   /** For the title, the details and the amount. */
   headings: string[];
   rows: LedgerRow[];
-  /** Shown when there are no rows. */
   emptyText: string;
 }
 

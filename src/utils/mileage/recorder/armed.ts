@@ -27,7 +27,6 @@ export const readArm = async (): Promise<ArmRecord | null> =>
 /** Call it in the recorder's lock. */
 export const storeArm = (arm: ArmRecord): Promise<void> => storage.set(RECORDER_ARM_KEY, JSON.stringify(arm));
 
-/** Whether the recorder was armed for the signed-in owner */
 export const isOwnArm = ({ owner }: ArmRecord): boolean => isSameOwner(owner ?? null, currentRecorderOwner());
 
 /** Returns an instant's day, or null if the recorder isn't armed for that day. Call it in the recorder's lock. */
@@ -40,7 +39,6 @@ export async function armedFor(instant: number): Promise<string | null> {
   return day?.date ?? null;
 }
 
-/** Whether the recorder is armed, switched on and allowed to work for the signed-in owner */
 export const mayRecord = async (): Promise<boolean> =>
   (await hasRecorderSession()) &&
   (await isRecorderOptedIn()) &&

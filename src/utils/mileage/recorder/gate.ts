@@ -35,7 +35,6 @@ async function canRunInBackground(): Promise<boolean> {
   return answers.every(Boolean);
 }
 
-/** Asks the user for location in the background. */
 export async function requestRecorderPermission(): Promise<RecorderGate> {
   await requestAutoTimerPermissions();
   return recorderStatus();
@@ -48,7 +47,6 @@ const PERMISSIONS = {
   unavailable: 'unknown',
 } as const;
 
-/** Doesn't ask the user for the permission. */
 export const recorderPermissionState = async (): Promise<RecorderPermission> =>
   PERMISSIONS[await getPermissionState()];
 

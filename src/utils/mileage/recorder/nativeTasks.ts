@@ -83,7 +83,6 @@ export async function stopStartFence(): Promise<void> {
   await fences?.stop(START_FENCE_TASK).catch(() => {});
 }
 
-/** True when the phone has given up the fence around the start point. */
 export async function startFenceLost(): Promise<boolean> {
   try {
     if (!fences || !(await storage.get(START_FENCE_KEY))) return false;

@@ -36,7 +36,6 @@ const keptFrom = (entries: readonly unknown[], cutoff: string): Dated[] =>
     (entry): entry is Dated => isRecord(entry) && typeof entry.date === 'string' && entry.date >= cutoff,
   );
 
-/** `entries` is null for a text that is no list. */
 async function readEntries(): Promise<{ text: string | null; entries: unknown[] | null }> {
   const text = await storage.get(LEGS_KEY);
   const list = text === null ? [] : parseJson(text);

@@ -11,5 +11,4 @@ export const beginRecorderSession = (): void => void (isSignedOut = false);
 /** Call it before stopping the phone's tasks, or a report that is being handled could start them again. */
 export const endRecorderSession = (): void => void (isSignedOut = true);
 
-/** False once a new session has begun */
 export const isRecorderSignedOut = (): boolean => isSignedOut;

@@ -93,7 +93,6 @@ function withoutFuture(state: RecorderState, now: number): RecorderState {
   };
 }
 
-/** The drive that is being recorded for the signed-in owner */
 export async function readOpenTrip(): Promise<OpenTrip | null> {
   if (!(await ownsRecorderData())) return null;
   return loadState().then(
@@ -104,7 +103,6 @@ export async function readOpenTrip(): Promise<OpenTrip | null> {
 
 /** What a change stores besides the next state */
 export interface RecorderEffects extends Pick<TripStep, 'closed' | 'stops' | 'stopsDropped'> {
-  /** The day to which the stops belong */
   stopsDate: string;
 }
 

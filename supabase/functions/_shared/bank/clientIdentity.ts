@@ -68,7 +68,6 @@ function phoneTest(phone: string): LineTest {
   return ({ phones }) => phones.some((found) => found === plain || found === local);
 }
 
-/** Tests for each of the client's names, except billing names without a distinctive word. */
 const namesTest = ({ clientName, billingNames = [] }: ClientIdentity): LineTest =>
   anyOf([clientName, ...billingNames.filter((name) => distinctiveNameTokens(name).length)].map(nameTest));
 

@@ -4,7 +4,6 @@ import { normalizePayer, withoutAccents } from './payerText.ts';
 
 type Text = string | null | undefined;
 
-/** Words that many names contain. */
 export const NAME_NOISE_WORDS: ReadonlySet<string> = new Set(
   'LLC INC PTY LTD CO SERVICES SERVICE LAWN LAWNS GARDEN GARDENS GARDENING MOWING LANDSCAPING PROPERTY PROPERTIES MANAGEMENT THE AND OF MR MRS MS DR'.split(
     ' ',

@@ -250,7 +250,6 @@ export function payersOf({ payers }: Pick<FeedState, 'payers'>, description: str
 
 const TRANSFER_DAYS = 3;
 
-/** The lines in the classifier's form. Lines of a test bank never pay automatically. */
 export function feedLinesOf(state: FeedState): FeedLine[] {
   const { lines, connections, currency } = state;
   const testBanks = new Set(connections.filter(({ livemode }) => !livemode).map(({ id }) => id));

@@ -48,7 +48,6 @@ export interface BankService {
    */
   hasAgreedSince: ((holder: string, startedAt: string) => Promise<boolean>) | null;
   accounts(holder: string): Promise<BankAccount[]>;
-  /** The lines since that day, a page at a time. */
   lines(holder: string, account: string, since: string, owner: BankOwner): AsyncIterable<BankLine[]>;
   /** Makes the service ask the bank for new data, which takes a while. Returns the outcome if the app shows it. */
   askBank(holder: string, accounts: string[]): Promise<'unconfirmed' | 'busy' | 'failed' | undefined>;

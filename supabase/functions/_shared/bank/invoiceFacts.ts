@@ -68,7 +68,6 @@ const priceCents = (items: unknown[]) =>
 /** Whether the prices add up to `cents`, without tax on top. */
 export const pricesAddUpTo = (items: unknown[], cents: number): boolean => isNear(priceCents(items), cents);
 
-/** Whether the prices add up to `cents`, with or without tax on top. */
 const addsUpTo = (items: unknown[], tax: number, cents: number) =>
   pricesAddUpTo(items, cents) || (tax > 0 && isNear(priceCents(items) + tax, cents));
 

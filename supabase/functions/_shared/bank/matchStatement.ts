@@ -248,7 +248,6 @@ function cluesOf(
   const isKnown = ({ clientId }: MatchInvoice) => known.some((found) => found === clientId);
   const isNamed = ({ number }: MatchInvoice) => numbers.some((found) => found === number);
   const isInText = ({ clientId }: MatchInvoice) => payers.includes(clientId);
-  /** The credit names the invoice or its client. */
   const isMeant = (invoice: MatchInvoice) => isNamed(invoice) || isKnown(invoice) || isInText(invoice);
 
   const eligible = open.filter((invoice) => invoice.date <= date && invoice.cents > 0);
@@ -256,7 +255,6 @@ function cluesOf(
   const referenced = eligible.filter(isNamed);
   const named = onlyOne(referenced);
   const exact = named?.cents === cents ? named : undefined;
-  /** Whether the text has the client's name and the bare number of the invoice. */
   const isNamedBarely = (invoice: MatchInvoice) =>
     !isLocked(invoice) && bareReference(description, invoice.number) && matchesClient(description, invoice);
   const justPaid = paid.filter(
@@ -289,7 +287,6 @@ function cluesOf(
     reference: exact ?? (numbers.length ? undefined : onlyOne(sameAmount.filter(isNamedBarely))),
     isKnown,
     isFromText,
-    /** Whether the text leaves no doubt that the invoice's client has paid. */
     isSurelyFrom,
     isMeant,
     /**

@@ -13,7 +13,6 @@ export function sharesOf(received: number, invoices: Payable[]): number[] {
   return sumOf(totals) === received ? totals : invoices.map(faceOf);
 }
 
-/** The invoices together ask for exactly this payment. */
 export const invoicesAddUpTo = (received: number, invoices: Payable[]): boolean =>
   sumOf(sharesOf(received, invoices)) === received;
 

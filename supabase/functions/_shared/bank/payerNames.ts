@@ -16,7 +16,6 @@ export const nameTokens = (text: Text): string[] =>
     .split(' ')
     .filter((word) => word && word !== '&' && !NAME_STOP_WORDS.has(word));
 
-/** The words before the "@". */
 export const emailTokens = (email: Text): string[] =>
   withoutAccents((email ?? '').split('@')[0])
     .toUpperCase()

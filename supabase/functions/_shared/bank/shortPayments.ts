@@ -20,7 +20,6 @@ const PROPOSED = 3;
 
 const isShortChoice = (value: unknown): value is ShortChoice => value === 'full' || value === 'discount';
 
-/** Less than the face, but not by too much. */
 export const shortEnough = (received: number, face: number): boolean =>
   received < face && shortAllowed(received, face);
 

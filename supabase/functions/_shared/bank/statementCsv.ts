@@ -32,7 +32,6 @@ export interface ColumnMap {
   /** Money out and money in, where each has its own column. */
   debitCol?: number;
   creditCol?: number;
-  /** A single column for money out and in. */
   amountCol?: number;
   creditsArePositive: boolean;
   /** With `amountCol`: says "DR" or "CR". */
@@ -151,7 +150,6 @@ function tableOf(lines: string[]) {
     columns,
     titles,
     rows,
-    /** The first column with such a title. */
     titled: (test: (title: string) => boolean): number | undefined => {
       const column = titles.findIndex(test);
       return column < 0 ? undefined : column;
@@ -239,7 +237,6 @@ function surerOrder(dates: string[], likely: DateOrder): DateOrder {
 
 const isMarker = (cell: string) => [...DEBIT_MARKERS, ...CREDIT_MARKERS].includes(cell.toUpperCase());
 
-/** Reads the credits from the lines, using their map. */
 export function applyColumnMap(lines: string[], map: ColumnMap): ParsedStatement {
   const credits: StatementLine[] = [];
   let debits = 0;

@@ -122,7 +122,6 @@ export interface LiveFeedInvoice {
 /** What may identify a client in the text of a bank line. */
 export interface ClientIdentity {
   clientName: string;
-  /** Other names under which the client is billed. */
   billingNames?: string[];
   phones?: string[];
   addresses?: string[];

@@ -29,7 +29,6 @@ const PASSING = [
 ];
 /** AutoPay isn't possible any more, so the invoice is sent to the client instead. */
 const UNCHARGED = ['setup_required', 'online_payments_off', 'card_payments_disabled', 'stripe_not_onboarded'];
-/** Ways that include a text message */
 const TEXTED = ['sms', 'both'];
 /** Refusals after which the text message may have been sent, or will be */
 const MAY_HAVE_GONE = ['unconfirmed', 'already_scheduled', 'already_sent'];

@@ -24,7 +24,6 @@ export interface CardPayment {
 
 export type PaymentRef = Pick<CardPayment, 'intent_id' | 'via'>;
 
-/** The invoice's one payment that is open or settling. */
 export async function runningPayment({ server }: Cards, invoice_id: string): Promise<CardPayment | null> {
   const read = server.from('card_payments').select().match({ invoice_id }).in('status', ['open', 'settling']);
   return (await read.maybeSingle().throwOnError()).data;

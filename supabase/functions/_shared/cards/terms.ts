@@ -96,7 +96,6 @@ export function methodsOf(merchant: Merchant): ('card' | BankDebit['method'])[] 
 export const canadianMandate = (when: string) =>
   ({ payment_schedule: 'interval', interval_description: when, transaction_type: 'personal' }) as const;
 
-/** Why a business takes no payments online, or null. */
 export function whyNotOnline(merchant: Merchant): RefusalCode | null {
   if (merchant.online_payments_disabled) return 'online_payments_off';
   if (!merchant.stripe_onboarded || !merchant.stripe_account_id) return 'stripe_not_onboarded';

@@ -62,7 +62,7 @@ export async function worksElsewhere(server: SupabaseClient, user_id: string, bu
   return others.length > 0;
 }
 
-/** Makes a member's sign-in and profile. Members sign in by name, so the e-mail address is made up. */
+/** Members sign in by name, so the e-mail address is made up. */
 export async function addLogin(server: SupabaseClient, id: string, name: string, password: string) {
   const email = `${id}@team.invalid`;
   const { error } = await server.auth.admin.createUser({ id, email, password, email_confirm: true });

@@ -145,7 +145,6 @@ type TimedJob = Pick<TimesheetJob, 'started_at' | 'completed_at'>;
 const spansOf = (jobs: readonly TimedJob[]): Span[] =>
   jobs.flatMap(({ started_at, completed_at }) => plausibleSpan(started_at, completed_at) ?? []);
 
-/** How many whole minutes of a span lie outside these shifts. */
 const minutesOutside =
   (shifts: readonly Span[]) =>
   (span: Span): number => {
@@ -236,7 +235,6 @@ function shiftSince(start: number, jobs: readonly Span[]): Span[] {
   return end > start ? [{ start, end }] : [];
 }
 
-/** Groups jobs into shifts of up to 12 hours. */
 function shiftsIn(jobs: readonly Span[]): Span[] {
   const shifts: Span[] = [];
   for (const { start, end } of [...jobs].sort((a, b) => a.start - b.start)) {

@@ -11,7 +11,6 @@ export interface Span {
 
 export const wholeMinutes = ({ start, end }: Span): number => Math.floor((end - start) / MINUTE_MS);
 
-/** Overlapping time counts once. */
 export function unionMinutes(spans: readonly Span[]): number {
   let [total, coveredUntil] = [0, -Infinity];
   for (const { start, end } of [...spans].sort((a, b) => a.start - b.start)) {

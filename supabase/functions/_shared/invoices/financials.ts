@@ -93,7 +93,6 @@ export interface Content {
   isQuote: boolean;
 }
 
-/** The columns of an invoice or quote for its items and amounts. */
 export const itemColumns = ({ items, financials, gstFree, isQuote }: Content) => ({
   items: items.map((item) => ({ ...item })),
   ...invoiceMoneyColumns(financials, isQuote),
@@ -110,7 +109,6 @@ interface Addressee {
   invoice_email?: string | null;
 }
 
-/** The client's name and e-mail address at the time of the draft. */
 export const snapshotColumns = (client?: Addressee | null) => ({
   client_name_snapshot: client?.invoice_name || client?.name || null,
   client_email_snapshot: client?.invoice_email || client?.email || null,

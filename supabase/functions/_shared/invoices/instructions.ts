@@ -100,6 +100,5 @@ export function howToPayTextLines(
   return lines.map((line) => withSingleStops(sentenceOf(line)));
 }
 
-/** Whether an invoice should say how to pay it. */
 export const invoiceAsksForPayment = (status: unknown, isPaid?: boolean | null): boolean =>
   !isPaid && (status === 'draft' || status === 'sent' || status === 'failed');

@@ -2,7 +2,6 @@ import { readNumber, round2Money } from '../money.ts';
 import { serviceKey } from '../serviceKey.ts';
 import { isMeaningful, jobToLineItems, type JobWithLines, type LineItem, type Unit } from './lineItems.ts';
 
-/** A line of an invoice's `items`. */
 export interface InvoiceItem {
   id?: string;
   description: string;
@@ -107,7 +106,7 @@ const takeSame = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount) =
 const takeLine = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount, place: number) =>
   takeSame(from, wanted) ?? take(from, isNamed(wanted), place > 0);
 
-/** An item's price. A minus sign is dropped, so -5 counts as 5. */
+/** A minus sign is dropped, so -5 counts as 5. */
 export const safeFloat = (price: string | number | null | undefined): number =>
   readNumber(String(price ?? '').replaceAll('-', ''));
 

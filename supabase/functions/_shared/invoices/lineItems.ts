@@ -29,7 +29,6 @@ export interface LineItem {
   start_at_visit?: number | null;
 }
 
-/** A line that says or costs something. */
 export const isMeaningful = ({ description, amount }: LineItem): boolean =>
   description.trim() !== '' || amount > 0;
 

@@ -44,7 +44,6 @@ function byContacts({ hasPhone, hasEmail }: ChannelContacts): SendChannel {
   return hasEmail ? 'email' : 'share';
 }
 
-/** The business's default, or another channel if the client lacks the phone or address for it. */
 const fromAccountDefault = (accountDefault: AccountDefault, contacts: ChannelContacts): SendChannel =>
   ifAvailable(accountDefault, contacts) ?? byContacts(contacts);
 

@@ -4,7 +4,6 @@ import type { MailOutcome } from './service.ts';
 interface Note {
   invoiceId: string;
   kind: 'invoice' | 'invoice_reminder';
-  /** Mails with the same fingerprint are the same mail. */
   fingerprint: string;
 }
 

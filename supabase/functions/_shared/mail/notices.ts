@@ -41,7 +41,6 @@ export interface VisitToTell extends Visit {
 
 export interface BookingDetails {
   isReschedule?: boolean;
-  /** The day from which it was moved. */
   previousDay?: string;
   /** The day on which the client expects the visit. They may not know of an earlier move. */
   knownDay?: string | null;

@@ -3,7 +3,6 @@ import { type ErrorResponse, Resend } from 'resend';
 import type { Env } from '../answer.ts';
 
 export interface Mail {
-  /** The name beside the sending address. */
   senderName: string;
   to: string;
   cc?: string;
@@ -13,7 +12,6 @@ export interface Mail {
   html?: string;
   /** Sent as the tag `mail_id`, which the service's events repeat. */
   mailId?: string;
-  /** Only for mails from which the reader can unsubscribe. */
   unsubscribeUrl?: string;
 }
 

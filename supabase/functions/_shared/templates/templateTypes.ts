@@ -74,7 +74,6 @@ export type MessageTemplateMap = Partial<Record<TemplateKey, string>>;
 
 export const MAX_TEMPLATE_LENGTH = 500;
 
-/** Keeps the known keys that hold a text. */
 export function normalizeMessageTemplates(stored: unknown): MessageTemplateMap {
   const templates: MessageTemplateMap = {};
   for (const key of TEMPLATE_KEYS) {

@@ -56,7 +56,6 @@ function unwrapped(lines: string[], top: number): string[] {
   const whole = rows.slice(0, top + 2);
   for (const row of rows.slice(top + 2)) {
     const above = whole.at(-1)!;
-    // A cell above ends in "," or "-", or this row's first cell is empty.
     const goesOn = !row[first] || above.some((cell, i) => row[i] && /[,-]$/.test(cell));
     if (goesOn && !(row[last] && above[last]) && row.some(Boolean))
       row.forEach((cell, i) => (above[i] = `${above[i] ?? ''} ${cell}`.trim()));

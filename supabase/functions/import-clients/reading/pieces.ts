@@ -84,7 +84,6 @@ export const hasStreet = (text: string): boolean => withStreetsApart(text).index
 /** A name with a price: "Ann Lee 45" */
 const PRICED = /^\p{L}\D* \d{1,2}[05]$/u;
 const dayOf = (cell = '') => scheduleIn(cell.replace(BULLET, '').split(/[ :]/)[0]!);
-/** Whether most lines begin with a day. */
 export const isDated = (rows: string[][]): boolean =>
   rows.filter(([cell]) => dayOf(cell)).length * 2 > rows.length;
 

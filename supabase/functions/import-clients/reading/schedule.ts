@@ -2,7 +2,6 @@ import type { Entry } from '../records.ts';
 import type { VisitPattern } from '../wire.ts';
 import { plain } from '../words.ts';
 
-/** From Sunday on. */
 const WEEKDAYS = [
   /\b(?:sun|sundays?|domingos?)\b/, // not "dom", which is rather a name
   /\b(?:mon|mondays?|lun|lunes)\b/,

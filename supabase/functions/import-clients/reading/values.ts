@@ -48,7 +48,6 @@ export function fitsRows(titles: Column[], rows: string[][]): boolean {
   return (columns.some(isTrue) || columns.filter(isFigure).length >= fewest) && !isCard(rows);
 }
 
-/** The columns of a heading, corrected by what the rows below hold. */
 export function correctedByRows(titles: Column[], rows: string[][]): Column[] {
   const columns = filledBy(rows, titles);
   const hasPhone = columns.some(({ field }) => field === 'phone');

@@ -6,8 +6,6 @@ import { howToPaySummary } from '../../../howToPay/instructions';
 import { isBankComplete, type PaymentRail } from '../../../howToPay/rail';
 import { canPassFee, type Pricing, showsTax } from '../pricing';
 
-// The texts of the review's rows.
-
 export function photosSubtitle(summary: PhotosSummary | undefined): string {
   if (!summary || (summary.loading && !summary.total)) return '…';
   if (summary.failed) return t('invoicePhotos.loadFailed');

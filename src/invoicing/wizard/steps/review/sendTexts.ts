@@ -18,7 +18,6 @@ export function sendButtonLabel({ choice, isQuote, mode, amount }: Sending): str
   return t(isQuote ? 'invoiceWizard.sendQuoteCta' : 'invoiceWizard.sendInvoiceCta', { amount });
 }
 
-/** Where the document will go. */
 export function recipientLine(choice: ClientChannel, { clientPhone, clientEmail }: Contacts): string {
   if (choice === 'charge') return t('invoiceWizard.chargeSavedCardLine');
   const channel = choice === 'both' ? t('quickAdd.emailPlusSms') : channelLabel(choice);

@@ -15,7 +15,7 @@ interface Props {
   onDone: () => void;
 }
 
-/** Shows the result. The texts that the user sends from the phone are opened here, one by one. */
+/** The texts that the user sends from the phone are opened here, one by one. */
 export function ResultStep({ wizard, sent: { outcome, phoneTexts }, onDone }: Props) {
   const { openedCount, isBusy } = wizard;
   const texts = useTextStyles();

@@ -18,7 +18,6 @@ import { groupByDay, matchesSearch, sortClients, sortVisits } from '../../visitR
 import { ClientRow, VisitRow } from '../ui/RecipientRows';
 import type { NotifyWizard } from '../useNotifyWizard';
 
-/** A day's header, a visit or a client. */
 type Item = DayGroup | NotifyVisit | NotifyClient;
 
 const isDay = (item: Item): item is DayGroup => 'rows' in item;

@@ -13,7 +13,6 @@ interface Props {
   onOpenClient: (clientId: string) => void;
 }
 
-/** One received payment, under its day's heading if it is that day's first. */
 export function ReceiptCard({ line, onOpen, onOpenClient }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { refundState, invoiceId, clientId } = line.receipt;

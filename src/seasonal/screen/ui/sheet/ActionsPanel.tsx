@@ -15,7 +15,6 @@ import { openPage } from './openPage';
 import { type AgreementAction, useAgreementActions } from './useAgreementActions';
 import type { OfferValidity } from './useOfferValidity';
 
-/** The actions that the agreement's state allows. */
 export function ActionsPanel(props: SheetProps & { validity: OfferValidity }) {
   const { agreement, validity, onClose, onOpenClient } = props;
   const { clientId, stage, shareToken } = agreement;

@@ -17,7 +17,6 @@ import { openPage } from './openPage';
 import { Panel } from './Panel';
 import { billState } from './states';
 
-/** The issued bills, and those to come. */
 export function Bills({ agreement }: { agreement: SeasonalAgreement }) {
   const styles = useThemedStyles(makeStyles);
   const rows = useMemo(() => billSchedule(agreement), [agreement]);

@@ -4,7 +4,6 @@ import { ClientContractsSection } from '../../../contracts/section/ClientContrac
 import { useClientContracts } from '../../../contracts/useClientContracts';
 import type { SheetProps } from '../SeasonalSheet';
 
-/** The agreement's contracts. */
 export function Documents({ agreement, onPauseAutoPay }: SheetProps) {
   const { client, workAt, planId, quoteId, stage, autoPay } = agreement;
   const contracts = useClientContracts(agreement.clientId);

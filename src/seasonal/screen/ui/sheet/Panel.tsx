@@ -9,7 +9,6 @@ interface Props {
   children: ReactNode;
 }
 
-/** A part of the sheet, in a box with its title. */
 export function Panel({ title, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (
@@ -30,7 +29,6 @@ interface LineProps {
   color?: string;
 }
 
-/** A label with its value at the end of the line. */
 export function Line({ label, value, color }: LineProps) {
   const styles = useThemedStyles(makeStyles);
   return (

@@ -35,7 +35,6 @@ export function useAgreementActions({
   const { planId, quoteId, stage, startDate } = agreement;
   const name = nameInTexts(agreement);
 
-  /** Returns whether it was done. */
   async function carryOut(
     action: AgreementAction,
     answer: Promise<OfferActionResult>,
