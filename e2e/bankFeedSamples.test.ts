@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { findUser } from '../local/auth/users.ts';
 import { DEMO_DOMAIN } from '../local/demo/businesses.ts';
-import { answerBank } from './support/bankFeed.ts';
+import { answerInPopup } from './support/bankFeed.ts';
 import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
@@ -70,7 +70,7 @@ test('an American owner is shown around the sample, until a linked bank takes it
   await button(phone, 'Show next payment').tap();
   await sees(featured.first(), 'Matched by remembered payer');
 
-  await answerBank(phone, button(phone, 'Link your bank'));
+  await answerInPopup(phone, button(phone, 'Link your bank'));
   await sees(phone, 'YOUR BANK FEED');
   expect(await phone.getByText('SAMPLE DATA').count()).toBe(0);
 });

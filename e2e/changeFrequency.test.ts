@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { runJobs, sendRequests, storeSecrets } from '../local/scheduler.ts';
+import { runCronJobs, sendRequests, storeSecrets } from '../local/scheduler.ts';
 import { aClient } from './support/business.ts';
 import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
@@ -65,7 +65,7 @@ test('a change carries on after its sheet is closed, and can be put back', async
 
   const server = demo.backend.regions.AU;
   await storeSecrets(server);
-  await runJobs(server, new Date());
+  await runCronJobs(server, new Date());
   await sendRequests(server);
   await expect.poll(() => dueIn(11)).toBe('');
 

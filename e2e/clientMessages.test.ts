@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { answerText, sharedSender } from '../local/outside/sms.ts';
+import { replyToText, sharedSender } from '../local/outside/sms.ts';
 import { openClient } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
@@ -46,7 +46,7 @@ test("a client's reply rings the bell, which leads to the conversation and then 
   await sees(sheet(phone), 'Text sent.');
   await button(sheet(phone), 'Done').tap();
   const region = demo.backend.regions.AU;
-  await answerText(
+  await replyToText(
     region,
     region.outbox.list().find(({ kind }) => kind === 'sms')!,
     'Gate is open',

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { backgroundWork } from '../local/functions.ts';
 import { sharedSender } from '../local/outside/sms.ts';
-import { runJobs, sendRequests, storeSecrets } from '../local/scheduler.ts';
+import { runCronJobs, sendRequests, storeSecrets } from '../local/scheduler.ts';
 import { fromMenu, openClient } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
@@ -35,8 +35,8 @@ test("a booking text is scheduled from the client's page, and goes once when it 
   expect(texts()).toEqual([]);
   await sam.query('update sms_messages set send_after = now() where user_id = $1');
   await storeSecrets(region);
-  await runJobs(region, new Date());
-  await runJobs(region, new Date());
+  await runCronJobs(region, new Date());
+  await runCronJobs(region, new Date());
   await sendRequests(region);
   await backgroundWork();
   expect(texts()).toMatchObject([{ to: '+61412555114', body: expect.stringContaining('Fay') }]);

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
 import { button, doubleTap, drag, leaveAndReturn, sees, sheet } from './support/fingers.ts';
 import { card, clientsListed, jobAction, expectListed, planTheDay, stepDays, tab } from './support/home.ts';
-import { confirmTax, finish, invoiceWizard, sendButton, sendBy } from './support/invoiceWizard.ts';
+import { setUpGst, finish, invoiceWizard, sendButton, sendBy } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
 import { usualBusiness, type UsualBusiness } from './support/usualBusiness.ts';
 import { signIn, signOut } from './support/signIn.ts';
@@ -235,7 +235,7 @@ test('the run is rearranged and optimised around a locked time', async () => {
 });
 
 test('finished work waits for its invoice, can be undone, and the goal is celebrated once', async () => {
-  await confirmTax(sam);
+  await setUpGst(sam);
   await done('Nora');
   await button(card(phone, 'Zoe'), 'Invoice').tap();
   await sendButton(phone).waitFor();

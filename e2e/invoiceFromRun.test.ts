@@ -6,7 +6,7 @@ import { button, enter, sees, sheet, untilSheetsSettled } from './support/finger
 import { card, tab } from './support/home.ts';
 import {
   catchText,
-  confirmTax,
+  setUpGst,
   EMAIL,
   finish,
   invoiceWizard,
@@ -258,7 +258,7 @@ test('a site visit ends in its quote, and the first one asks about tax', async (
 });
 
 test('a remark of the crew is in view before the invoice can go out, however long that is', async () => {
-  await confirmTax(sam);
+  await setUpGst(sam);
   const extras = Array.from({ length: 9 }, (_, index) => ({ description: `Extra ${index}`, price: 5 }));
   await sam.query(
     `update jobs set notes = 'Dogs are out today', extra_items = $2 where user_id = $1`,

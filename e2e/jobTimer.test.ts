@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { HOME } from './support/business.ts';
 import { freshDemo } from './support/demo.ts';
-import { untilUnlocked } from './support/drive.ts';
+import { untilLocksReleased } from './support/drive.ts';
 import { button, leaveAndReturn, sees, sheet } from './support/fingers.ts';
 import { card, jobAction, tab } from './support/home.ts';
 import { firstCrewBusiness, type FirstCrewBusiness } from './support/firstCrewBusiness.ts';
@@ -94,7 +94,7 @@ test('an owner’s stay between two neighbours is shared out once both are done'
   await phone.clock.setSystemTime(at(joy, '08:05'));
   await phone.moveTo(HOME);
   await expect.poll(() => joy.query(STAYS)).toEqual([{ name: 'Eve', minutes: 60 }]);
-  await phone.evaluate(untilUnlocked); // The phone tells of Flo's fence after Eve's.
+  await phone.evaluate(untilLocksReleased); // The phone tells of Flo's fence after Eve's.
   await phone.clock.setSystemTime(at(joy, '08:15'));
   await leaveAndReturn(phone);
   await expect

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { sharedSender } from '../local/outside/sms.ts';
 import { insertRows } from '../local/rows.ts';
-import { runJobs, sendRequests, storeSecrets } from '../local/scheduler.ts';
+import { runCronJobs, sendRequests, storeSecrets } from '../local/scheduler.ts';
 import { rainyWeekBusiness } from './support/rainyWeekBusiness.ts';
 import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
@@ -72,7 +72,7 @@ test('three of two thousand clients get the owner’s own words by e-mail, until
 
   const region = demo.backend.regions.AU;
   await storeSecrets(region);
-  await runJobs(region, new Date());
+  await runCronJobs(region, new Date());
   await sendRequests(region);
   const mails = () =>
     region.outbox

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { beforeEach, expect, test } from 'vitest';
-import { addBookingClients, type BookingClients, SEASON_START } from './support/bookingClients.ts';
+import { addBookingClients, type BookingClients, DAYS_UNTIL_SEASON } from './support/bookingClients.ts';
 import { fromMenu, openClient, showSeasons } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet, untilSheetsSettled } from './support/fingers.ts';
 import { card, untilRunShown, stepDays } from './support/home.ts';
-import { confirmTax, finish, sendBy, takeCards } from './support/invoiceWizard.ts';
+import { setUpGst, finish, sendBy, takeCards } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
 import { usualBusiness, type UsualBusiness } from './support/usualBusiness.ts';
 import {
@@ -181,7 +181,7 @@ test('a quote goes by text, with its link', async () => {
   const handedOver = new Promise<string>((resolve) =>
     devtools.once('Page.frameRequestedNavigation', ({ url }) => resolve(decodeURIComponent(url))),
   );
-  await confirmTax(sam);
+  await setUpGst(sam);
   await quoteDeckWash();
   await tap(phone, /^Send it now/);
   await tap(phone, '14 days');
@@ -195,7 +195,7 @@ test('a quote goes by text, with its link', async () => {
 });
 
 test('a new quote goes from the list of quotes on to its review, and is pending once it is sent', async () => {
-  await confirmTax(sam);
+  await setUpGst(sam);
   await fromMenu(phone, /^Quotes/);
   await button(phone, 'New quote').tap();
   await pickClient(phone, 'Uma');
@@ -229,7 +229,7 @@ test('from the list, an expired quote is sent again, a draft voided with its sit
   const visit = { service_type: 'Site visit', price: 0, duration_minutes: 30, quote_visit_id: draftId };
   await sam.add('jobs', [{ ...visit, user_id, client_id: clients.Wes, scheduled_date: sam.days.date(3) }]);
 
-  await confirmTax(sam);
+  await setUpGst(sam);
   await fromMenu(phone, /^Quotes/);
   await button(phone, /Deck wash.*Expired/).tap();
   await button(phone, 'Resend with a new date').tap();
@@ -257,7 +257,7 @@ test('from the list, an expired quote is sent again, a draft voided with its sit
 });
 
 test('a season whose answer got lost is found again, and not booked twice', async () => {
-  await confirmTax(sam);
+  await setUpGst(sam);
   await sam.add('jobs', [
     {
       user_id: sam.ids.Sam,
@@ -320,7 +320,7 @@ test('an accepted season begins on the agreed day, and at another time only when
   const visits = await jobsOf(clients.Rae);
   expect(plans).toHaveLength(1);
   expect(visits).toMatchObject(
-    weeklyFrom(SEASON_START, 10).map((day) => ({ day, price: 45, seasonal_plan_id: plans[0]!.id })),
+    weeklyFrom(DAYS_UNTIL_SEASON, 10).map((day) => ({ day, price: 45, seasonal_plan_id: plans[0]!.id })),
   );
   expect(visits[0]).toMatchObject({ fixed_start_time: '09:00', origin_quote_id: clients.offerId });
 });

@@ -4,7 +4,7 @@ import { sharedSender } from '../local/outside/sms.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
 import { card, jobAction } from './support/home.ts';
-import { catchText, confirmTax, finish, invoiceWizard, sendButton, sendBy } from './support/invoiceWizard.ts';
+import { catchText, setUpGst, finish, invoiceWizard, sendButton, sendBy } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
 import { usualBusiness, type UsualBusiness } from './support/usualBusiness.ts';
 
@@ -45,7 +45,7 @@ test('"on my way" goes once though its answer is lost, and the bell tells of a r
 });
 
 test('an invoice goes from the shared number, or by the phone to a client who answered STOP', async () => {
-  await confirmTax(sam);
+  await setUpGst(sam);
   await sam.query(
     `update profiles set stripe_account_id = 'acct_sam', stripe_onboarded = true where id = $1`,
   );

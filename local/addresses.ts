@@ -18,7 +18,7 @@ export const PLACES = Object.keys(NAMES) as Place[];
 export const hostOf = (place: Place) => `${NAMES[place]}:${PORT}`;
 export const addressOf = (place: Place) => `http://${hostOf(place)}`;
 
-export const regionSettings = (keys: Record<Region, RegionKeys>): Record<string, string> => ({
+export const regionAddresses = (keys: Record<Region, RegionKeys>): Record<string, string> => ({
   EXPO_PUBLIC_AU_URL: addressOf('AU'),
   EXPO_PUBLIC_AU_ANON_KEY: keys.AU.anonKey,
   EXPO_PUBLIC_US_URL: addressOf('US'),
@@ -30,7 +30,7 @@ export const regionSettings = (keys: Record<Region, RegionKeys>): Record<string,
 /** The build settings with which the app finds this backend; `src/core/settings.ts` reads them. */
 export function appSettings(keys: Record<Region, RegionKeys>): Record<string, string> {
   return {
-    ...regionSettings(keys),
+    ...regionAddresses(keys),
     EXPO_PUBLIC_GALLERY: '1',
     EXPO_PUBLIC_SITE_URL: addressOf('app'),
     EXPO_PUBLIC_PUSH_PROJECT_ID: 'local',

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { addressOf, hostOf, type Place, regionSettings } from './addresses.ts';
+import { addressOf, hostOf, type Place, regionAddresses } from './addresses.ts';
 import { authService } from './auth/auth.ts';
 import { ConnectionCut, createFaults, type Faults } from './faults.ts';
 import { backgroundWork, functionService } from './functions.ts';
@@ -62,7 +62,7 @@ export function openBackend({ server, databases, keys, filesDir }: BackendOption
         SITE_KEY: outsideKey('site', 'all', keys.AU),
         MODEL_COMPANY: 'Sample Labs',
         READING_MODEL: 'stand-in',
-        ...(region === 'AU' && regionSettings(keys)),
+        ...(region === 'AU' && regionAddresses(keys)),
         ...outsideSettings(region, own.keys),
       },
     };

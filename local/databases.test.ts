@@ -1,5 +1,5 @@
 import { expect, inject, onTestFinished, test } from 'vitest';
-import { dropDatabase, openDatabase } from './databases.ts';
+import { dropDatabase, prepareDatabase } from './databases.ts';
 import { connect } from './postgres.ts';
 
 const server = () => ({ socketDir: inject('socketDir') });
@@ -10,7 +10,7 @@ async function openNew(name: string) {
     await db.end();
     await dropDatabase(server(), name);
   });
-  await openDatabase(server(), name);
+  await prepareDatabase(server(), name);
   return db;
 }
 
@@ -30,7 +30,7 @@ test('the data of an edited migration is set aside, whatever is typed next, and 
     for (const each of made) await dropDatabase(server(), each);
   });
   const open = (sql: string) =>
-    openDatabase(server(), name, [{ file: '1_notes.sql', version: '1', name: 'notes', sql }]);
+    prepareDatabase(server(), name, [{ file: '1_notes.sql', version: '1', name: 'notes', sql }]);
   async function query(sql: string) {
     const db = connect(server(), name, 'supabase_admin');
     const { rows } = await db.query<{ email: string }>(sql).finally(() => db.end());
@@ -69,7 +69,7 @@ test('a migration that gets another name keeps the data, and is not run again', 
   const name = 'renamed';
   onTestFinished(() => dropDatabase(server(), name));
   const open = (version: string) =>
-    openDatabase(server(), name, [
+    prepareDatabase(server(), name, [
       { file: `${version}_notes.sql`, version, name: 'notes', sql: 'create table notes (a text)' },
     ]);
   await open('1');

@@ -35,7 +35,7 @@ async function withClient<T>(
  * Creates the database if it is missing, and runs new migrations. If a migration has changed since it ran, replaces the
  * database and returns a notice about this.
  */
-export async function openDatabase(
+export async function prepareDatabase(
   server: Reach,
   name: string,
   migrations = readMigrations(),

@@ -30,7 +30,7 @@ export class TokenError extends Error {
 const TEN_YEARS_S = 10 * 365 * 24 * 3600;
 const ROLES: readonly unknown[] = ['anon', 'authenticated', 'service_role'] satisfies Role[];
 
-export const keyOf = (secret: string) => Buffer.from(secret, 'base64url');
+export const signingKeyOf = (secret: string) => Buffer.from(secret, 'base64url');
 
 export async function createRegionKeys(): Promise<RegionKeys> {
   const secret = randomBytes(32).toString('base64url');
@@ -49,12 +49,12 @@ export function signToken(secret: string, claims: Claims, seconds: number): Prom
     .setProtectedHeader({ alg: 'HS256', typ: 'JWT' })
     .setIssuedAt(now)
     .setExpirationTime(now + seconds)
-    .sign(keyOf(secret));
+    .sign(signingKeyOf(secret));
 }
 
 async function verifyToken(secret: string, token: string): Promise<Claims> {
   try {
-    const { payload } = await jwtVerify(token, keyOf(secret), { algorithms: ['HS256'] });
+    const { payload } = await jwtVerify(token, signingKeyOf(secret), { algorithms: ['HS256'] });
     if (!ROLES.includes(payload.role)) throw new TokenError('invalid');
     return payload as Claims;
   } catch (error) {

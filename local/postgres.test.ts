@@ -5,12 +5,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, inject, onTestFinished, test, vi } from 'vitest';
 import { deleteData } from './commands/reset.ts';
-import { connect, databasesIn, startPostgres } from './postgres.ts';
+import { connect, databasesDir, startPostgres } from './postgres.ts';
 
 test('data outlives a kill of the starter, and a reset beside the next start', async () => {
   const parent = mkdtempSync(join(tmpdir(), 'tavrel-postgres-'));
   const home = join(parent, 'a project that lies deep', 'd'.repeat(100));
-  const dir = databasesIn(home);
+  const dir = databasesDir(home);
   onTestFinished(() => {
     for (const folder of [dir, parent]) rmSync(folder, { recursive: true, force: true });
   });

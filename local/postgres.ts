@@ -32,7 +32,7 @@ const account = isRoot ? { uid: NOBODY, gid: NOBODY } : {};
  * The folder for the databases of a project that keeps its data in `home`. For root it lies outside the project, as
  * `nobody` can't enter /root.
  */
-export function databasesIn(home: string): string {
+export function databasesDir(home: string): string {
   if (!isRoot) return join(home, 'databases');
   return `/var/lib/tavrel-${createHash('sha256').update(home).digest('hex').slice(0, 12)}`;
 }
@@ -45,7 +45,7 @@ export async function startPostgres(dir: string, { durable }: { durable: boolean
   if (isRoot && process.platform === 'darwin') throw new Trouble('Run this without sudo.');
   mkdirSync(dir, { recursive: true });
   const data = join(dir, 'data');
-  const stalePid = await waitForLastServer(dir);
+  const stalePid = await waitForServerEnd(dir);
   const programs = await findPrograms(dir);
   if (!existsSync(data)) createData(programs, data);
 
@@ -110,7 +110,7 @@ exec 3<&- "$0" "$@"`;
  * Waits until the last server has stopped. Returns the process id that it left in its lock file, if any. Throws if the
  * databases in `dir` are still in use after some seconds.
  */
-export async function waitForLastServer(dir: string): Promise<string> {
+export async function waitForServerEnd(dir: string): Promise<string> {
   const data = join(dir, 'data');
   const file = join(data, 'postmaster.pid');
   const patience = Date.now() + 5000;

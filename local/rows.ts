@@ -2,12 +2,12 @@ import { escapeIdentifier, type Pool, type PoolClient } from 'pg';
 import type { Database } from '../src/core/database.ts';
 
 type Tables = Database['public']['Tables'];
-export type Table = keyof Tables;
-export type Row<T extends Table> = Tables[T]['Row'];
-export type NewRow<T extends Table> = Tables[T]['NewRow'];
+export type TableName = keyof Tables;
+export type Row<T extends TableName> = Tables[T]['Row'];
+export type NewRow<T extends TableName> = Tables[T]['NewRow'];
 
 /** Adds rows as the server itself does, past row security. What a row leaves out gets its default. */
-export async function insertRows<T extends Table>(
+export async function insertRows<T extends TableName>(
   db: Pool | PoolClient,
   table: T,
   rows: NewRow<T>[],

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { afterEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../tests/support/backend.ts';
-import { isDue, runJobs, sendRequests, storeSecrets } from './scheduler.ts';
+import { isDue, runCronJobs, sendRequests, storeSecrets } from './scheduler.ts';
 
 const backend = freshBackend();
 afterEach(() => vi.restoreAllMocks());
@@ -46,8 +46,8 @@ test('a scheduled job calls a function of its region, and one that fails stops n
           (select decrypted_secret from vault.decrypted_secrets where name = 'secret_key'))::jsonb,
         body := '{"days": 3}', params := '{"at": "6 & 7"}')
     $$)`);
-  await runJobs(setup, new Date('2026-03-04T07:00:00Z'));
-  await runJobs(setup, new Date('2026-03-04T06:00:20Z'));
+  await runCronJobs(setup, new Date('2026-03-04T07:00:00Z'));
+  await runCronJobs(setup, new Date('2026-03-04T06:00:20Z'));
   await sendRequests(setup);
   await sendRequests(setup);
 

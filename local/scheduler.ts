@@ -26,7 +26,7 @@ async function keepRunning(setup: RegionSetup, signal: AbortSignal): Promise<voi
     eachSecond(signal, async () => {
       if (minuteNow() === minute) return;
       minute = minuteNow();
-      await runJobs(setup, new Date());
+      await runCronJobs(setup, new Date());
     }),
     eachSecond(signal, () => sendRequests(setup)),
   ]);
@@ -48,7 +48,7 @@ export async function storeSecrets({ db, url, keys }: RegionSetup): Promise<void
   }
 }
 
-export async function runJobs({ region, db }: RegionSetup, at: Date): Promise<void> {
+export async function runCronJobs({ region, db }: RegionSetup, at: Date): Promise<void> {
   const { rows } = await db.query<{ jobname: string; schedule: string; command: string }>(
     'select jobname, schedule, command from cron.job where active',
   );

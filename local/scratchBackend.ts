@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { forEachRegion, openBackend, type Backend } from './backend.ts';
-import { cloneDatabase, openDatabase } from './databases.ts';
+import { cloneDatabase, prepareDatabase } from './databases.ts';
 import type { RegionKeys } from './keys.ts';
 import { startPostgres } from './postgres.ts';
 import { REGIONS, type Region } from './region.ts';
@@ -16,7 +16,7 @@ export async function openScratchBackend(
   cleanup.defer(() => rmSync(dir, { recursive: true, force: true }));
   const server = await startPostgres(dir, { durable: false });
   cleanup.defer(() => server.stop());
-  await openDatabase(server, 'empty');
+  await prepareDatabase(server, 'empty');
   await Promise.all(REGIONS.map((region) => cloneDatabase(server, 'empty', region)));
   const databases = forEachRegion((region) => region);
   const backend = openBackend({ server, databases, keys, filesDir: dir });

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { Hono } from 'hono';
 import { appSettings, PORT } from './addresses.ts';
-import { HOME } from './home.ts';
+import { DATA_DIR } from './dataDir.ts';
 import type { RegionKeys } from './keys.ts';
 import type { Region, Service } from './region.ts';
 import { isRunning, ROOT, runTool, type Outcome } from './tools.ts';
@@ -13,7 +13,7 @@ import { isRunning, ROOT, runTool, type Outcome } from './tools.ts';
  * Where the web app lies once `buildWebApp` is done. The addresses are built into the app, so each port has an app of
  * its own.
  */
-export const WEB_APP = join(HOME, `app-${PORT}`);
+export const WEB_APP = join(DATA_DIR, `app-${PORT}`);
 const MADE_FROM = join(WEB_APP, '.made-from');
 
 export function exportApp(
@@ -38,7 +38,7 @@ export async function buildWebApp(keys: Record<Region, RegionKeys>): Promise<Out
   console.log('Building the web app.');
   removeAbandonedDrafts();
   // The old app may be in use until the new one is complete.
-  const draft = join(HOME, `web-${process.pid}`);
+  const draft = join(DATA_DIR, `web-${process.pid}`);
   const result = await exportApp('web', draft, settings);
   if (result.ok) {
     writeFileSync(join(draft, '.made-from'), ingredients);
@@ -51,9 +51,9 @@ export async function buildWebApp(keys: Record<Region, RegionKeys>): Promise<Out
 
 /** A draft is named by the process that wrote it. It is abandoned if that process has ended. */
 function removeAbandonedDrafts(): void {
-  for (const name of readdirSync(HOME)) {
+  for (const name of readdirSync(DATA_DIR)) {
     const pid = Number(/^web-(\d+)$/.exec(name)?.[1]);
-    if (pid && !isRunning(pid)) rmSync(join(HOME, name), { recursive: true, force: true });
+    if (pid && !isRunning(pid)) rmSync(join(DATA_DIR, name), { recursive: true, force: true });
   }
 }
 

@@ -13,10 +13,10 @@ export async function openBankSheet(phone: Phone, balance?: string): Promise<voi
 
 /** Follows a button in the sheet to the bank's own page and answers there. The app closes the page. */
 export const linkBank = (phone: Phone, label = 'Link your bank', choice = 'Approve'): Promise<void> =>
-  answerBank(phone, button(sheet(phone), label), choice);
+  answerInPopup(phone, button(sheet(phone), label), choice);
 
 /** Does the same for a button outside of the sheet. */
-export async function answerBank(phone: Phone, link: Locator, choice = 'Approve'): Promise<void> {
+export async function answerInPopup(phone: Phone, link: Locator, choice = 'Approve'): Promise<void> {
   const [page] = await Promise.all([phone.waitForEvent('popup'), link.tap()]);
   const closed = page.waitForEvent('close');
   await page.getByRole('button', { name: choice, exact: true }).dispatchEvent('click');

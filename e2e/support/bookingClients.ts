@@ -3,7 +3,7 @@ import { Temporal } from 'temporal-polyfill';
 import type { UsualBusiness } from './usualBusiness.ts';
 
 /** Days until the agreed first visit of Rae's season, at 09:00. Nothing else is booked then. */
-export const SEASON_START = 5;
+export const DAYS_UNTIL_SEASON = 5;
 
 /**
  * Three more clients for Sam, without open visits. Wes has had Mowing three times, at 55 for 40 minutes. Uma is
@@ -71,7 +71,7 @@ async function addAcceptedQuotes(sam: UsualBusiness, client_id: string) {
     total_amount: price,
     net_amount: price,
   });
-  const terms = seasonFrom(days.date(SEASON_START));
+  const terms = seasonFrom(days.date(DAYS_UNTIL_SEASON));
   const quote_meta = { type: 'seasonal', ...terms, start_time: '09:00' };
 
   await sam.add('invoices', [{ ...accepted('Fence wash', 150), id: quoteId, invoice_number: 1201 }]);

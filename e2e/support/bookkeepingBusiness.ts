@@ -4,8 +4,8 @@ import { inTransaction } from '../../local/db.ts';
 import { DEMO_PASSWORD } from '../../local/demo/businesses.ts';
 import { createAccounts, createBusiness, type Person } from '../../local/demo/createBusiness.ts';
 import { daysAround, type Days } from '../../local/demo/days.ts';
-import { insertRows, type NewRow, type Table } from '../../local/rows.ts';
-import { aClient, AT_HOME, morningZone, ownedBy, weekOf } from './business.ts';
+import { insertRows, type NewRow, type TableName } from '../../local/rows.ts';
+import { aClient, HOME_ADDRESS, morningZone, ownedBy, workingWeek } from './business.ts';
 import type { Demo } from './demo.ts';
 
 // A business for the journeys through tax reports and bank payments, whose figures can be added up in one's head.
@@ -69,7 +69,7 @@ export async function bookkeepingBusiness(demo: Demo) {
       {
         business_name: 'Rita’s Gardens',
         tzid,
-        ...AT_HOME,
+        ...HOME_ADDRESS,
         is_gst_registered: true,
         invoice_setup_complete: true,
         stripe_account_id: CARD_ACCOUNT,
@@ -83,7 +83,7 @@ export async function bookkeepingBusiness(demo: Demo) {
       })),
     );
     await tx.query('update profiles set push_token = $1 where id = $2', [PUSH_TOKEN, Rita]);
-    await insertRows(tx, 'user_schedules', ownedBy(Rita, weekOf(480)));
+    await insertRows(tx, 'user_schedules', ownedBy(Rita, workingWeek(480)));
     await insertRows(tx, 'clients', clients);
     await insertRows(tx, 'invoices', ownedBy(Rita, invoices));
     await insertRows(tx, 'invoice_refunds', [
@@ -136,7 +136,7 @@ export async function bookkeepingBusiness(demo: Demo) {
     pushToken: PUSH_TOKEN,
     phoneOf: (member: Member) => demo.phoneOfUser(ids[member], tzid),
     /** Adds rows past row security. */
-    add: <T extends Table>(table: T, rows: NewRow<T>[]) => insertRows(setup.db, table, rows),
+    add: <T extends TableName>(table: T, rows: NewRow<T>[]) => insertRows(setup.db, table, rows),
     /** The rows of a query, in which `$1` is the business. */
     query: async <Row extends object>(sql: string, ...more: unknown[]) =>
       (await setup.db.query<Row>(sql, [Rita, ...more])).rows,

@@ -5,7 +5,7 @@ import { randomUUID } from 'node:crypto';
 export const HOME = { lat: -33.899, lng: 151.174 };
 
 /** Where the Australian businesses start the day */
-export const AT_HOME = {
+export const HOME_ADDRESS = {
   country: 'AU',
   home_address: '1 Park Rd, Enmore',
   home_lat: HOME.lat,
@@ -33,7 +33,7 @@ export const aClient = (user_id: string, name: string, i: number) => ({
 });
 
 /** Seven days of so many minutes */
-export const weekOf = (max_minutes: number, dayOff?: number) =>
+export const workingWeek = (max_minutes: number, dayOff?: number) =>
   Array.from({ length: 7 }, (_, day_of_week) => ({
     day_of_week,
     max_minutes,

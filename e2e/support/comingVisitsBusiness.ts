@@ -5,7 +5,7 @@ import { DEMO_PASSWORD } from '../../local/demo/businesses.ts';
 import { createAccounts, createBusiness } from '../../local/demo/createBusiness.ts';
 import { daysAround } from '../../local/demo/days.ts';
 import { insertRows, type NewRow } from '../../local/rows.ts';
-import { aClient, AT_HOME, morningZone, ownedBy, weekOf } from './business.ts';
+import { aClient, HOME_ADDRESS, morningZone, ownedBy, workingWeek } from './business.ts';
 import type { Demo } from './demo.ts';
 
 const PEOPLE = [
@@ -63,7 +63,7 @@ export async function comingVisitsBusiness(demo: Demo) {
         business_name: 'Jo’s Mowing',
         tzid,
         default_start_time: '07:30',
-        ...AT_HOME,
+        ...HOME_ADDRESS,
         is_gst_registered: true,
         business_abn: '51 824 753 556',
         invoice_setup_complete: true,
@@ -73,7 +73,7 @@ export async function comingVisitsBusiness(demo: Demo) {
       },
       PEOPLE.map((person, i) => ({ ...person, id: [Jo, Kim][i]!, created_at: days.moment(-90, i) })),
     );
-    await insertRows(tx, 'user_schedules', ownedBy(Jo, weekOf(480)));
+    await insertRows(tx, 'user_schedules', ownedBy(Jo, workingWeek(480)));
     await insertRows(tx, 'user_services', [
       { user_id: Jo, service_name: 'Mowing', default_price: 50, duration_minutes: 30 },
     ]);

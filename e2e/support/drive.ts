@@ -56,7 +56,7 @@ async function workOf(phone: Phone) {
   phone.on('request', start).on('requestfinished', end).on('requestfailed', end);
 
   async function untilIdle(): Promise<void> {
-    do await phone.evaluate(untilUnlocked);
+    do await phone.evaluate(untilLocksReleased);
     while (running.size > 0);
   }
 
@@ -74,7 +74,7 @@ async function workOf(phone: Phone) {
 }
 
 /** Runs in the page, where work on the phone's events and on stored data holds locks. */
-export async function untilUnlocked(): Promise<void> {
+export async function untilLocksReleased(): Promise<void> {
   // Between two locks the app may look idle for a moment.
   for (let looks = 0; looks < 2; looks += 1) {
     const { held, pending } = await navigator.locks.query();

@@ -4,7 +4,7 @@ import { DEMO_PASSWORD } from '../../local/demo/businesses.ts';
 import { createAccounts, createBusiness, type Person } from '../../local/demo/createBusiness.ts';
 import { daysAround } from '../../local/demo/days.ts';
 import { insertRows, type NewRow } from '../../local/rows.ts';
-import { aClient, AT_HOME, HOME, morningZone, ownedBy } from './business.ts';
+import { aClient, HOME_ADDRESS, HOME, morningZone, ownedBy } from './business.ts';
 import type { Demo } from './demo.ts';
 import { publishMileageRates } from './mileage.ts';
 import type { Place } from './phone.ts';
@@ -72,7 +72,7 @@ export async function drivingBusiness(demo: Demo) {
         business_name: 'Dee’s Lawns',
         tzid,
         default_start_time: '07:30',
-        ...AT_HOME,
+        ...HOME_ADDRESS,
       },
       people.map((person, i) => ({
         ...person,

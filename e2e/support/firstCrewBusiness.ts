@@ -4,7 +4,7 @@ import { DEMO_PASSWORD } from '../../local/demo/businesses.ts';
 import { createAccounts, createBusiness } from '../../local/demo/createBusiness.ts';
 import { daysAround } from '../../local/demo/days.ts';
 import { insertRows, type NewRow } from '../../local/rows.ts';
-import { aClient, AT_HOME, HOME, morningZone, ownedBy, weekOf } from './business.ts';
+import { aClient, HOME_ADDRESS, HOME, morningZone, ownedBy, workingWeek } from './business.ts';
 import type { Demo } from './demo.ts';
 
 const EMAIL = 'joy@joys.example';
@@ -67,11 +67,11 @@ export async function firstCrewBusiness(demo: Demo) {
         business_name: 'Joy’s Gardens',
         tzid,
         default_start_time: '07:30',
-        ...AT_HOME,
+        ...HOME_ADDRESS,
       },
       [{ id: Joy, full_name: 'Joy', email: EMAIL, role: 'admin', created_at: days.moment(-90, 0) }],
     );
-    await insertRows(tx, 'user_schedules', ownedBy(Joy, weekOf(480)));
+    await insertRows(tx, 'user_schedules', ownedBy(Joy, workingWeek(480)));
     await insertRows(tx, 'clients', clients);
     await insertRows(tx, 'jobs', ownedBy(Joy, jobs));
   });

@@ -4,7 +4,7 @@ import type { Phone } from './phone.ts';
 import type { UsualBusiness } from './usualBusiness.ts';
 
 /** Sam charges GST and has confirmed it, so the wizard opens without asking. */
-export const confirmTax = (sam: UsualBusiness) =>
+export const setUpGst = (sam: UsualBusiness) =>
   sam.query(
     `update profiles set is_gst_registered = true, business_abn = '51 824 753 556', invoice_setup_complete = true
      where id = $1`,
@@ -12,7 +12,7 @@ export const confirmTax = (sam: UsualBusiness) =>
 
 /** Also gives Sam a card account, whose fees he bears himself. */
 export async function takeCards(sam: UsualBusiness): Promise<void> {
-  await confirmTax(sam);
+  await setUpGst(sam);
   await sam.query(
     `update profiles set stripe_account_id = 'acct_sam', stripe_onboarded = true, default_pass_fees = false
      where id = $1`,

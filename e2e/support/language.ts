@@ -5,7 +5,7 @@ import { getLanguage, setLookupLanguage } from '../../src/i18n/messages.ts';
 export { frequencyLabel, t, tPlural } from '../../src/i18n/messages.ts';
 
 /** Makes these steps look for Spanish texts until the test ends. */
-export function expectSpanish(): void {
+export function lookForSpanish(): void {
   setLookupLanguage('es');
   onTestFinished(() => setLookupLanguage('en'));
 }

@@ -1,13 +1,13 @@
 import { Temporal } from 'temporal-polyfill';
 import { expect } from 'vitest';
 import type { Region } from '../../local/region.ts';
-import { runJobs, sendRequests, storeSecrets } from '../../local/scheduler.ts';
-import { answerBank } from './bankFeed.ts';
+import { runCronJobs, sendRequests, storeSecrets } from '../../local/scheduler.ts';
+import { answerInPopup } from './bankFeed.ts';
 import { morningZone } from './business.ts';
 import { addClient, fromMenu, openClient } from './clientList.ts';
 import type { Demo } from './demo.ts';
 import { button, enter, leaveAndReturn, sees, sheet } from './fingers.ts';
-import { expectSpanish, frequencyLabel, t, tPlural } from './language.ts';
+import { lookForSpanish, frequencyLabel, t, tPlural } from './language.ts';
 import type { Phone } from './phone.ts';
 import { confirm, untilClosed, pickClient, pickCrewOn, tap, typeService } from './wizard.ts';
 
@@ -35,7 +35,7 @@ export async function signUp(demo: Demo, { region: code, email, businessName, in
   await button(phone, 'Continue').tap();
   if (inSpanish) {
     await phone.getByRole('radio', { name: 'Español' }).tap();
-    expectSpanish();
+    lookForSpanish();
   }
   await phone.getByLabel(t('firstRun.businessName')).fill(businessName);
   await button(phone, t('firstRun.letMeIn')).tap();
@@ -68,7 +68,7 @@ export async function signUp(demo: Demo, { region: code, email, businessName, in
     /** The backend does what it does each minute. */
     async aMinutePasses() {
       await storeSecrets(region);
-      await runJobs(region, new Date());
+      await runCronJobs(region, new Date());
       await sendRequests(region);
     },
     /** The tables that still name the owner, by id or address. */
@@ -109,7 +109,7 @@ export async function describeBusiness(
 export async function takeCards(phone: Phone): Promise<void> {
   const step = button(phone, t('firstRun.cardOptionalTitle'));
   await button(phone, new RegExp(t('phase9.getStarted'))).tap();
-  await answerBank(phone, step, 'Finish');
+  await answerInPopup(phone, step, 'Finish');
   await step.waitFor({ state: 'detached' });
   await button(phone, t('common.back')).tap();
 }

@@ -6,7 +6,7 @@ import { createAccounts, createBusiness } from '../../local/demo/createBusiness.
 import { daysAround, type Days } from '../../local/demo/days.ts';
 import { sharedSender } from '../../local/outside/sms.ts';
 import { insertRows, type NewRow } from '../../local/rows.ts';
-import { aClient, AT_HOME, morningZone, ownedBy, weekOf } from './business.ts';
+import { aClient, HOME_ADDRESS, morningZone, ownedBy, workingWeek } from './business.ts';
 import type { Demo } from './demo.ts';
 
 // A business with an item in each state of invoicing, for the journeys through its invoices, payments and quotes.
@@ -53,7 +53,7 @@ export async function paymentsBusiness(demo: Demo) {
       {
         business_name: 'Fay’s Gardens',
         tzid,
-        ...AT_HOME,
+        ...HOME_ADDRESS,
         is_gst_registered: false,
         invoice_setup_complete: true,
         stripe_account_id: CARD_ACCOUNT,
@@ -65,7 +65,7 @@ export async function paymentsBusiness(demo: Demo) {
         { ...OFFICE, id: Oli },
       ],
     );
-    await insertRows(tx, 'user_schedules', ownedBy(Fay, weekOf(480)));
+    await insertRows(tx, 'user_schedules', ownedBy(Fay, workingWeek(480)));
     await insertRows(tx, 'sms_senders', [sharedSender(Fay, 'AU')]);
     await insertRows(tx, 'clients', clients);
     await insertRows(tx, 'payment_authorities', [

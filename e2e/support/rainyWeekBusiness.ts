@@ -4,7 +4,7 @@ import { DEMO_PASSWORD } from '../../local/demo/businesses.ts';
 import { createAccounts, createBusiness } from '../../local/demo/createBusiness.ts';
 import { daysAround } from '../../local/demo/days.ts';
 import { insertRows, type NewRow } from '../../local/rows.ts';
-import { aClient, AT_HOME, morningZone, ownedBy, weekOf } from './business.ts';
+import { aClient, HOME_ADDRESS, morningZone, ownedBy, workingWeek } from './business.ts';
 import type { Demo } from './demo.ts';
 
 const PEOPLE = [
@@ -58,11 +58,11 @@ export async function rainyWeekBusiness(demo: Demo) {
         business_name: 'Bea’s Gardens',
         tzid,
         default_start_time: '07:30',
-        ...AT_HOME,
+        ...HOME_ADDRESS,
       },
       PEOPLE.map((person, i) => ({ ...person, id: ids[i]!, created_at: days.moment(-90, i) })),
     );
-    await insertRows(tx, 'user_schedules', ownedBy(Bea, weekOf(300, dayOff)));
+    await insertRows(tx, 'user_schedules', ownedBy(Bea, workingWeek(300, dayOff)));
     await insertRows(tx, 'clients', clients);
     await insertRows(tx, 'jobs', ownedBy(Bea, jobs));
   });

@@ -5,7 +5,7 @@ import { DEMO_PASSWORD } from '../../local/demo/businesses.ts';
 import { createAccounts, createBusiness } from '../../local/demo/createBusiness.ts';
 import { daysAround, type Days } from '../../local/demo/days.ts';
 import { insertRows, type NewRow } from '../../local/rows.ts';
-import { morningZone, ownedBy, weekOf } from './business.ts';
+import { morningZone, ownedBy, workingWeek } from './business.ts';
 import type { Demo } from './demo.ts';
 
 // An American business at the end of its day, with a season that runs and one that is offered.
@@ -73,7 +73,7 @@ export async function seasonalBusiness(demo: Demo) {
         created_at: days.moment(-90, i),
       })),
     );
-    await insertRows(tx, 'user_schedules', ownedBy(Dana, weekOf(480)));
+    await insertRows(tx, 'user_schedules', ownedBy(Dana, workingWeek(480)));
     await insertRows(tx, 'time_entries', [
       {
         business_id: Dana,

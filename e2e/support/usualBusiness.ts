@@ -5,8 +5,8 @@ import { DEMO_PASSWORD } from '../../local/demo/businesses.ts';
 import { createAccounts, createBusiness, type Person } from '../../local/demo/createBusiness.ts';
 import { daysAround, type Days } from '../../local/demo/days.ts';
 import { demoSeasons } from '../../local/demo/season.ts';
-import { insertRows, type NewRow, type Table } from '../../local/rows.ts';
-import { aClient, AT_HOME, morningZone, ownedBy, weekOf } from './business.ts';
+import { insertRows, type NewRow, type TableName } from '../../local/rows.ts';
+import { aClient, HOME_ADDRESS, morningZone, ownedBy, workingWeek } from './business.ts';
 import type { Demo } from './demo.ts';
 import type { Phone } from './phone.ts';
 
@@ -28,7 +28,7 @@ export interface UsualBusiness {
   clientId(name: string): string;
   phoneOf(member: Member): Promise<Phone>;
   /** Adds rows past row security. */
-  add<T extends Table>(table: T, rows: NewRow<T>[]): Promise<void>;
+  add<T extends TableName>(table: T, rows: NewRow<T>[]): Promise<void>;
   /** The rows of a query, in which `$1` is the business. */
   query<Row extends object>(sql: string, ...more: unknown[]): Promise<Row[]>;
 }
@@ -61,7 +61,7 @@ export async function usualBusiness(demo: Demo): Promise<UsualBusiness> {
         tzid,
         daily_goal: 300,
         default_start_time: '07:30',
-        ...AT_HOME,
+        ...HOME_ADDRESS,
       },
       people.map((person, i) => ({
         ...person,
@@ -69,7 +69,7 @@ export async function usualBusiness(demo: Demo): Promise<UsualBusiness> {
         created_at: days.moment(-90, i),
       })),
     );
-    await insertRows(tx, 'user_schedules', ownedBy(Sam, weekOf(480)));
+    await insertRows(tx, 'user_schedules', ownedBy(Sam, workingWeek(480)));
     await insertRows(tx, 'user_services', ownedBy(Sam, SERVICES));
     await insertRows(tx, 'clients', clients);
     await tx.query('set constraints all deferred'); // a season and its first visit refer to each other

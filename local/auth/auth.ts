@@ -8,7 +8,7 @@ import { createLimits } from './limits.ts';
 import { linkRoutes } from './links.ts';
 import { ownUserRoutes } from './ownUser.ts';
 import { providerRoutes } from './provider.ts';
-import { emailExists } from './users.ts';
+import { emailExistsError } from './users.ts';
 
 /** Stands in for the hosted service that signs the region's users in. */
 export function authService(setup: RegionSetup): Service {
@@ -33,7 +33,7 @@ function refusalOf(error: unknown): AuthError {
   if (isBadValue || error instanceof RangeError) {
     return new AuthError(400, 'validation_failed', 'Invalid value in the request');
   }
-  if (error instanceof pg.DatabaseError && error.constraint === 'users_email_key') return emailExists();
+  if (error instanceof pg.DatabaseError && error.constraint === 'users_email_key') return emailExistsError();
   console.error(error);
   return new AuthError(500, 'unexpected_failure', 'Unexpected failure, please check server logs');
 }

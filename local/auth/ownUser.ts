@@ -10,7 +10,7 @@ import type { Limits } from './limits.ts';
 import { mailEmailChange } from './mails.ts';
 import { hashPassword, isPassword } from './passwords.ts';
 import { confirmsEmail } from './settings.ts';
-import { changeUser, emailExists, findUser, toUser, type UserRow } from './users.ts';
+import { changeUser, emailExistsError, findUser, toUser, type UserRow } from './users.ts';
 
 // Strict, so that changes that aren't supported here fail, such as a new phone number.
 const changeBody = z.strictObject({
@@ -31,7 +31,7 @@ export function ownUserRoutes(setup: RegionSetup, limits: Limits): Hono {
     const { user, sessionId } = await requireUser(setup, c);
     const passwordHash = body.password === undefined ? undefined : await newHash(user, body.password);
     const newEmail = body.email === user.email ? undefined : body.email;
-    if (newEmail && (await findUser(setup.db, 'email', newEmail))) throw emailExists();
+    if (newEmail && (await findUser(setup.db, 'email', newEmail))) throw emailExistsError();
     const mustConfirm = newEmail && confirmsEmail(setup);
     if (mustConfirm) limits.mail(newEmail);
 

@@ -189,9 +189,9 @@ export async function createUser(
 ): Promise<UserRow> {
   const passwordHash = password === undefined ? undefined : await hashPassword(setup, password);
   const created = await inTransaction(setup.db, (tx) => insertUser(tx, { ...user, passwordHash, confirmed }));
-  if (!created) throw emailExists();
+  if (!created) throw emailExistsError();
   return created;
 }
 
-export const emailExists = () =>
+export const emailExistsError = () =>
   new AuthError(422, 'email_exists', 'A user with this email address has already been registered');

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { appSettings, PORT } from '../addresses.ts';
-import { homeKeys } from '../home.ts';
+import { allRegionKeys } from '../dataDir.ts';
 import type { Command } from './main.ts';
 import { takePort } from './takePort.ts';
 
@@ -19,7 +19,7 @@ const dev: Command = async (_args, cleanup) => {
     });
   };
   begin(['node_modules/.bin/expo', 'start', '--localhost', '--port', `${EXPO_PORT}`], {
-    ...appSettings(await homeKeys()),
+    ...appSettings(await allRegionKeys()),
     EXPO_OFFLINE: '1',
     EXPO_NO_TELEMETRY: '1',
     EXPO_UNSTABLE_HEADLESS: '1', // or Expo catches Ctrl-C, and downloads a debugger even after its end

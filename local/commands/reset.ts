@@ -1,17 +1,17 @@
 import { rmSync } from 'node:fs';
-import { HOME } from '../home.ts';
-import { waitForLastServer, databasesIn } from '../postgres.ts';
+import { DATA_DIR } from '../dataDir.ts';
+import { waitForServerEnd, databasesDir } from '../postgres.ts';
 import type { Command } from './main.ts';
 
 /** Throws while `npm start` is running, at any port, as it uses the data. */
 export async function deleteData(home: string): Promise<void> {
-  const databases = databasesIn(home);
-  await waitForLastServer(databases);
+  const databases = databasesDir(home);
+  await waitForServerEnd(databases);
   for (const folder of [databases, home]) rmSync(folder, { recursive: true, force: true });
 }
 
 const reset: Command = async () => {
-  await deleteData(HOME);
+  await deleteData(DATA_DIR);
   console.log('The data on this machine is gone. `npm start` begins anew.');
   return 0;
 };

@@ -8,7 +8,7 @@ import type { Backend, Hosts } from '../backend.ts';
 import { ensureBrowser } from '../chromium.ts';
 import { businesses, DEMO_DOMAIN } from '../demo/businesses.ts';
 import { loadDemo } from '../demo/loadDemo.ts';
-import { homeKeys } from '../home.ts';
+import { allRegionKeys } from '../dataDir.ts';
 import { routeOwnHosts, serve } from '../http.ts';
 import { forecast } from '../outside/weather.ts';
 import { allowOwnPages } from '../origins.ts';
@@ -95,7 +95,7 @@ const screenshots: Command = async (names, cleanup) => {
   if (unknown.length) throw new Trouble(`There is no picture named ${unknown.join(', ')}.`);
   const browserFound = await ensureBrowser();
   if (!browserFound.ok) throw new Trouble(browserFound.output);
-  const keys = await homeKeys();
+  const keys = await allRegionKeys();
   const app = await buildWebApp(keys);
   if (!app.ok) throw new Trouble(`The web app could not be built.\n${app.output}`);
 

@@ -1,13 +1,13 @@
 import { addressOf, hostOf } from '../addresses.ts';
 import { forEachRegion, openBackend, type Hosts } from '../backend.ts';
-import { openDatabase } from '../databases.ts';
+import { prepareDatabase } from '../databases.ts';
 import { businesses, DEMO_ACCOUNTANT, DEMO_PASSWORD } from '../demo/businesses.ts';
 import { DEMO_CLIENT } from '../demo/clients.ts';
 import { loadDemo } from '../demo/loadDemo.ts';
-import { HOME, homeKeys } from '../home.ts';
+import { DATA_DIR, allRegionKeys } from '../dataDir.ts';
 import { routeOwnHosts } from '../http.ts';
 import type { RegionKeys } from '../keys.ts';
-import { databasesIn, startPostgres } from '../postgres.ts';
+import { databasesDir, startPostgres } from '../postgres.ts';
 import { REGIONS, type Region, type Service } from '../region.ts';
 import { startScheduler } from '../scheduler.ts';
 import { Trouble } from '../trouble.ts';
@@ -19,7 +19,7 @@ const start: Command = async ([expoServer], cleanup) => {
   const hosts: Hosts = {};
   const http = await takePort(hosts);
 
-  const keys = await homeKeys();
+  const keys = await allRegionKeys();
   const [backend, app] = await Promise.all([
     openHomeBackend(keys, cleanup),
     expoServer ? redirectTo(expoServer) : openWebApp(keys),
@@ -59,13 +59,13 @@ Ctrl-C stops it.
 }
 
 async function openHomeBackend(keys: Record<Region, RegionKeys>, cleanup: AsyncDisposableStack) {
-  const server = await startPostgres(databasesIn(HOME), { durable: true });
+  const server = await startPostgres(databasesDir(DATA_DIR), { durable: true });
   cleanup.defer(() => server.stop());
   const databases = forEachRegion((region) => region.toLowerCase());
   const notices = new Set<string | undefined>();
-  for (const region of REGIONS) notices.add(await openDatabase(server, databases[region]));
+  for (const region of REGIONS) notices.add(await prepareDatabase(server, databases[region]));
   for (const notice of notices) if (notice) console.log(notice);
-  const backend = openBackend({ server, databases, keys, filesDir: HOME });
+  const backend = openBackend({ server, databases, keys, filesDir: DATA_DIR });
   cleanup.defer(() => backend.close());
   return backend;
 }

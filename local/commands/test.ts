@@ -5,7 +5,7 @@ import { runOnPhones } from '../../tests/phones/run.ts';
 import { appSettings } from '../addresses.ts';
 import { check, checkCode, showProgress, type Tally, printTotals } from '../checks.ts';
 import { ensureBrowser } from '../chromium.ts';
-import { homeKeys } from '../home.ts';
+import { allRegionKeys } from '../dataDir.ts';
 import type { TestProgress } from '../testProgress.ts';
 import { runTool, type Outcome } from '../tools.ts';
 import { buildWebApp, exportApp } from '../webApp.ts';
@@ -34,7 +34,7 @@ async function runNamed(scratch: string, cleanup: AsyncDisposableStack, args: st
 }
 
 async function runAll(scratch: string, cleanup: AsyncDisposableStack): Promise<Tally[]> {
-  const keys = await homeKeys();
+  const keys = await allRegionKeys();
   const exportFor = (platform: 'ios' | 'android', ...flags: string[]) =>
     exportApp(platform, join(scratch, platform), appSettings(keys), {
       flags: ['--no-minify', ...flags],

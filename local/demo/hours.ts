@@ -5,7 +5,7 @@ import type { Person } from './createBusiness.ts';
 import type { Days } from './days.ts';
 
 /** The arrivals and departures that phones recorded at the jobs of the last week. */
-export const demoVisits = (jobs: NewRow<'jobs'>[], days: Days): NewRow<'job_time_logs'>[] =>
+export const demoTimeLogs = (jobs: NewRow<'jobs'>[], days: Days): NewRow<'job_time_logs'>[] =>
   jobs.flatMap(({ id, user_id, assigned_to, scheduled_date, started_at, completed_at }) =>
     id && started_at && scheduled_date! >= days.date(-7)
       ? {

@@ -8,7 +8,7 @@ import { demoAuthorities, demoClients } from './clients.ts';
 import { createAccounts, createBusiness } from './createBusiness.ts';
 import { daysAround } from './days.ts';
 import { demoExpenses, keepDemoReceipt } from './expenses.ts';
-import { askForHours, demoHours, demoVisits } from './hours.ts';
+import { askForHours, demoHours, demoTimeLogs } from './hours.ts';
 import { demoNews } from './news.ts';
 import { demoPrepaid, demoServices, demoWeek } from './offer.ts';
 import { demoWork } from './work.ts';
@@ -80,7 +80,7 @@ export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant())
     await askForHours(tx, shifts, days);
     await insertRows(tx, 'expenses', demoExpenses({ ...business, id: businessId }, days));
     if (business.is_gst_registered) await keepDemoReceipt(setup, businessId);
-    await insertRows(tx, 'job_time_logs', demoVisits(work.jobs, days));
+    await insertRows(tx, 'job_time_logs', demoTimeLogs(work.jobs, days));
     if (vehicle) await insertRows(tx, 'vehicles', [{ ...vehicle, user_id: businessId, is_default: true }]);
     if (business.stripe_account_id)
       setup.cards.accounts.setBalance(business.stripe_account_id, BALANCE_CENTS);

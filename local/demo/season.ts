@@ -4,7 +4,7 @@ import type { NewRow } from '../rows.ts';
 
 /**
  * Returns the `seasonal_plans` rows of the seasons that these jobs belong to. The rows are as they would be before the
- * first bill. `billedSoFar` adds the bills.
+ * first bill. `withBillsSoFar` adds the bills.
  */
 export function demoSeasons(jobs: NewRow<'jobs'>[], today: Temporal.PlainDate): NewRow<'seasonal_plans'>[] {
   const seasons = Object.values(Object.groupBy(jobs, (job) => job.seasonal_plan_id ?? ''));
@@ -36,7 +36,7 @@ export function demoSeasons(jobs: NewRow<'jobs'>[], today: Temporal.PlainDate): 
 }
 
 /** Adds a bill for each month since the season's first visit. Also returns the days on which the bills went out. */
-export function billedSoFar(plan: NewRow<'seasonal_plans'>) {
+export function withBillsSoFar(plan: NewRow<'seasonal_plans'>) {
   const next = Temporal.PlainDate.from(plan.next_billing_date!);
   const { months } = Temporal.PlainDate.from(plan.start_date).until(next, { largestUnit: 'months' });
   const money = inBills(plan.visit_price_cents, plan.total_visits, plan.total_payments + months);

@@ -14,7 +14,7 @@ import {
   type Booking,
 } from './bookings.ts';
 import type { Days } from './days.ts';
-import { billedSoFar, demoSeasons, offeredSeason } from './season.ts';
+import { withBillsSoFar, demoSeasons, offeredSeason } from './season.ts';
 
 interface Business {
   id: string;
@@ -156,7 +156,7 @@ export function demoWork(business: Business, days: Days) {
   const jobs = BOOKINGS[business.region].flatMap(visitsOf);
   const today = Temporal.PlainDate.from(days.date(0));
   const seasons = demoSeasons(jobs, today).map((unbilled) => {
-    const { plan, billingDays } = billedSoFar(unbilled);
+    const { plan, billingDays } = withBillsSoFar(unbilled);
     const { name } = business.clients.find(({ id }) => id === plan.client_id)!;
     billingDays.forEach((date, i) => {
       const day = today.until(date).days;

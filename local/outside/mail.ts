@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { RegionKeys } from '../keys.ts';
 import type { Region, RegionSetup, Service } from '../region.ts';
-import { incomingMail } from './incomingMail.ts';
+import { serveIncomingMail } from './serveIncomingMail.ts';
 import { sendMailEvent, secretOf } from './mailEvents.ts';
 import { oneClickUrlOf } from './mime.ts';
 import type { OutboxMessage } from './outbox.ts';
@@ -38,7 +38,7 @@ const refuse = (statusCode: number, name: string, message: string) =>
 export function mailService(setup: RegionSetup): Service {
   const byKey = new Map<string, { id: string; body: string }>();
   return async (request) => {
-    if (request.method === 'GET') return incomingMail(request);
+    if (request.method === 'GET') return serveIncomingMail(request);
     if (request.method !== 'POST' || new URL(request.url).pathname !== '/mail/emails') {
       return refuse(404, 'not_found', 'The requested endpoint does not exist.');
     }

@@ -17,7 +17,7 @@ import { outboxPage } from './outboxPage.ts';
 import { placesService } from './places.ts';
 import { pushService } from './push.ts';
 import { roadService } from './roads.ts';
-import { answerText, smsService, smsSettings } from './sms.ts';
+import { replyToText, smsService, smsSettings } from './sms.ts';
 import { supportDesk } from './supportDesk.ts';
 import { weatherService } from './weather.ts';
 
@@ -42,7 +42,7 @@ export function outsideService(regions: Record<Region, RegionSetup>): Service {
     const { reply } = await c.req.parseBody<{ reply: string }>();
     for (const setup of Object.values(regions)) {
       const text = setup.outbox.list().find(({ id, kind }) => kind === 'sms' && id === c.req.param('id'));
-      if (text) await answerText(setup, text, reply);
+      if (text) await replyToText(setup, text, reply);
     }
     return c.redirect('/outbox', 303);
   });

@@ -53,7 +53,7 @@ export function smsService(setup: RegionSetup): Service {
 
     const sid = newSid();
     const text = setup.outbox.send({ kind: 'sms', from, to, body, tags: { sid, callback } });
-    reportText(setup, text, to.endsWith('9999') ? 'undelivered' : 'delivered').catch(() => {});
+    reportTextStatus(setup, text, to.endsWith('9999') ? 'undelivered' : 'delivered').catch(() => {});
     return Response.json({ sid, status: 'queued', from, to, body }, { status: 201 });
   };
 }
@@ -100,7 +100,7 @@ function listTexts({ outbox }: RegionSetup, { pathname, searchParams: query }: U
 }
 
 /** Sends the event about a text. Tests call it for a report that comes late, or twice. */
-export function reportText(
+export function reportTextStatus(
   setup: RegionSetup,
   { from, to, tags }: OutboxMessage,
   status: 'sent' | 'delivered' | 'undelivered' | 'failed',
@@ -114,7 +114,7 @@ export function reportText(
  * Plays the client's answer to a text in the outbox. Empty `words` stand for a picture. When this returns, the backend
  * has received the event.
  */
-export function answerText(
+export function replyToText(
   setup: RegionSetup,
   { from, to }: OutboxMessage,
   words: string,

@@ -3,7 +3,7 @@ import type { Catalog, Table } from './catalog.ts';
 import { findLink } from './links.ts';
 import type { Rows } from './query.ts';
 import { isRead, type Ask } from './request.ts';
-import { selectRows } from './select.ts';
+import { selectionSql } from './select.ts';
 import { newStatement, quote, tableName, tableNamed, type Statement } from './statement.ts';
 import { changeSql, TARGET } from './write.ts';
 
@@ -82,7 +82,7 @@ function planCall(statement: Statement, ask: Ask): Plan {
 }
 
 function answerRows(statement: Statement, table: Table, from: string, rows: Rows, ask: Ask): string {
-  const selection = selectRows(statement, table, from, rows);
+  const selection = selectionSql(statement, table, from, rows);
   const total =
     selection.isWhole || !ask.wantsCount
       ? 'count(*)'

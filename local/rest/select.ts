@@ -25,7 +25,7 @@ interface Selection {
 }
 
 /** Selects from `from`, which has some or all columns of `table`. */
-export function selectRows(
+export function selectionSql(
   statement: Statement,
   table: Table,
   from: string,
@@ -143,7 +143,7 @@ function relatedValue(statement: Statement, source: Source, embed: Embed, field:
 }
 
 const selectLinked = (statement: Statement, source: Source, link: Link, rows: Rows) =>
-  selectRows(statement, tableNamed(statement.catalog, link.to), tableName(link.to), rows, { source, link });
+  selectionSql(statement, tableNamed(statement.catalog, link.to), tableName(link.to), rows, { source, link });
 
 const needsOneRow = (code: string, what: string, { table }: Source, { target }: Embed) =>
   new RestError(

@@ -1,5 +1,5 @@
 import { errors, jwtVerify, SignJWT } from 'jose';
-import { keyOf } from '../keys.ts';
+import { signingKeyOf } from '../keys.ts';
 import { Refusal } from './refusal.ts';
 
 /** A token that opens one object. It names no role, so nobody can sign in with it. */
@@ -7,12 +7,12 @@ export function signLink(secret: string, objectPath: string, seconds: number): P
   return new SignJWT({ url: objectPath })
     .setProtectedHeader({ alg: 'HS256' })
     .setExpirationTime(Math.floor(Date.now() / 1000) + seconds)
-    .sign(keyOf(secret));
+    .sign(signingKeyOf(secret));
 }
 
 export async function checkLink(secret: string, objectPath: string, token: string): Promise<void> {
   try {
-    const { payload } = await jwtVerify(token, keyOf(secret), { algorithms: ['HS256'] });
+    const { payload } = await jwtVerify(token, signingKeyOf(secret), { algorithms: ['HS256'] });
     if (payload.url === objectPath) return;
   } catch (error) {
     if (!(error instanceof errors.JOSEError)) throw error;

@@ -1,7 +1,7 @@
 import { bankFeedCountry, isAuBankFeeds } from './bankFeedRegion';
 import { getRegion } from '@/core/backend/state';
-import { getCachedCountry, isStaff, isOwner } from '@/core/identity';
-import { settings } from '@/core/settings';
+import { getCachedCountry, isOwnerOrOffice, isOwner } from '@/core/identity';
+import { buildSettings } from '@/core/buildSettings';
 import { paymentSheetCapable } from './paymentSheet';
 import { canPickDocuments } from '@/platform/documents';
 
@@ -10,13 +10,16 @@ import { canPickDocuments } from '@/platform/documents';
 type Id = string | null | undefined;
 
 export const canTakePayment = (userId: Id): boolean =>
-  !!userId && settings.inPersonPaymentUserIds().includes(userId) && isStaff() && paymentSheetCapable();
+  !!userId &&
+  buildSettings.inPersonPaymentUserIds().includes(userId) &&
+  isOwnerOrOffice() &&
+  paymentSheetCapable();
 
 export const canReconcile = (userId: Id): boolean => !!userId && canPickDocuments();
 
 export const canUploadContractPdf = (): boolean => canPickDocuments();
 
-export const canUseContracts = (businessId: Id): boolean => !!businessId && isStaff();
+export const canUseContracts = (businessId: Id): boolean => !!businessId && isOwnerOrOffice();
 
 /** The US region serves businesses of other countries too. */
 export const isUsBankFeedBusiness = (): boolean => getRegion() === 'US' && getCachedCountry() === 'US';
@@ -27,4 +30,4 @@ export const canSeeBankFeedSample = (userId: Id): boolean =>
 export const canLinkBank = (userId: Id): boolean => !!userId && isOwner() && bankFeedCountry() !== null;
 
 export const canSeeBankFeedWalkthrough = (userId: Id): boolean =>
-  !!userId && isStaff() && bankFeedCountry() !== null;
+  !!userId && isOwnerOrOffice() && bankFeedCountry() !== null;

@@ -21,7 +21,7 @@ import { t } from '@/i18n/messages';
 import { getAppState, onAppStateChange } from '@/platform/appState';
 import { network } from '@/platform/network';
 import type { RootState } from '@/root/root';
-import { dropSession, startRefreshing, stopRefreshing } from './sessionData';
+import { dropSession, startRenewingSession, stopRenewingSession } from './sessionData';
 import { Icon } from './ui/Icon';
 import { boldText, Colors } from './ui/theme';
 
@@ -46,7 +46,7 @@ async function checkSession(from: 'cold_start' | 'resume'): Promise<void> {
   if (getCachedUserId() !== userId) return; // the user has signed out since
   const canGoOn = isUsable(state);
   if (from === 'cold_start') logger.logEvent(canGoOn ? 'session_restore_success' : 'session_restore_fail');
-  startRefreshing();
+  startRenewingSession();
   if (!canGoOn) {
     authEvents._emit();
     return;
@@ -81,10 +81,10 @@ export function useAppResume(gate: RootState['authGate']): void {
         StatusTracker.setStatus('app_state', state, { cause: { category: 'system' } });
         if (state !== 'active') {
           stopSessionRecovery();
-          stopRefreshing();
+          stopRenewingSession();
         } else if (gate !== 'allowed' || isFirstForeground.current) {
           isFirstForeground.current = false;
-          startRefreshing();
+          startRenewingSession();
         } else {
           void checkSession('resume');
         }

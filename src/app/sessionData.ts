@@ -1,7 +1,7 @@
 import { findBackendClient, getClient } from '@/core/backend/state';
 
-export const startRefreshing = () => void findBackendClient()?.auth.startAutoRefresh();
-export const stopRefreshing = () => void findBackendClient()?.auth.stopAutoRefresh();
+export const startRenewingSession = () => void findBackendClient()?.auth.startAutoRefresh();
+export const stopRenewingSession = () => void findBackendClient()?.auth.stopAutoRefresh();
 
 /** Signs out on this device only. */
 export const dropSession = () => getClient().auth.signOut({ scope: 'local' });

@@ -11,7 +11,7 @@ import { readKeptEmails } from './keptEmails';
 import { AuthPage } from './ui/AuthPage';
 import { Intro } from './ui/Intro';
 import { TextLink } from './ui/TextLink';
-import { useActions } from './ui/useActions';
+import { useRunningActions } from './ui/useRunningActions';
 import { useForm } from './ui/useForm';
 
 type Mode = 'admin' | 'crew';
@@ -25,7 +25,7 @@ export function AuthScreen({ navigation, route }: ScreenProps<'Auth'>) {
   const [isKnownPhone, setIsKnownPhone] = useState<boolean>();
   const owner = useForm({ email: '', password: '' });
   const crew = useForm({ businessEmail: '', name: '', password: '' });
-  const actions = useActions();
+  const actions = useRunningActions();
 
   const { setFields: fillOwner } = owner;
   const { setFields: fillCrew } = crew;

@@ -8,12 +8,12 @@ import { useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { signInAsCrew } from './crewLogin';
 import { Intro } from './ui/Intro';
-import type { Actions } from './ui/useActions';
+import type { RunningActions } from './ui/useRunningActions';
 import type { Form } from './ui/useForm';
 
 interface Props {
   form: Form<{ businessEmail: string; name: string; password: string }>;
-  actions: Actions;
+  actions: RunningActions;
 }
 
 /** Signs in a member of a team. The root then shows the next screen. */

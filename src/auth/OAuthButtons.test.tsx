@@ -6,7 +6,7 @@ import { people } from '../../tests/support/people.ts';
 import '../../tests/support/screens.ts';
 import { press } from '../../tests/support/taps.ts';
 import { initRegionalClient } from '@/core/backend/client';
-import { signInPage } from '@/platform/signInPage';
+import { externalPage } from '@/platform/externalPage';
 import { storage } from '@/platform/storage';
 import { OAuthButtons } from './OAuthButtons';
 
@@ -14,7 +14,7 @@ freshBackend();
 
 test('whose phone can store nothing reads that it is full', async () => {
   await initRegionalClient();
-  vi.spyOn(signInPage, 'open').mockImplementation(async (url) => {
+  vi.spyOn(externalPage, 'open').mockImplementation(async (url) => {
     const page = new URL(url.replace('/authorize', '/callback'));
     page.searchParams.set('email', people.owner.email);
     const answer = await fetch(page, { redirect: 'manual' });

@@ -5,7 +5,7 @@ import { InlineError } from '@/app/ui/InlineError';
 import { boldText, Colors, Radius, Spacing } from '@/app/ui/theme';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
-import { signInPage } from '@/platform/signInPage';
+import { externalPage } from '@/platform/externalPage';
 import { saveReferralCode } from './accountData';
 import { type OAuthProvider, signInWithOAuthProvider } from './oauth';
 import { oauthSteps } from './oauthSteps';
@@ -47,7 +47,7 @@ export function OAuthButtons({ disabled, onBusyChange, country, referralCode = '
     onBusyChange?.(true);
     logger.logEvent('login_attempt', { method: provider });
     const result = await signInWithOAuthProvider(provider, oauthSteps(country));
-    signInPage.close();
+    externalPage.close();
     if (result.kind === 'signed_in') {
       const { region, isNew } = result;
       logger.logEvent('login_success', { method: provider, region, new_account: isNew });

@@ -9,12 +9,12 @@ import { sendResetPassword, signInWithEmail } from './emailSignIn';
 import { OAuthButtons } from './OAuthButtons';
 import { Intro } from './ui/Intro';
 import { TextLink } from './ui/TextLink';
-import type { Actions } from './ui/useActions';
+import type { RunningActions } from './ui/useRunningActions';
 import type { Form } from './ui/useForm';
 
 interface Props {
   form: Form<{ email: string; password: string }>;
-  actions: Actions;
+  actions: RunningActions;
 }
 
 /** Signs in with the user's own email address. The root then shows the next screen. */

@@ -14,7 +14,7 @@ import { MIN_PASSWORD_LENGTH } from './signUp';
 import { AuthPage } from './ui/AuthPage';
 import { BackLink } from './ui/BackLink';
 import { Intro } from './ui/Intro';
-import { useActions } from './ui/useActions';
+import { useRunningActions } from './ui/useRunningActions';
 import { useForm } from './ui/useForm';
 
 interface Props {
@@ -26,7 +26,7 @@ export function ResetPasswordScreen({ onComplete }: Props) {
   const navigation = useNavigation();
   const form = useForm({ password: '', confirmation: '' });
   const [isShown, setIsShown] = useState(false);
-  const { isBusy, run } = useActions();
+  const { isBusy, run } = useRunningActions();
   const { password, confirmation } = form.fields;
   /** The last password that was sent, but got no answer. The backend may have stored it already. */
   const unanswered = useRef('');

@@ -18,7 +18,7 @@ import { BackLink } from './ui/BackLink';
 import { CountryRow } from './ui/CountryRow';
 import { Intro } from './ui/Intro';
 import { TermsLine } from './ui/TermsLine';
-import { useActions } from './ui/useActions';
+import { useRunningActions } from './ui/useRunningActions';
 import { useForm } from './ui/useForm';
 
 /** Makes an account for the owner of a business. */
@@ -30,7 +30,7 @@ export function SignUpScreen({ navigation, route: { params } }: ScreenProps<'Sig
   /** The address that was refused for a likely typo. If the user submits it again, it is accepted. */
   const [questionedEmail, setQuestionedEmail] = useState('');
   const [isOAuthBusy, setIsOAuthBusy] = useState(false);
-  const { isBusy, run } = useActions();
+  const { isBusy, run } = useRunningActions();
 
   const { password, referralCode } = form.fields;
   const email = form.fields.email.trim();

@@ -2,7 +2,7 @@ import { FunctionsFetchError, type Session } from '@supabase/supabase-js';
 import { adoptRegionalSession, buildRegionalClient } from '@/core/backend/client';
 import { getRegion, NotStoredError, type BackendClient, RegionUnavailableError } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
-import { FunctionError, refusalOf, replyOf, withTimeout } from '@/core/net';
+import { FunctionError, functionRefusalOf, replyOf, withTimeout } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import { friendlyAuthError, signInFailureText } from './authErrors';
 import { AUTH_MS, regionsToTry } from './emailSignIn';
@@ -49,7 +49,7 @@ export async function signInAsCrew(typed: CrewLogin): Promise<string | null> {
     logger.logEvent('login_success', { method: 'crew', region_switched: isSwitched });
     return null;
   } catch (failure) {
-    const refusal = refusalOf(failure);
+    const refusal = functionRefusalOf(failure);
     const message = failure instanceof Error ? failure.message : '';
     const reason = refusal?.code || message || 'unknown';
     logger.logEvent('login_fail', { method: 'crew', reason: reason.slice(0, 100) });
@@ -76,7 +76,7 @@ async function findSession({ businessEmail, name, password }: CrewLogin) {
       reply = await replyOf(client.functions.invoke('crew-login', { body }), AUTH_MS);
     } catch (error) {
       failure = error;
-      if (refusalOf(error)?.code === 'business_not_found') continue;
+      if (functionRefusalOf(error)?.code === 'business_not_found') continue;
       break;
     }
     return { config, session: await signIn(client, Object(reply).email, password) };

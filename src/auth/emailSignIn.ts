@@ -3,7 +3,7 @@ import { getAuthRegionCandidates } from '@/core/backend/resolver';
 import { getRegion, REGIONS, RegionUnavailableError } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { withTimeout } from '@/core/net';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { t } from '@/i18n/messages';
 import { getDeviceLocales } from '@/platform/locale';
 import { friendlyAuthError, signInFailureText } from './authErrors';
@@ -58,7 +58,7 @@ export async function sendResetPassword(
   if (!email) return t('auth.emailRequiredBody');
   try {
     const { configs, resolved } = await regionsToTry(email);
-    const redirectTo = settings.siteUrl() + page;
+    const redirectTo = buildSettings.siteUrl() + page;
     const answers = await Promise.all(
       configs.map(async (config) => {
         const { auth } = buildRegionalClient(config);

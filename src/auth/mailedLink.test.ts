@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
-import { offlinePhone } from '../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../tests/support/freshPhone.ts';
 import { people } from '../../tests/support/people.ts';
 import type { Region } from '../../local/region.ts';
 import { switchClientToRegion } from '@/core/backend/client';
@@ -13,7 +13,7 @@ const page = vi.hoisted(() => ({ url: '' }));
 vi.mock('@/platform/sitePage', () => ({ sitePage: { address: () => new URL(page.url) } }));
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 const ask = vi.fn<DialogHost>();
 const { owner, stranger } = people;
 

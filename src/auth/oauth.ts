@@ -1,7 +1,7 @@
 import type { Session, User } from '@supabase/supabase-js';
 import { type lookupRegion, signupRegionForDevice } from '@/core/backend/resolver';
 import { NotStoredError, type Region, type BackendClient, type RegionConfig } from '@/core/backend/state';
-import type { PageOutcome } from '@/platform/signInPage/types';
+import type { PageOutcome } from '@/platform/externalPage/types';
 import { regionForCountry } from '../../supabase/functions/_shared/regions';
 import { saveAppleToken } from './appleSignIn';
 

@@ -5,7 +5,7 @@ import { getClient } from '@/core/backend/state';
 import { pause } from '@/core/net';
 import { getDeviceTimezone } from '@/i18n/locale';
 import { getDeviceLocales } from '@/platform/locale';
-import { signInPage } from '@/platform/signInPage';
+import { externalPage } from '@/platform/externalPage';
 import { isFreshAccount, type OAuthSignInDeps, REGION_UNDECIDED, signInTime } from './oauth';
 
 const LOOKUP_PAUSE_MS = 800;
@@ -17,7 +17,7 @@ export const getDeviceCountry = (): string =>
 export const oauthSteps = (country?: string): OAuthSignInDeps => ({
   deviceCountry: () => country || getDeviceCountry(),
   buildClient: (config) => buildRegionalClient(config, { pkce: true }),
-  openAuth: (url, redirect) => signInPage.open(url, redirect),
+  openAuth: (url, redirect) => externalPage.open(url, redirect),
   async lookupRegion(email) {
     const answer = await lookupRegion(email);
     if (answer.status !== 'unavailable') return answer;

@@ -10,7 +10,7 @@ import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, useTheme } from '@/app/ui/theme';
-import { getCachedUserId, isStaff } from '@/core/identity';
+import { getCachedUserId, isOwnerOrOffice } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -37,7 +37,7 @@ export function BankFeedContent({ params }: { params: Routes['BankFeed'] }) {
   const { bottom } = useSafeAreaInsets();
   const userId = getCachedUserId();
   const mayLink = canLinkBank(userId);
-  const mayUpload = isStaff() && canReconcile(userId);
+  const mayUpload = isOwnerOrOffice() && canReconcile(userId);
 
   const [reading, setReading] = useState<'pending' | 'ok' | 'failed'>('pending');
   const [isLinked, setIsLinked] = useState(false);

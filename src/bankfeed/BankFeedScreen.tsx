@@ -7,7 +7,7 @@ import { useOfficePermissions } from '@/core/permissions';
 import { BankFeedContent } from './BankFeedContent';
 import { isAuBankFeeds } from '@/app/bankFeedRegion';
 import { AuBankFeedSample } from './samples/AuBankFeedSample';
-import { SAMPLE_FOCUS } from './samples/tour/useSampleNotice';
+import { SAMPLE_FOCUS } from './samples/tour/useSampleNotification';
 
 type Props = ScreenProps<'BankFeed'>;
 

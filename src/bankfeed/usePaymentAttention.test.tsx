@@ -1,7 +1,7 @@
 import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, test } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
-import { offlinePhone } from '../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../tests/support/freshPhone.ts';
 import { people } from '../../tests/support/people.ts';
 import type { NewRow } from '../../local/rows.ts';
 import { setCachedBusinessId } from '@/core/identity';
@@ -9,7 +9,7 @@ import { parseBankFeedAttention } from './paymentAttention';
 import { usePaymentAttention } from './usePaymentAttention';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 
 const RPC = { path: '/rest/v1/rpc/get_bank_feed_attention' };
 const ROWS = { path: '/rest/v1/bank_feed_connections' };

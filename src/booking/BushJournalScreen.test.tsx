@@ -11,7 +11,7 @@ import { network } from '@/platform/network';
 import { storage } from '@/platform/storage';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { field, type } from '../../tests/support/fields.ts';
-import { offlinePhone } from '../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../tests/support/freshPhone.ts';
 import { people } from '../../tests/support/people.ts';
 import { findAndPress } from '../../tests/support/taps.ts';
 import { BushJournalScreen } from './BushJournalScreen';
@@ -19,7 +19,7 @@ import { getNotes, saveNote } from './notes/journal';
 
 vi.mock('@/app/header/AppHeader', () => ({ AppHeader: () => null }));
 
-const phone = offlinePhone(freshBackend());
+const phone = freshPhone(freshBackend());
 const Stack = createNativeStackNavigator<Routes>();
 const Home = () => null;
 

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useState, useSyncExternalStore } from 'react';
 import { PageSheet } from '@/app/ui/PageSheet';
-import { useDay } from './day/useDay';
+import { useDayLoads } from './day/useDayLoads';
 import { useSeriesGuard } from './day/useSeriesGuard';
 import { useOpening } from './opening/useOpening';
 import { WizardContent } from './screens/WizardContent';
@@ -77,7 +77,7 @@ function useLatestOpening(props: QuickAddProps) {
 function BackgroundWork({ w }: { w: Wizard }) {
   useOpening(w);
   useWizardLoads(w);
-  useDay(w);
+  useDayLoads(w);
   useSeriesGuard(w);
   return null;
 }

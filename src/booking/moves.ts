@@ -108,7 +108,7 @@ export function goToSeasonFinish(w: Wizard): void {
   goTo(w, 'seasonEnd');
 }
 
-export function leaveDelivery(w: Wizard): void {
+export function goBackFromDelivery(w: Wizard): void {
   if (w.props.seasonalMode) w.store.set({ quoteStage: null, step: 'review' });
   else if (w.store.get().isSeasonalQuote) w.store.set({ quoteStage: null, step: 'service' });
   else w.store.set({ quoteStage: 'visit_choice' });

@@ -20,13 +20,13 @@ export const seasonalBookingStartTime = (w: Wizard): string | null =>
   fixedStartTime(w) ?? slotStartTime(w.store.get().selectedSlot?.start_min);
 
 /** The agreed start of the first visit, in minutes after midnight. */
-export function agreedMinutes(w: Wizard): number | null {
+export function agreedStartMinutes(w: Wizard): number | null {
   const time = seasonalTerms(w)?.start_time;
   return time && isOfferTime(time) ? timeToMinutes(time) : null;
 }
 
 export function agreedTimeClashes(w: Wizard): boolean {
-  const agreed = agreedMinutes(w);
+  const agreed = agreedStartMinutes(w);
   const slot = w.store.get().selectedSlot;
   return agreed !== null && !!slot && agreedTimeMismatch(agreed, slot.start_min);
 }

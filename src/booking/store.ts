@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { getBusinessToday } from '@/core/businessDay';
 import { generateLocalUuid } from '@/core/net';
-import { listenersOf } from '@/core/store';
+import { createListeners } from '@/core/store';
 import { DEFAULT_DAY_START } from '@/core/clock';
 import { SITE_VISIT_DEFAULT_MINUTES } from './quote/visitLengths';
 import type { QuickAddProps, Wizard, WizardState, WizardStore } from './types';
@@ -118,7 +118,7 @@ function changed(state: WizardState, patch: Partial<WizardState>): WizardState {
 
 /** Bookings read and change the state while they are being saved, so it lives outside React. */
 export function createWizardStore(props: () => QuickAddProps): WizardStore {
-  const { subscribe, notify } = listenersOf();
+  const { subscribe, notify } = createListeners();
   const shown = () => (isGuideMode(props()) ? { ...entered, ...HELD_BY_GUIDE } : entered);
   let entered = startingState(props());
   let state = shown();

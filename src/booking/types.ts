@@ -22,7 +22,7 @@ type Client = Database['public']['Tables']['clients']['Row'];
 export type BookingClient = Pick<Client, 'id' | 'name'> & Partial<Client>;
 
 /** What an offline note says about the job to book. */
-export interface BushData {
+export interface BookingSeed {
   id?: string;
   name?: string | null;
   address?: string | null;
@@ -57,7 +57,7 @@ export interface QuickAddProps {
   onJobBooked?: (day: string, jobId?: string) => void;
 
   jobToReschedule?: Omit<Job, 'status'> & { status: ShownStatus };
-  bushData?: BushData;
+  bushData?: BookingSeed;
   onBushJobSaved?: (noteId: string) => unknown;
   /** Skips the choice of the client. */
   initialClient?: BookingClient;

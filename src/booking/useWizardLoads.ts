@@ -9,7 +9,7 @@ import { initialValidityChoice } from '@/invoicing/quotes/quoteValidity';
 import { useDayStartTime } from '@/scheduling/locks/dayStart';
 import { hasCrew, selectedProperty } from './derived';
 import { fetchUsualValidDays } from './quote/quoteData';
-import { fetchOwnFrequencyDays } from './opening/openingData';
+import { fetchClientFrequencyDays } from './opening/openingData';
 import { seasonVisits } from './season';
 import { stepNumber } from './stepOrder';
 import { fetchServices, type UserService } from '@/jobs/fields/services';
@@ -106,7 +106,7 @@ async function fetchClientNote(clientId: string): Read {
 }
 
 async function fetchClientFrequency(w: Wizard, clientId: string): Read {
-  const clientFrequency = frequencyOfDays(await fetchOwnFrequencyDays(clientId));
+  const clientFrequency = frequencyOfDays(await fetchClientFrequencyDays(clientId));
   const { step, frequency, defaultFrequency } = w.store.get();
   // The client's own frequency replaces the default of a service that was tapped meanwhile.
   const isOfService = step === 'service' && frequency === defaultFrequency;

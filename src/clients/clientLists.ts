@@ -43,7 +43,7 @@ export function clientsUnder(
 }
 
 /** Moves clients with unsent changes to the end. */
-export const withChangedLast = (clients: readonly SavedClient[]): SavedClient[] => [
+export const withUnsentLast = (clients: readonly SavedClient[]): SavedClient[] => [
   ...clients.filter(({ _dirty }) => !_dirty),
   ...clients.filter(({ _dirty }) => _dirty),
 ];

@@ -1,11 +1,11 @@
 import { t, type TextKey } from '@/i18n/messages';
-import { CLIENT_MISSING } from './backend/state';
+import { NO_BACKEND_CLIENT } from './backend/state';
 import { isSiteGuest } from './identity';
 import { causeOf, messageOf } from './net';
 
 const NOBODY_SIGNED_IN = new RegExp(
   '^\\s*(No user|No user found|No user logged in|Not authenticated|Not signed in|Not logged in' +
-    `|Please log in first)\\.?\\s*$|^\\s*${CLIENT_MISSING}`,
+    `|Please log in first)\\.?\\s*$|^\\s*${NO_BACKEND_CLIENT}`,
   'i',
 );
 
@@ -129,7 +129,7 @@ const WORDINGS: [failure: RegExp, key: TextKey][] = [
 ];
 
 /** Whether a clock-in was refused because the phone's date is in the future. */
-export const isPhoneDateAhead = (failure: unknown): boolean =>
+export const isPhoneDateAheadError = (failure: unknown): boolean =>
   messageOf(failure) === 'hours_phone_date_ahead';
 
 /** Puts a failure into words for the user. A text that matches no pattern is returned as it is. */

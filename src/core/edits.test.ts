@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
-import { openAllHours } from '../../tests/support/openHours.ts';
+import { allowHoursOfAnyDay } from '../../tests/support/hoursOfAnyDay.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, anExpense } from '../../tests/support/records.ts';
 import type { Update } from './database';
@@ -12,7 +12,7 @@ import { changesOf, saveEdit, type ColumnGroup } from './edits';
 import { dataOf } from './net';
 
 const backend = freshBackend();
-openAllHours(backend);
+allowHoursOfAnyDay(backend);
 const { crew, owner } = people;
 const ask = vi.fn<DialogHost>();
 

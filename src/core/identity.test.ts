@@ -39,7 +39,7 @@ test('the next start knows who was signed in', async () => {
   identity.onHasOperatorsChanged(crewChanged);
   await identity.hydrateAuthCache();
   expect(identity.getCachedUserId()).toBe('olive');
-  expect(identity.isStaff()).toBe(true);
+  expect(identity.isOwnerOrOffice()).toBe(true);
   expect(identity.getCachedSmsCopyMode()).toBe(true);
   expect(crewChanged).toHaveBeenCalledExactlyOnceWith(true);
 });
@@ -101,7 +101,7 @@ test.each([
   identity.setCachedRole(role);
   identity.setCachedBusinessId(businessId);
   identity.setCachedUserId(userId);
-  expect(identity.isStaff()).toBe(expected);
+  expect(identity.isOwnerOrOffice()).toBe(expected);
 });
 
 test.each([

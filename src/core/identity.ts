@@ -1,7 +1,7 @@
 import { storage } from '@/platform/storage';
 import { isRecord } from '../../supabase/functions/_shared/isRecord';
 import { isUnsetTzid } from '../../supabase/functions/_shared/unsetZone';
-import { listenersOf } from './store';
+import { createListeners } from './store';
 
 // Who is signed in, and what every screen must know of that member before the backend can answer. Kept
 // on the device too, for the next start and for work that the system wakes in the background.
@@ -208,7 +208,7 @@ export function clearAllAuthCaches(): void {
   clearedListeners.notify();
 }
 
-const clearedListeners = listenersOf();
+const clearedListeners = createListeners();
 
 /** For caches that belong to the signed-in user. */
 export const onAuthCachesCleared = clearedListeners.subscribe;
@@ -220,7 +220,7 @@ export function onHasOperatorsChanged(listener: ((hasOperators: boolean) => void
   hasOperatorsListener = listener;
 }
 
-const hasOperatorsViews = listenersOf();
+const hasOperatorsViews = createListeners();
 
 /** Like `onHasOperatorsChanged`, but for any number of views. */
 export const subscribeHasOperators = hasOperatorsViews.subscribe;
@@ -231,7 +231,7 @@ function tellHasOperators(): void {
 }
 
 let permissionRevision = 0;
-const permissionListeners = listenersOf();
+const permissionListeners = createListeners();
 
 export const getMemberPermissionRevision = () => permissionRevision;
 
@@ -261,7 +261,7 @@ export const isOperator = () => identity.role === 'operator';
 export const isOffice = () => identity.role === 'office';
 
 /** The owner, or a member of the office. For what only the owner may do, use `isOwner`. */
-export function isStaff(): boolean {
+export function isOwnerOrOffice(): boolean {
   const { role, businessId, userId } = identity;
   if (role) return role === 'admin' || role === 'office';
   return !businessId || businessId === userId;

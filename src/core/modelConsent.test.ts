@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
-import { offlinePhone } from '../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../tests/support/freshPhone.ts';
 import { __registerDialogHost, type DialogHost } from './dialogs';
 import { ensureModelConsent, fetchModelTerms } from './modelConsent';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const CALL = { path: '/functions/v1/model-consent' };
 
 const asked = vi.fn<DialogHost>();

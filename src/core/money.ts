@@ -13,7 +13,7 @@ import { getCachedCountry } from './identity';
 export { fromCents, readNumber, round2Money, toCents, twoDecimals };
 
 /** An amount from a row: a number, or a text that begins with one. Anything else is 0. */
-export function readAmount(amount: unknown): number {
+export function readStoredAmount(amount: unknown): number {
   const number = typeof amount === 'string' ? Number.parseFloat(amount) : amount;
   return typeof number === 'number' && Number.isFinite(number) ? number : 0;
 }
@@ -36,7 +36,7 @@ export const currencySymbol = (): string => getCurrencySymbol(getCachedCountry()
 
 /** An amount as it is typed into a field: "40", but "1250.50". */
 export function moneyText(amount: unknown): string {
-  const rounded = round2Money(readAmount(amount));
+  const rounded = round2Money(readStoredAmount(amount));
   return Number.isInteger(rounded) ? String(rounded) : twoDecimals(rounded);
 }
 

@@ -2,7 +2,7 @@ import { createClient, FunctionsFetchError } from '@supabase/supabase-js';
 import { expect, test, vi } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
-import { dataOf, isNetReachable, isOfflineFailure, refusalOf, replyOf, withTimeout } from './net';
+import { dataOf, isNetReachable, isOfflineFailure, functionRefusalOf, replyOf, withTimeout } from './net';
 
 const backend = freshBackend();
 
@@ -107,6 +107,6 @@ test.each([
   ['isn’t reached', () => Promise.reject(new TypeError('Network request failed')), null],
   ['stalls in its refusal', async () => neverEnding(), null],
 ])('an edge function that %s', async (_case, fetch, expected) => {
-  const refusal = await invoke(fetch).then(() => 'answered', refusalOf);
+  const refusal = await invoke(fetch).then(() => 'answered', functionRefusalOf);
   expect(refusal).toEqual(expected && expect.objectContaining(expected));
 });

@@ -91,7 +91,7 @@ export class FunctionError extends Error {
 
 /**
  * Returns the body of an edge function's answer, unchecked: `replyOf(getClient().functions.invoke(…), ms)`. Throws a
- * `FunctionError` for an error status, and another error if no answer came: see `refusalOf`.
+ * `FunctionError` for an error status, and another error if no answer came: see `functionRefusalOf`.
  */
 export const replyOf = (
   call: PromiseLike<{ data: unknown; error: unknown }>,
@@ -113,7 +113,7 @@ const CUT_OFF = [504, 546];
  * The function's own refusal, from a failure of `replyOf`. Null if the answer never came: the function may have done
  * its work.
  */
-export function refusalOf(failure: unknown): FunctionError | null {
+export function functionRefusalOf(failure: unknown): FunctionError | null {
   if (!(failure instanceof FunctionError) || CUT_OFF.includes(failure.status)) return null;
   const isFromProxy = failure.status >= 500 && !failure.code && !failure.message;
   return isFromProxy ? null : failure;

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { beforeEach, expect, test } from 'vitest';
-import { type Client, freshBackend } from '../../tests/support/backend';
+import { type TestBackendClient, freshBackend } from '../../tests/support/backend';
 import { aClient } from '../../tests/support/records';
 import { type BackendClient, replaceBackendClient } from './backend/state';
 import { compareTexts } from './compareTexts';
@@ -9,7 +9,7 @@ import { readAllPages } from './readAllPages';
 const backend = freshBackend();
 const CLIENTS = { method: 'GET', path: '/rest/v1/clients' };
 const sql = (text: string) => backend.regions.AU.db.query(text);
-let app: Client;
+let app: TestBackendClient;
 
 beforeEach(async () => {
   backend.faults.reset();

@@ -4,7 +4,7 @@ import { getClient, getClientRevision } from './backend/state';
 import { getCachedBusinessId, getCachedUserId } from './identity';
 import { StatusTracker } from './logging/status';
 import { causeOf, isOfflineFailure, withTimeout } from './net';
-import { listenersOf } from './store';
+import { createListeners } from './store';
 
 // Whether the session can still be used. If that can't be checked, the user goes on with the data on the phone.
 
@@ -147,7 +147,7 @@ export async function withAuthRetry<T>(operation: () => Promise<T>): Promise<T> 
 type SessionHealth = 'ok' | 'recovering';
 
 let health: SessionHealth = 'ok';
-const healthListeners = listenersOf<[health: SessionHealth]>();
+const healthListeners = createListeners<[health: SessionHealth]>();
 
 /** "recovering" while the session can't be confirmed. */
 export const sessionHealth = {

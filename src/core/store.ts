@@ -1,5 +1,5 @@
 /** The listeners for one kind of event. A listener that is added twice is called once. */
-export function listenersOf<News extends unknown[] = []>() {
+export function createListeners<News extends unknown[] = []>() {
   const listeners = new Set<(...news: News) => void>();
 
   const subscribe = (listener: (...news: News) => void): (() => void) => {
@@ -25,7 +25,7 @@ export function listenersOf<News extends unknown[] = []>() {
  */
 export function createStore<State extends object>(initial: State) {
   let state = initial;
-  const { subscribe, notify } = listenersOf();
+  const { subscribe, notify } = createListeners();
   return {
     get: () => state,
     set: (change: Partial<State>): void => {

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
-import { offlinePhone } from '../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../tests/support/freshPhone.ts';
 import { people } from '../../tests/support/people.ts';
 import { setCachedMemberPermissions, setCachedRole } from './identity';
 import { hasFieldCrew, loadTeamDirectory, loadTeamWithRates } from './teamDirectory';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 
 const directory = { path: '/rest/v1/rpc/get_team_directory' };
 const refusal = (code: string) => ({ status: 404, body: { code, message: 'Refused' } });

@@ -1,5 +1,5 @@
 import { longToast } from '@/core/dialogs';
-import { isStaff } from '@/core/identity';
+import { isOwnerOrOffice } from '@/core/identity';
 import { tPlural } from '@/i18n/messages';
 
 /**
@@ -7,5 +7,5 @@ import { tPlural } from '@/i18n/messages';
  * invoices.
  */
 export function tellOfVoidedInvoices(count: number): void {
-  if (count && isStaff()) longToast(tPlural('jobCard.invoicesVoided', count));
+  if (count && isOwnerOrOffice()) longToast(tPlural('jobCard.invoicesVoided', count));
 }

@@ -8,7 +8,7 @@ import { shareFile } from '@/platform/share';
 import { storage } from '@/platform/storage';
 import { freshBackend } from '../../tests/support/backend';
 import { setOnline } from '../../tests/support/network';
-import { offlinePhone } from '../../tests/support/offlinePhone';
+import { freshPhone } from '../../tests/support/freshPhone';
 import { people } from '../../tests/support/people';
 import { anExpense } from '../../tests/support/records';
 import { openRoutes, Stack } from '../../tests/support/routes';
@@ -27,7 +27,7 @@ vi.mock('react-native-gesture-handler/ReanimatedSwipeable', () => ({
 }));
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const { owner } = people;
 const sql = async (text: string, ...values: unknown[]) =>
   (await backend.regions.AU.db.query(text, values)).rows;

@@ -12,7 +12,7 @@ import type { ListPeriod } from '@/tax/periods';
 import { summariseExpenses } from '@/tax/summaries';
 import { countedExpenses } from '../../supabase/functions/_shared/expenses';
 import { fetchTaxProfile } from './editor/editorData';
-import { ALL_CATEGORIES, daysOf, filterExpenses } from './list/filters';
+import { ANY_CATEGORY, daysOf, filterExpenses } from './list/filters';
 import { useExpenseList } from './list/useExpenseList';
 import { useRowActions } from './list/useRowActions';
 
@@ -22,7 +22,7 @@ export function useExpensesData() {
   const actions = useRowActions(list);
   const [searchQuery, setSearchQuery] = useState('');
   const [filterType, setFilterType] = useState<ListPeriod>('all');
-  const [categoryFilter, setCategoryFilter] = useState(ALL_CATEGORIES);
+  const [categoryFilter, setCategoryFilter] = useState(ANY_CATEGORY);
   const [exporting, whileExporting] = useBusy();
 
   const { expenses = [], reviews = [], profile = null } = list.loaded ?? {};

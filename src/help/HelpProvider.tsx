@@ -10,17 +10,17 @@ import { useSupportUnread } from './support/useSupportUnread';
 
 interface Props {
   /** False until the member has a business. */
-  isAtWork?: boolean;
+  isSignedInAndSetUp?: boolean;
   children: ReactNode;
 }
 
 /** Holds which help is open, and whether support has replied. */
-export function HelpProvider({ isAtWork = true, children }: Props) {
+export function HelpProvider({ isSignedInAndSetUp = true, children }: Props) {
   const [helpVisible, setHelpVisible] = useState(false);
   const [helpThread, setHelpThread] = useState<HelpTab>('assistant');
   const [attachAssistantChat, setAttachAssistantChat] = useState(false);
   const [feedbackType, setFeedbackType] = useState<FeedbackType | null>(null);
-  const unread = useSupportUnread(isAtWork);
+  const unread = useSupportUnread(isSignedInAndSetUp);
   const { supportUnread, refreshSupportUnread } = unread;
 
   const openHelp = useStableCallback<Parameters<Help['openHelp']>, void>((tab, options) => {

@@ -13,7 +13,7 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { PullToReload } from '@/platform/pullToReload';
 import { HoursCorrectionSheet } from './requests/correction/HoursCorrectionSheet';
-import type { CorrectedLine, HoursCorrection } from './requests/correction/proposal';
+import type { LineToCorrect, HoursCorrection } from './requests/correction/proposal';
 import { DaySection } from './requests/myHours/DaySection';
 import { lacksShiftStart, shiftIn, shiftMinutes } from './requests/myHours/lineState';
 import { useMyHours } from './requests/myHours/useMyHours';
@@ -70,7 +70,7 @@ export function MyHoursScreen({ route }: ScreenProps<'MyHours'>) {
   );
 }
 
-const correctedLine = ({ key, day, targetKind, title, source, recorded }: HoursLine): CorrectedLine => ({
+const correctedLine = ({ key, day, targetKind, title, source, recorded }: HoursLine): LineToCorrect => ({
   key,
   date: day,
   kind: targetKind === 'job_timer' ? 'job' : targetKind,

@@ -5,7 +5,7 @@ import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { setClock } from '../../tests/support/clock.ts';
-import { offlinePhone } from '../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../tests/support/freshPhone.ts';
 import { people, type PersonName } from '../../tests/support/people.ts';
 import { phoneFrame } from '../../tests/support/phoneFrame.ts';
 import { aClient, aJob } from '../../tests/support/records.ts';
@@ -22,7 +22,7 @@ import { loadTimesheetReport } from './reportData';
 import { TimesheetsScreen } from './TimesheetsScreen';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 afterEach(cleanup);
 
 const TUESDAY = '2025-01-07';

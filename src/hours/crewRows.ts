@@ -40,7 +40,7 @@ const pendingReassignIds = (jobs: readonly Pick<HomeJob, 'id' | 'status' | 'arch
   jobs.filter(({ status, archived }) => status === 'pending' && !archived).map(({ id }) => id);
 
 /** The jobs of a day: with skipped visits, but without those washed out by rain. */
-export const crewJobsOf = (jobs: readonly HomeJob[], date: string): HomeJob[] =>
+export const crewJobsOn = (jobs: readonly HomeJob[], date: string): HomeJob[] =>
   jobs.filter((job) => job.scheduled_date === date && job.status !== 'washed_out');
 
 export function crewRows(
@@ -49,7 +49,7 @@ export function crewRows(
   names: ReadonlyMap<string, string>,
   team: Team,
 ): CrewCardRow[] {
-  const jobs = crewJobsOf(shown, date);
+  const jobs = crewJobsOn(shown, date);
   const people: Person[] = crewRoster(names, team.directory, jobs);
   if (jobs.some((job) => !job.assigned_to)) people.push({ id: null, name: t('home.unassigned') });
   return (

@@ -2,12 +2,12 @@ import { expect, test } from 'vitest';
 import { getBusinessDateOffset, getIsoDateInTz } from '@/core/businessDay';
 import { setCachedTzid } from '@/core/identity';
 import { freshBackend } from '../../tests/support/backend.ts';
-import { offlinePhone } from '../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../tests/support/freshPhone.ts';
 import { people } from '../../tests/support/people.ts';
 import { loadTimesheetReport } from './reportData';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const { owner, office, crew } = people;
 
 /** The database uses the real clock. In the business's zone it is about two in the afternoon whenever the test runs. */

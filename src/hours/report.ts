@@ -1,4 +1,4 @@
-import { jobMinutes } from '../../supabase/functions/_shared/jobMinutes';
+import { minutesOrUsual } from '../../supabase/functions/_shared/minutesOrUsual';
 import { type AcceptedBreak, breakMatchesSpan } from '@/timer/breaks';
 import { sameInstant } from '@/jobs/times/timerRules';
 import { isGuessed, type JobTimeVisit } from '@/jobs/times/recordedVisits';
@@ -68,7 +68,7 @@ export function withTimesheetReportStats(
     if (job.status === 'completed' && memberIds.has(lead)) {
       const ofLead = work.at(lead, day);
       ofLead.jobsCompleted += 1;
-      ofLead.bookedMinutes += jobMinutes(job.duration_minutes);
+      ofLead.bookedMinutes += minutesOrUsual(job.duration_minutes);
     }
 
     const stays = staysByJob.get(job.id) ?? [];
@@ -90,7 +90,7 @@ export function withTimesheetReportStats(
       if (worker === lead) {
         ofWorker.own.push(...spans);
         ofWorker.ownBreakMinutes += breakMinutes;
-        if (job.status === 'completed') ofWorker.bookedTimedMinutes += jobMinutes(job.duration_minutes);
+        if (job.status === 'completed') ofWorker.bookedTimedMinutes += minutesOrUsual(job.duration_minutes);
       } else {
         ofWorker.help.push(...spans);
         ofWorker.helpBreakMinutes += breakMinutes;

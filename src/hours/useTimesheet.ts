@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { useOnReturn } from '@/app/ui/useOnReturn';
+import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
 import { getBusinessToday } from '@/core/businessDay';
 import { requireBusinessId } from '@/core/identity';
 import { keyOf, lastDayOf, type Range } from './range';
@@ -58,7 +58,7 @@ export function useTimesheet(range: Range, { isOwner, seesPay }: Pick<Viewer, 'i
     // Rates are read only for viewers who may see pay.
   }, [key, reload, seesPay]);
   // Rates are set on another screen.
-  useOnReturn(reload);
+  useOnScreenReturn(reload);
 
   const { sections, loadedKey, isLoading, hasFailed } = state;
   return {

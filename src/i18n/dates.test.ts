@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setCachedCountry } from '@/core/identity';
-import { briefDay, clockTime, dateAndTime, localDay, mediumDay, timeOfDay } from './dates';
+import { briefDay, clockTime, dateAndTime, localizedDay, mediumDay, timeOfDay } from './dates';
 import { setLookupLanguage } from './messages';
 
 beforeEach(() => setLookupLanguage('en'));
@@ -18,15 +18,15 @@ test.each([
   const day = '2025-04-03';
   // The phone is in Newfoundland.
   const time = timeOfDay('2025-04-03T09:05:00Z', 'Australia/Brisbane');
-  expect([localDay(day), briefDay(day), mediumDay(day), time]).toEqual(expected);
+  expect([localizedDay(day), briefDay(day), mediumDay(day), time]).toEqual(expected);
 });
 
 test('a long day has all its words', () => {
   const parts = { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' } as const;
   setCachedCountry('US');
-  expect(localDay('2025-04-03', parts)).toBe('Thursday, April 3, 2025');
+  expect(localizedDay('2025-04-03', parts)).toBe('Thursday, April 3, 2025');
   setLookupLanguage('es');
-  expect(localDay('2025-04-03', parts)).toBe('jueves 3 de abril de 2025');
+  expect(localizedDay('2025-04-03', parts)).toBe('jueves 3 de abril de 2025');
 });
 
 test('a moment has the day and the time of its zone', () => {

@@ -10,7 +10,7 @@ const DAY_AND_MONTH = { day: 'numeric', month: 'short' } as const;
 const SHORT_DAY = { weekday: 'short', ...DAY_AND_MONTH } as const;
 
 /** In the order of the locale: "Thu 10 Apr", or "Thu, Apr 10" in North America */
-export const localDay = (day: string, parts: DayParts = SHORT_DAY, locale = getDateLocale()): string =>
+export const localizedDay = (day: string, parts: DayParts = SHORT_DAY, locale = getDateLocale()): string =>
   new Date(day)
     .toLocaleDateString(locale, { ...parts, timeZone: 'UTC' })
     // Before a number, platforms disagree on this comma.
@@ -18,16 +18,16 @@ export const localDay = (day: string, parts: DayParts = SHORT_DAY, locale = getD
 
 /** "10 Apr", or "Apr 10" in North America */
 export const briefDay = (day: string, locale = getDateLocale()): string =>
-  localDay(day, DAY_AND_MONTH, locale);
+  localizedDay(day, DAY_AND_MONTH, locale);
 
 /** "10 Apr 2025", or "Apr 10, 2025" in North America */
 export const mediumDay = (day: string, locale = getDateLocale()): string =>
-  localDay(day, { ...DAY_AND_MONTH, year: 'numeric' }, locale);
+  localizedDay(day, { ...DAY_AND_MONTH, year: 'numeric' }, locale);
 
 // Except for `dateAndTime`, the functions below write a date's parts in the same order in all countries.
 
 /** "Thu 10 Apr" in the phone's time zone, or an empty text for an invalid moment */
-export function shortDate(moment: string): string {
+export function shortDayOnPhone(moment: string): string {
   const date = new Date(moment);
   return Number.isNaN(date.getTime()) ? '' : inWords(date, SHORT_DAY);
 }

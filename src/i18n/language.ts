@@ -2,7 +2,7 @@ import { useSyncExternalStore } from 'react';
 import { getClient } from '@/core/backend/state';
 import { getCachedUserId } from '@/core/identity';
 import { dataOf, withTimeout } from '@/core/net';
-import { listenersOf } from '@/core/store';
+import { createListeners } from '@/core/store';
 import { getDeviceLocales } from '@/platform/locale';
 import { storage } from '@/platform/storage';
 import { getLanguage, setLookupLanguage, SUPPORTED_LANGUAGES, type Language } from './messages';
@@ -12,7 +12,7 @@ const PROFILE_MS = 8000;
 /** The phone's storage must not hold up the start. */
 const DEVICE_MS = 2000;
 
-const listeners = listenersOf();
+const listeners = createListeners();
 
 const isSupported = (value: unknown): value is Language => SUPPORTED_LANGUAGES.includes(value as Language);
 

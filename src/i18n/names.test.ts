@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { memberNameOf } from './names';
+import { shortMemberName } from './names';
 
 test.each([
   ['Sam Reed', 'Sam'],
@@ -10,5 +10,5 @@ test.each([
   ['Office', 'Office'],
   [' ', ''],
 ])('"%s" is called "%s"', (name, called) => {
-  expect(memberNameOf(name)).toBe(called);
+  expect(shortMemberName(name)).toBe(called);
 });

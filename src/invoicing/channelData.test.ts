@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { freshBackend } from '../../tests/support/backend';
-import { offlinePhone } from '../../tests/support/offlinePhone';
+import { freshPhone } from '../../tests/support/freshPhone';
 import { aClient, aJob, anInvoice } from '../../tests/support/records';
 import { loadChannelHints, saveClientInvoiceDelivery } from './channelData';
 import { forgetOwnerMailboxStatus, ownerMailboxSendsEmail } from '@/messaging/ownerMailbox';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 beforeEach(forgetOwnerMailboxStatus);
 
 async function newClient(): Promise<string> {

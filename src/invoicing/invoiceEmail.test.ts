@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { aMailableInvoice } from '../../tests/support/mail.ts';
-import { offlinePhone } from '../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../tests/support/freshPhone.ts';
 import { judgeWitness, sendInvoiceEmail } from './invoiceEmail';
 import { sendEmail } from './send/sendEmail';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 
 const CALL = { method: 'POST', path: '/functions/v1/send-invoice-email' };
 const READ = { method: 'GET', path: '/rest/v1/invoices' };

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { FunctionError, pause, refusalOf } from '@/core/net';
+import { FunctionError, pause, functionRefusalOf } from '@/core/net';
 import { type EmailWitness, readEmailWitness, requestInvoiceEmail } from './emailData';
 
 // The e-mail may be sent even if the server's reply gets lost. So the document's row is read before the call, and again
@@ -58,7 +58,7 @@ async function askToSend(invoiceId: string, timeoutMs: number): Promise<EmailOut
     return outcomeOf(answer);
   } catch (failure) {
     if (failure instanceof FunctionError && failure.status === 401) throw failure;
-    return outcomeOf(Answer.parse(refusalOf(failure)?.body));
+    return outcomeOf(Answer.parse(functionRefusalOf(failure)?.body));
   }
 }
 

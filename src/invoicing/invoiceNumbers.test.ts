@@ -2,13 +2,13 @@ import { beforeEach, expect, test } from 'vitest';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { freshBackend } from '../../tests/support/backend';
-import { offlinePhone } from '../../tests/support/offlinePhone';
+import { freshPhone } from '../../tests/support/freshPhone';
 import { people } from '../../tests/support/people';
 import { anInvoice } from '../../tests/support/records';
 import { getNextInvoiceNumber, makeShareToken, withInvoiceNumber } from './invoiceNumbers';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 const business = people.owner.id;
 
 beforeEach(async () => {

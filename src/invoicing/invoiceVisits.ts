@@ -2,7 +2,7 @@ import { Temporal } from 'temporal-polyfill';
 import { compareTexts } from '@/core/compareTexts';
 import { toCents } from '@/core/money';
 import { isOpenVisit, hasNoBill, type PrepaidRow, type VisitRow } from '@/jobs/visits';
-import { serviceKey } from '../../supabase/functions/_shared/serviceKey';
+import { serviceNameKey } from '../../supabase/functions/_shared/serviceNameKey';
 
 // Which visit a new invoice is for, and what to offer once it is sent.
 
@@ -80,7 +80,7 @@ export function resolveFutureVisit<Row extends VisitRow>(
   service?: string | null,
   propertyId?: string | null,
 ): { nextVisit: Row | null; hasFutureVisit: boolean } {
-  const key = serviceKey(service);
+  const key = serviceNameKey(service);
   const future = rows
     .filter(isOpenVisit)
     .sort(
@@ -93,7 +93,7 @@ export function resolveFutureVisit<Row extends VisitRow>(
     .filter((row) => propertyId === undefined || (row.property_id ?? null) === propertyId)
     .find(
       (row) =>
-        key && row.status === 'pending' && !row.seasonal_plan_id && serviceKey(row.service_type) === key,
+        key && row.status === 'pending' && !row.seasonal_plan_id && serviceNameKey(row.service_type) === key,
     );
   return { nextVisit: nextVisit ?? null, hasFutureVisit: future.length > 0 };
 }

@@ -7,7 +7,7 @@ export * from '../../supabase/functions/_shared/invoices/sendChannels';
 type Delivery = { status?: InvoiceStatus | null; sent_via?: string | null };
 
 /** Whether an unpaid invoice was never sent, as its client couldn't be reached. */
-export const hasReachedNobody = (invoice?: Delivery | null): boolean =>
+export const couldReachNobody = (invoice?: Delivery | null): boolean =>
   invoice?.sent_via === 'none' && isOneOf(OWED_INVOICE_STATUSES, invoice.status);
 
 /** Whether it is long enough to be a phone number at all. */

@@ -1,11 +1,11 @@
-import { USUAL_MINUTES } from '../../supabase/functions/_shared/jobMinutes';
+import { USUAL_MINUTES } from '../../supabase/functions/_shared/minutesOrUsual';
 import { toDateKey } from '@/core/businessDay';
 import type { Database } from '@/core/database';
 import { isSameJson } from '@/core/json';
 import {
   CLOSED_STATUSES,
   MONEY_COMMITTED_STATES,
-  NO_MONEY_STATES,
+  NOTHING_PAID_STATES,
   type JobStatus,
   type PaymentStatus,
   type ShownStatus,
@@ -71,7 +71,7 @@ export function changedColumns(job: object, update: JobUpdate): string[] {
 export type Job = ReturnType<typeof formatJobFromDB>;
 
 const STATUSES: JobStatus[] = ['pending', ...CLOSED_STATUSES];
-const PAYMENT_STATUSES: PaymentStatus[] = [...NO_MONEY_STATES, ...MONEY_COMMITTED_STATES];
+const PAYMENT_STATUSES: PaymentStatus[] = [...NOTHING_PAID_STATES, ...MONEY_COMMITTED_STATES];
 
 /** A new `updated_at` for a job, later than `current` even if the phone's clock is slow. */
 export const nextVersion = (current?: string | null): string =>

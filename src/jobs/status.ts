@@ -10,4 +10,4 @@ export const isToDo = ({ status }: WithStatus): boolean => status === 'pending' 
 /** Skipped by hand, or washed out by rain. */
 export const wasSkipped = ({ status }: WithStatus): boolean => isOneOf(SKIPPED_STATUSES, status);
 
-export const isStillBooked = (job: WithStatus): boolean => !wasSkipped(job);
+export const isNotSkipped = (job: WithStatus): boolean => !wasSkipped(job);

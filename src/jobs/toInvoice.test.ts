@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { MONEY_COMMITTED_STATES, NO_MONEY_STATES } from '@/core/states';
+import { MONEY_COMMITTED_STATES, NOTHING_PAID_STATES } from '@/core/states';
 import { freshBackend } from '../../tests/support/backend';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../tests/support/records';
 import { isOwedByHand, isToInvoice } from './toInvoice';
@@ -16,7 +16,7 @@ test('the app and the database agree on what is to be invoiced, and what is owed
     anInvoice({ client_id, status: 'failed', last_sent_at: '2025-01-06T08:00:00Z' }),
   ];
   const work = [
-    ...[...NO_MONEY_STATES, ...MONEY_COMMITTED_STATES].map((payment_status) => ({ payment_status })),
+    ...[...NOTHING_PAID_STATES, ...MONEY_COMMITTED_STATES].map((payment_status) => ({ payment_status })),
     { price: 0 },
     { status: 'pending' },
     ...(['unpaid', 'invoiced'] as const).flatMap((payment_status) => [

@@ -5,7 +5,12 @@ import { dataOf, messageOf } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import type { Frequency } from './frequencies';
 import type { JobUpdate } from './job';
-import { currentVersion, currentVersions, readStoredJob, withItsSeries } from './writes/phoneCopy';
+import {
+  versionAfterOwnWrites,
+  versionsAfterOwnWrites,
+  readStoredJob,
+  withClientsRepeatingJobs,
+} from './writes/phoneCopy';
 import type { JobChange } from './writes/types';
 import { writeJobsAtOnce } from './writes/writeJob';
 import { writeJobsOnline } from './writes/writeOnline';
@@ -29,7 +34,7 @@ interface ChangeAnswer {
 /** Moves a visit and gives its series another rhythm from there on: both or nothing. */
 export const changeJobDateAndFrequency = async (change: DateAndFrequencyChange) =>
   writeJobsOnline(
-    await withItsSeries(change.jobId),
+    await withClientsRepeatingJobs(change.jobId),
     () => sendDateAndFrequency(change),
     ({ ok }) => ok,
   );
@@ -39,7 +44,7 @@ async function sendDateAndFrequency(
 ): Promise<{ ok: true; updatedAt: string | null } | { ok: false; reason: string }> {
   const call = getClient().rpc('change_job_date_and_frequency', {
     p_job_id: change.jobId,
-    p_expected_updated_at: await currentVersion(change.jobId, change.expectedUpdatedAt),
+    p_expected_updated_at: await versionAfterOwnWrites(change.jobId, change.expectedUpdatedAt),
     p_new_date: change.newDate,
     p_frequency: change.frequency,
     p_updates: change.updates ?? {},
@@ -88,7 +93,7 @@ export const completeJobs = (changes: JobChange[], ms?: number): Promise<string[
   writeJobsAtOnce(
     changes,
     async (sendable, { client, ask }) => {
-      const versions = await currentVersions(sendable);
+      const versions = await versionsAfterOwnWrites(sendable);
       return ask(
         client.rpc('set_jobs_completed', {
           p_job_ids: sendable.map(({ id }) => id),
@@ -123,7 +128,7 @@ export async function completeSeasonalVisit(
       p_job_id: jobId,
       p_user_id: businessId,
       p_completed_at: completedAt,
-      p_version: await currentVersion(jobId, (await seen)?.updated_at),
+      p_version: await versionAfterOwnWrites(jobId, (await seen)?.updated_at),
     };
     return dataOf(getClient().rpc('complete_seasonal_visit', args), 8_000);
   });

@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { setCachedBusinessId, setCachedCountry } from '@/core/identity';
 import { freshBackend } from '../../tests/support/backend.ts';
-import { offlinePhone } from '../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../tests/support/freshPhone.ts';
 import { textInvoiceFromServer } from './serverInvoiceText';
 import { fetchServerSmsStatus } from './serverSms';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 
 const SETUP = { method: 'POST', path: '/functions/v1/sms-sender-setup' };
 const SEND = { method: 'POST', path: '/functions/v1/sms-send' };

@@ -6,7 +6,7 @@ import { getCachedBusinessId, getCachedCountry, isOperator, onAuthCachesCleared 
 import { isRecord } from '@/core/json';
 import { dataOf } from '@/core/net';
 import { readCopy } from '@/core/offline/readCopy';
-import { listenersOf } from '@/core/store';
+import { createListeners } from '@/core/store';
 import { t, type TextKey } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
 import { randomUuid } from '@/platform/uuid';
@@ -51,7 +51,7 @@ type BusinessId = ReturnType<typeof getCachedBusinessId>;
 let kept: { businessId: BusinessId; freshUntil: number; status: ServerSmsStatus | null } | undefined;
 let running: { businessId: BusinessId; answer: Promise<ServerSmsStatus | null> } | undefined;
 let mark: { businessId: BusinessId; reason: SmsUnavailable } | undefined;
-const { subscribe, notify } = listenersOf();
+const { subscribe, notify } = createListeners();
 
 const keptStatus = () => (kept?.businessId === getCachedBusinessId() ? kept.status : null);
 
@@ -136,7 +136,7 @@ export function useServerSmsStatus(enabled: boolean): ServerSmsStatus | null {
 }
 
 /** Returns a function that says whether a client with a mobile number can be texted. */
-export function useServerTexts(enabled: boolean): (clientId: string) => boolean {
+export function useCanServerText(enabled: boolean): (clientId: string) => boolean {
   const status = useServerSmsStatus(enabled);
   const canText = status?.step === 'approved' && status.usage.left > 0;
   const { data: untexted } = useLoad<string[]>(async () => (canText ? fetchUntexted() : []), [canText]);

@@ -1,5 +1,5 @@
 import { getClient } from '@/core/backend/state';
-import { refusalOf, replyOf } from '@/core/net';
+import { functionRefusalOf, replyOf } from '@/core/net';
 
 const CALL_MS = 30_000;
 
@@ -11,7 +11,7 @@ export async function callSms(
   try {
     return { status: 200, answer: await replyOf(getClient().functions.invoke(name, { body }), CALL_MS) };
   } catch (failure) {
-    const refusal = refusalOf(failure);
+    const refusal = functionRefusalOf(failure);
     return refusal && { status: refusal.status, answer: refusal.body };
   }
 }

@@ -1,11 +1,11 @@
 import 'fake-indexeddb/auto';
 import { beforeAll, expect, test } from 'vitest';
 import { setCachedCountry } from '@/core/identity';
-import { answerText } from '../../local/outside/sms.ts';
+import { replyToText } from '../../local/outside/sms.ts';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
-import { aTextableClient, sendDueTexts, withTextSender } from '../../tests/support/sms.ts';
+import { aTextableClient, sendWaitingTexts, withTextSender } from '../../tests/support/sms.ts';
 import { countSmsNeedsYou, fetchUnreadSmsReplies, markSmsRead } from './smsInboxData';
 
 const backend = freshBackend();
@@ -24,7 +24,7 @@ test('replies and failures count until they are seen, and a reply that came late
   ];
   await bea.send();
   for (const words of ['Gate is open', 'HELP', 'Please stay away'])
-    await answerText(backend.regions.AU, bea.texts()[0]!, words);
+    await replyToText(backend.regions.AU, bea.texts()[0]!, words);
   expect(await count()).toEqual({ replies: 2, failed: 0, clientId: null });
   await cal.send();
   await expect.poll(count).toEqual({ replies: 2, failed: 1, clientId: cal.client.id });
@@ -48,7 +48,7 @@ test('a text counts while it waits for credits, until it is cancelled', async ()
     'insert into sms_credits select user_id, month, allowance, allowance from private.sms_credits_of($1)',
     [people.owner.id],
   );
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect(await count()).toEqual({ replies: 0, failed: 1, clientId: bea.client.id });
   await bea.send({ action: 'cancel', message_id: (await bea.rows())[0]!.id });
   expect(await count()).toMatchObject({ failed: 0 });

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { onAppStateChange } from '@/platform/appState';
 import { links } from '@/platform/links';
 import { storefront } from '@/platform/storefront';
@@ -7,7 +7,7 @@ import { storefront } from '@/platform/storefront';
 /** Pages of our web site on which something is bought. */
 export const PURCHASE_URLS = {
   get texts() {
-    return `${settings.siteUrl()}/account/texts`;
+    return `${buildSettings.siteUrl()}/account/texts`;
   },
 };
 

@@ -3,13 +3,13 @@ import type { ComponentProps } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { setCachedCountry, setCachedMemberPermissions, setCachedRole } from '@/core/identity';
 import { freshBackend } from '../../tests/support/backend';
-import { offlinePhone } from '../../tests/support/offlinePhone';
+import { freshPhone } from '../../tests/support/freshPhone';
 import { aTrip } from '../../tests/support/records';
 import '../../tests/support/screens';
 import { MileageReportLine } from './MileageReportLine';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 
 const SUMMARY = { path: '/rest/v1/rpc/mileage_summary' };
 const none = {

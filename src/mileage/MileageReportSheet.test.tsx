@@ -9,7 +9,7 @@ import { shareFile } from '@/platform/share';
 import { loadMileageContext } from '@/utils/mileage/context';
 import { freshBackend } from '../../tests/support/backend';
 import { setClock } from '../../tests/support/clock';
-import { offlinePhone } from '../../tests/support/offlinePhone';
+import { freshPhone } from '../../tests/support/freshPhone';
 import { people } from '../../tests/support/people';
 import { aJob, aTrip } from '../../tests/support/records';
 import '../../tests/support/screens';
@@ -20,7 +20,7 @@ vi.mock('@/platform/share', () => ({ shareFile: vi.fn(async () => 'shared') }));
 vi.mock('@/jobs/photos/pickers', () => ({ pickJobPhoto: vi.fn() }));
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 const { owner, crew } = people;
 const sql = async (text: string) => (await backend.regions.AU.db.query(text)).rows;
 const readings = () =>

@@ -28,7 +28,7 @@ import { dayMarks } from '@/utils/mileage/tripLists';
 import { approveTrip } from '@/utils/mileage/tripWrites';
 import { ownershipMap } from '@/utils/mileage/vehicleData';
 import { DayTrips } from './day/DayTrips';
-import { StartPlaceSheet } from './day/StartPlace';
+import { HomeOfficeSheet } from './day/HomeOfficeQuestion';
 import { useYearSoFar } from './day/useYearSoFar';
 import { FoundTrips } from './FoundTrips';
 import { MileageDayBar } from './MileageDayBar';
@@ -252,7 +252,7 @@ function MileageLog({ log, ctx }: LogProps) {
         onPick={goToDay}
         onClose={closeSheet}
       />
-      <StartPlaceSheet
+      <HomeOfficeSheet
         visible={openSheet === 'startPlace'}
         ctx={ctx}
         isSaving={isSavingPlace}

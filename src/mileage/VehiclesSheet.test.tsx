@@ -6,14 +6,14 @@ import { setCachedRole } from '@/core/identity';
 import { loadMileageContext } from '@/utils/mileage/context';
 import type { MileageContext } from '@/utils/mileage/records';
 import { freshBackend } from '../../tests/support/backend';
-import { offlinePhone } from '../../tests/support/offlinePhone';
+import { freshPhone } from '../../tests/support/freshPhone';
 import { people } from '../../tests/support/people';
 import '../../tests/support/screens';
 import { findAndPress, press } from '../../tests/support/taps';
 import { VehiclesSheet } from './VehiclesSheet';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 
 const vehicles = async () =>
   (

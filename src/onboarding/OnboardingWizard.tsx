@@ -11,7 +11,7 @@ import { Loading } from '@/app/ui/Loading';
 import { Logo } from '@/app/ui/Logo';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { useIsOpen } from '@/app/ui/useIsOpen';
+import { useIsMounted } from '@/app/ui/useIsMounted';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { useLoad } from '@/app/ui/useLoad';
 import { signOutByHand } from '@/auth/signOut';
@@ -22,8 +22,8 @@ import { getCountryLabel } from '@/i18n/locale';
 import { t, type TextKey } from '@/i18n/messages';
 import {
   type Choice,
-  FLOW,
-  joinElsewhere,
+  LOG_FIELDS,
+  deleteToJoinAgain,
   loadNewOwner,
   type NewOwner,
   keepNameDraft,
@@ -38,7 +38,7 @@ import { BusinessCountryPicker } from './ui/BusinessCountryPicker';
 export function OnboardingWizard({ navigation }: ScreenProps<'Onboarding'>) {
   const styles = useThemedStyles(makeStyles);
   const { data: owner, failure, reload } = useLoad(loadNewOwner, []);
-  useEffect(() => logger.logEvent('onboarding_step_enter', { ...FLOW, step: 0 }), []);
+  useEffect(() => logger.logEvent('onboarding_step_enter', { ...LOG_FIELDS, step: 0 }), []);
 
   const goHome = useCallback(
     (startFirstJobGuide: boolean) =>
@@ -76,7 +76,7 @@ function Form({ owner, onRetry, onDone }: Props) {
   const [errorKey, setErrorKey] = useState<TextKey | null>(owner ? null : 'onboarding.countryLoadError');
   const [choice, setChoice] = useState<Choice>();
   const isFinishing = useRef(false);
-  const isOpen = useIsOpen();
+  const isOpen = useIsMounted();
 
   function type(text: string): void {
     setName(text);
@@ -113,7 +113,7 @@ function Form({ owner, onRetry, onDone }: Props) {
         onDone(outcome.status === 'done' && next === 'guide');
       }
     } catch {
-      logger.logEvent('onboarding_finish_fail', FLOW);
+      logger.logEvent('onboarding_finish_fail', LOG_FIELDS);
       setErrorKey('firstRun.saveError');
     }
     isFinishing.current = false;
@@ -125,7 +125,7 @@ function Form({ owner, onRetry, onDone }: Props) {
     whileLeaving(async () => {
       setErrorKey(null);
       try {
-        if (owner && !(await joinElsewhere(owner, country))) onDone(false);
+        if (owner && !(await deleteToJoinAgain(owner, country))) onDone(false);
       } catch {
         setErrorKey('firstRun.joinAgainError');
       }

@@ -9,7 +9,7 @@ import { navigationRef } from '@/app/navigation/ref';
 import type { Routes } from '@/app/navigation/routes';
 import { __registerDialogHost, __registerToastHost } from '@/core/dialogs';
 import { clearAllAuthCaches, setCachedBusinessId, setCachedRole, setCachedUserId } from '@/core/identity';
-import { signInPage } from '@/platform/signInPage';
+import { externalPage } from '@/platform/externalPage';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
@@ -80,7 +80,7 @@ test.each([
 ] as const)('in %s, choice %i of how to be paid leads there', async (country, choice, expected) => {
   await backend.regions.AU.db.query('update profiles set country = $1 where id = $2', [country, owner.id]);
   __registerDialogHost(async () => choice);
-  const page = vi.spyOn(signInPage, 'prepare').mockReturnValue();
+  const page = vi.spyOn(externalPage, 'prepare').mockReturnValue();
   await open();
   await findAndPress('Set up payments');
   if (expected === STRIPE) await waitFor(() => expect(page).toHaveBeenCalledOnce());

@@ -9,7 +9,7 @@ import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
-import { useOnReturn } from '@/app/ui/useOnReturn';
+import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
 import { isOffice } from '@/core/identity';
 import { t, type TextKey } from '@/i18n/messages';
 import { StripeEmbeddedOnboarding } from '@/invoicing/cardSetup/StripeEmbeddedOnboarding';
@@ -27,7 +27,7 @@ import { SetupItemCard } from './ui/SetupItemCard';
 export function SetupChecklistScreen({ navigation }: ScreenProps<'SetupChecklist'>) {
   const styles = useThemedStyles(makeStyles);
   const { data, failure, reload } = useLoad(fetchSetup, []);
-  useOnReturn(reload); // the owner may have done a step in the settings
+  useOnScreenReturn(reload); // the owner may have done a step in the settings
   const profile = data?.profile ?? null;
   const { items } = useSetupChecklist(profile, data?.clientCount ?? null);
   const [isRefreshing, setIsRefreshing] = useState(false);

@@ -6,7 +6,7 @@ import { getCachedUserId, setCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { dataOf, pause, withSecondTry, withTimeout } from '@/core/net';
 import { fetchSignedInUser, withAuthRetry } from '@/core/session';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { startLanguageSync, stopLanguageSync } from '@/i18n/language';
 import { getDeviceTimezone } from '@/i18n/locale';
 import { MILEAGE_OFFER_PART } from '@/mileage/offer/offerRules';
@@ -26,7 +26,7 @@ const DEVICE_MS = 2000;
 
 const NAME_PART = 'name';
 /** Added to the screen's log entries. */
-export const FLOW = { flow: 'quick_v1' };
+export const LOG_FIELDS = { flow: 'quick_v1' };
 
 export interface NewOwner {
   userId: string;
@@ -49,7 +49,7 @@ export async function loadNewOwner(): Promise<NewOwner | null> {
     withTimeout(storage.get(firstRunKey(userId, NAME_PART)), DEVICE_MS).catch(() => null),
   ]);
   if (business?.onboarding_complete) {
-    logger.logEvent('onboarding_skipped_already_complete', FLOW);
+    logger.logEvent('onboarding_skipped_already_complete', LOG_FIELDS);
     remember(userId, business.country);
     return null;
   }
@@ -130,7 +130,7 @@ let sentFor: string | undefined;
 
 export async function setUpBusiness(business: NewBusiness, choice: Choice): Promise<Outcome> {
   const { userId, name, email, storedCountry } = business;
-  const event = { ...FLOW, guide: choice === 'guide', choice };
+  const event = { ...LOG_FIELDS, guide: choice === 'guide', choice };
   logger.logEvent('onboarding_finish_attempt', event);
 
   if ((await fetchUser()).id !== userId) throw new Error('Somebody else has signed in');
@@ -163,7 +163,10 @@ export async function setUpBusiness(business: NewBusiness, choice: Choice): Prom
  * Deletes the empty account, so that its owner can sign up in another region. Accounts can't move. Returns false if the
  * business was set up on another device meanwhile.
  */
-export async function joinElsewhere({ userId, email = '' }: NewOwner, country: Country): Promise<boolean> {
+export async function deleteToJoinAgain(
+  { userId, email = '' }: NewOwner,
+  country: Country,
+): Promise<boolean> {
   if ((await fetchUser()).id !== userId) throw new Error('Somebody else has signed in');
   const stored = await fetchBusiness(userId);
   if (stored?.onboarding_complete) {
@@ -183,7 +186,7 @@ const sendBusiness = (name: string, email: string | undefined, country: string) 
       p_email: email,
       p_country: country,
       p_tzid: getDeviceTimezone(),
-      p_platform: settings.reportedPlatform,
+      p_platform: buildSettings.reportedPlatform,
     }),
     FINISH_MS,
   );

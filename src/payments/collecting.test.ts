@@ -5,13 +5,13 @@ import { writeJob } from '@/jobs/writes/writeJob';
 import { readStoredJob } from '@/jobs/writes/phoneCopy';
 import { freshBackend } from '../../tests/support/backend';
 import { anOwedInvoice, withCardAccount } from '../../tests/support/cards';
-import { offlinePhone } from '../../tests/support/offlinePhone';
+import { freshPhone } from '../../tests/support/freshPhone';
 import { requestCharge } from '@/invoicing/charging/chargeCall';
 import { invokeChargeClient } from './charges';
 import { invokeMarkPaid } from '@/invoicing/markPaid';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 withCardAccount(backend);
 
 const chargeCall = { path: '/functions/v1/stripe-charge-client' };

@@ -2,7 +2,7 @@ import { toastError } from '@/core/dialogs';
 import type { Embedded } from '@/core/embedded';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
-import { type LinkedInvoice, resolveInvoiceLink } from '@/app/site/invoiceLinks';
+import { type InvoiceLinkFields, resolveInvoiceLink } from '@/app/site/invoiceLinks';
 import { openSMS } from '@/messaging/handOff';
 import { composeMessage } from '@/messaging/templates/store';
 import { clientTextWord } from '@/messaging/templates/words';
@@ -12,7 +12,7 @@ interface OwedJob {
   phone?: string | null;
   service_type?: string | null;
   invoice_id?: string | null;
-  invoice?: Embedded<LinkedInvoice>;
+  invoice?: Embedded<InvoiceLinkFields>;
 }
 
 /** Opens a text to the client that asks about the unpaid invoice. */

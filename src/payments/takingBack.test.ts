@@ -4,14 +4,14 @@ import type { PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import type { Row } from '../../local/rows';
 import { freshBackend } from '../../tests/support/backend';
-import { offlinePhone } from '../../tests/support/offlinePhone';
+import { freshPhone } from '../../tests/support/freshPhone';
 import { anInvoice } from '../../tests/support/records';
 import { markJobPaidNoInvoice } from '@/invoicing/markPaid';
 import { checkPaidRevert, jobLooksStripePaid, reopenedJobStatus, revertPaidInvoice } from './paidReverts';
 import { voidUnpaidInvoice } from '@/jobs/writes/voidInvoices';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 
 async function invoice(fields: Partial<Row<'invoices'>> = {}): Promise<string> {
   const row = anInvoice(fields);

@@ -16,7 +16,7 @@ import { registerAutoTimerTask } from '@/timer/fences/task';
 import { installHeadlessKeepAlive } from '@/timer/sync/headlessKeepAlive';
 import { mileageBoot } from '@/utils/mileage/boot';
 import { startBoot } from './boot';
-import { useDrivers } from './drivers';
+import { useAppEvents } from './appEvents';
 import { Frame } from './Frame';
 import { connectReplay } from './replaySteps';
 import { useAppResume } from '@/app/resume';
@@ -30,7 +30,7 @@ import '@/bankfeed/connections/connectionsData';
 import '@/messaging/push/channels';
 import '@/messaging/serverSms';
 import '@/messaging/templates/store';
-import '@/platform/restarts';
+import '@/platform/phoneRestarts';
 import '@/run/home/upNext/notice';
 
 setCatalogs(catalogs);
@@ -53,7 +53,7 @@ export function App() {
   const { link, endLink } = useMailedLink(root);
   const isClientReady = client === 'ready' && !link;
   useAppResume(state.authGate);
-  useDrivers(root, state, isClientReady);
+  useAppEvents(root, state, isClientReady);
 
   useEffect(() => {
     if (hasFonts && isClientReady) return startBoot(root);

@@ -7,7 +7,7 @@ import { t } from '@/i18n/messages';
 import { showAlert } from '@/platform/alert';
 import { updates } from '@/platform/updates';
 import { logger } from '@/core/logging/logger';
-import { tellTeam } from './crashData';
+import { reportCrash } from './crashData';
 
 interface State {
   /** What was thrown, which can be anything. */
@@ -25,7 +25,7 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
     console.error('ErrorBoundary caught an error:', thrown, info);
     const stack = thrown instanceof Error ? thrown.stack : undefined;
     logger.logError(`render_failure: ${messageOf(thrown)}`, stack, 'ErrorBoundary');
-    void tellTeam(messageOf(thrown), info.componentStack);
+    void reportCrash(messageOf(thrown), info.componentStack);
   }
 
   override render(): ReactNode {

@@ -17,7 +17,7 @@ import { TaxQuestionSheet } from '@/invoicing/setupGate/TaxQuestionSheet';
 import { t } from '@/i18n/messages';
 import { setupNotificationResponseHandler } from '@/messaging/push/taps';
 import { backButton } from '@/platform/backButton';
-import { keepFocus } from '@/platform/focus';
+import { refocusIfLost } from '@/platform/focus';
 import { hideSplash } from '@/platform/splash';
 import { AlertsProvider } from '@/app/attention/alertStore';
 import { NeedsYouProvider } from './attention/NeedsYouProvider';
@@ -26,11 +26,11 @@ import { MenuModal } from './menu/MenuModal';
 import { Navigator } from './Navigator';
 import { pageRoute } from '@/app/navigation/pageAddress';
 import { navigationRef } from '@/app/navigation/ref';
-import { screens } from '@/app/navigation/screens';
+import { screenStack } from '@/app/navigation/screenStack';
 import { isHomeRoute } from '@/app/navigation/routes';
 import { SessionHealthBanner } from '@/app/resume';
 import { StartingScreen } from './Startup';
-import { isAtWork, navigatorKey, type Root, type RootState, userOf } from './root';
+import { isSignedInAndSetUp, navigatorKey, type Root, type RootState, userIdOf } from './root';
 import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
 import { dark, ThemeProvider, useTheme } from '@/app/ui/theme';
 
@@ -45,11 +45,14 @@ export function Frame({ root, state }: Props) {
       <SafeAreaProvider>
         <ThemeProvider>
           <ErrorBoundary>
-            <HelpProvider isAtWork={isAtWork(state)}>
+            <HelpProvider isSignedInAndSetUp={isSignedInAndSetUp(state)}>
               <MenuProvider>
                 <AppUpdatesProvider>
                   <AlertsProvider>
-                    <NeedsYouProvider key={navigatorKey(state)} isAtWork={isAtWork(state)}>
+                    <NeedsYouProvider
+                      key={navigatorKey(state)}
+                      isSignedInAndSetUp={isSignedInAndSetUp(state)}
+                    >
                       <DialogProvider>
                         <Screens root={root} state={state} />
                       </DialogProvider>
@@ -75,7 +78,7 @@ function Screens({ root, state }: Props) {
     toast(t('auth.signedInAs', { email: newcomer }));
     root.set({ newcomer: undefined });
   }, [root, newcomer]);
-  useEffect(() => backButton(screens), []);
+  useEffect(() => backButton(screenStack), []);
   return (
     <View style={styles.fill} onLayout={hideSplash}>
       <ThemedStatusBar lightSurface={!isAllowed} />
@@ -90,7 +93,7 @@ function Screens({ root, state }: Props) {
         }}
         onStateChange={() => {
           noteRoute(root);
-          keepFocus();
+          refocusIfLost();
         }}
       >
         <MenuModal />
@@ -125,7 +128,7 @@ function noteRoute(root: Root): void {
   const state = navigationRef.getRootState();
   const route = state?.routes[state.index]?.name;
   if (!route) return;
-  if (isHomeRoute(route) || route === pageRoute()) root.set({ homeReachedBy: userOf(root.get()) });
+  if (isHomeRoute(route) || route === pageRoute()) root.set({ homeReachedBy: userIdOf(root.get()) });
   logger.setRoute(route);
   breadcrumb('navigation', route);
   logger.logStatusUpdated({

@@ -34,11 +34,11 @@ import { SeasonalsScreen } from '@/seasonal/screen/SeasonalsScreen';
 import { SettingsScreen } from '@/settings/screen/SettingsScreen';
 import { TaxScreen } from '@/tax/TaxScreen';
 import { DeactivatedNotice } from './DeactivatedNotice';
-import { Gallery } from './Gallery';
+import { DeveloperMenu } from './DeveloperMenu';
 import type { RootState } from './root';
 import { screenColumn } from '@/app/ui/column';
 import { useTheme, withLightTheme } from '@/app/ui/theme';
-import { useGalleryAddress } from '@/app/navigation/galleryAddress';
+import { useOpenGalleryAtStart } from '@/app/navigation/galleryAddress';
 import { pageRoute } from '@/app/navigation/pageAddress';
 import { type RouteName, type Routes, routesFor, type ScreenProps } from '@/app/navigation/routes';
 import { initialRoute } from './startRoute';
@@ -112,7 +112,7 @@ const SCREENS: Omit<Screens, 'ResetPassword'> = {
   ImportClients: lightScreen(() => ImportClientsPage),
   BuyTexts: lightScreen(() => BuyTextsPage),
   DeleteAccount: lightScreen(() => DeleteAccountPage),
-  Gallery: lightScreen(() => Gallery),
+  Gallery: lightScreen(() => DeveloperMenu),
 };
 const LightResetPassword = lightScreen(() => ResetPasswordScreen);
 const MemberSettings = lightScreen(() => OperatorSettingsScreen);
@@ -125,7 +125,7 @@ interface Props {
 export function Navigator({ state, onPasswordChanged }: Props) {
   const { authGate, role } = state;
   const routes = routesFor(authGate === 'allowed', role);
-  useGalleryAddress(routes.includes('Gallery'));
+  useOpenGalleryAtStart(routes.includes('Gallery'));
   const screenOf = (route: Exclude<RouteName, 'ResetPassword'>) =>
     (route === 'Settings' && role !== 'admin' ? MemberSettings : SCREENS[route]) as ComponentType<object>;
 

@@ -13,7 +13,7 @@ import {
 } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { pause, withTimeout } from '@/core/net';
-import { clearDataCaches, forgetBusiness } from '@/core/offline/caches';
+import { clearDataCaches, clearAllDataCaches } from '@/core/offline/caches';
 import { getQueueStats, requeueErroredActions } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { t } from '@/i18n/messages';
@@ -103,7 +103,7 @@ async function tearDown(root: Root): Promise<void> {
   void cancelAllTaxReminders();
   await discardForeignStoredSession();
   clearAllAuthCaches();
-  if (isByHand) await forgetBusiness().catch(() => {});
+  if (isByHand) await clearAllDataCaches().catch(() => {});
   setCachedHasOperators(false);
   root.set({ ...SIGNED_OUT, hasExpired: wasAllowed && !isByHand });
 }

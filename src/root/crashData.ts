@@ -1,9 +1,9 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedUserId } from '@/core/identity';
 import { reportAccessToken } from '@/core/logging/crash';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 
-export async function tellTeam(message: string, componentStack?: string | null): Promise<void> {
+export async function reportCrash(message: string, componentStack?: string | null): Promise<void> {
   try {
     const client = getClient();
     const token = await reportAccessToken(() => client.auth.getSession());
@@ -15,7 +15,7 @@ export async function tellTeam(message: string, componentStack?: string | null):
         text: `\`${message.slice(0, 2000)}\``,
         user_id: getCachedUserId() ?? undefined,
         metadata: {
-          platform: settings.reportedPlatform,
+          platform: buildSettings.reportedPlatform,
           component_stack: componentStack?.trim().split('\n').slice(0, 5).join('\n') || 'No stack',
         },
       },

@@ -1,14 +1,14 @@
 import { expect, test, vi } from 'vitest';
 import { day } from '../../supabase/tests/visits.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
-import { offlinePhone } from '../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../tests/support/freshPhone.ts';
 import { getCachedBusinessId } from '@/core/identity';
 import { updateJobOffline } from '@/core/offline/writers';
 import { queueReanchor } from '@/jobs/series/reanchor';
 import { keepRetryingReplay } from './replayRetry';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 
 function passMinute() {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });

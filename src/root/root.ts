@@ -1,7 +1,7 @@
 import type { Session } from '@supabase/supabase-js';
 import { getCachedUserId } from '@/core/identity';
 import type { RouteName } from '@/app/navigation/routes';
-import { listenersOf } from '@/core/store';
+import { createListeners } from '@/core/store';
 
 /** Decides which screens the app has. */
 export interface RootState {
@@ -49,13 +49,13 @@ const NOBODY = {
 export const SIGNED_OUT = { ...NOBODY, authGate: 'signedOut' } satisfies Change;
 
 /** The id of the signed-in user. Without a session, this is the id that the phone remembers. */
-export const userOf = ({ session }: Pick<RootState, 'session'>) => session?.user.id ?? getCachedUserId();
+export const userIdOf = ({ session }: Pick<RootState, 'session'>) => session?.user.id ?? getCachedUserId();
 
 const hasComeHome = (state: RootState): boolean =>
-  state.homeReachedBy !== null && state.homeReachedBy === userOf(state);
+  state.homeReachedBy !== null && state.homeReachedBy === userIdOf(state);
 
 /** Whether somebody is signed in. False for an owner who is still setting up the business. */
-export const isAtWork = (state: RootState): boolean =>
+export const isSignedInAndSetUp = (state: RootState): boolean =>
   state.authGate === 'allowed' && (state.startRoute !== 'Onboarding' || hasComeHome(state));
 
 export function createRoot(): Root {
@@ -66,7 +66,7 @@ export function createRoot(): Root {
     builtFor: 'Auth',
     builtForCrew: false,
   };
-  const { subscribe, notify } = listenersOf();
+  const { subscribe, notify } = createListeners();
   return {
     get: () => state,
     set(change) {
@@ -95,6 +95,6 @@ export function navigatorKey(state: RootState): string {
     state.authGate === 'signedOut'
       ? { ...state, ...SIGNED_OUT, builtFor: 'Auth', builtForCrew: false }
       : state;
-  const user = authGate === 'signedOut' ? null : userOf(state);
+  const user = authGate === 'signedOut' ? null : userIdOf(state);
   return [authGate, user ?? 'no-user', builtFor, passwordChangePending, role, builtForCrew].join('-');
 }

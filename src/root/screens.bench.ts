@@ -57,7 +57,7 @@ import { fetchAutopayClientIds } from '@/invoicing/charging/authorities';
 import { fetchQuoteList } from '@/payments/quotes/list/quoteListData';
 import { fetchHistoryPage, fetchHistoryTotals } from '@/payments/workspace/history/historyData';
 import { loadPaymentReceiptPage } from '@/payments/workspace/received/receiptPages';
-import { fetchWeek } from '@/run/calendar/weekReads';
+import { fetchCalendarDays } from '@/run/calendar/weekReads';
 import { windowAround } from '@/run/calendar/weekSchedule';
 import { countArchivedDeclined, fetchDay } from '@/run/home/day/dayReads';
 import { fetchQuickAddWorkload } from '@/scheduling/quickAddWorkload';
@@ -98,7 +98,7 @@ const SCREENS: Record<string, (businessId: string, usual: Usual) => Promise<unkn
   'the crew’s run': (id) => [fetchMemberDay({ businessId: id, memberId: id, day: getBusinessToday() })],
   'the bell': (id) => [countAttention({ userId: id, businessId: id, ...currentRights() })],
   'the calendar': (id) => [
-    fetchWeek({ businessId: id, member: null, ...windowAround(getBusinessToday(), 84) }, () => true),
+    fetchCalendarDays({ businessId: id, member: null, ...windowAround(getBusinessToday(), 84) }, () => true),
   ],
   'the client list': (id) =>
     [fetchActiveClients, fetchArchivedClients, fetchAutopayClientIds, fetchOwed, fetchAddressCounts].map(

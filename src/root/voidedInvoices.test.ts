@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { Row } from '../../local/rows.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { setOnline } from '../../tests/support/network.ts';
-import { offlinePhone } from '../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../tests/support/freshPhone.ts';
 import { anInvoice } from '../../tests/support/records.ts';
 import { handleClientDelete } from '@/clients/details/archiveClient';
 import { __registerDialogHost } from '@/core/dialogs';
@@ -13,7 +13,7 @@ import { writeJob } from '@/jobs/writes/writeJob';
 import { skipChange } from '@/jobs/skipChange';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 beforeEach(() => {
   setOnline(true);
   __registerDialogHost(async () => true);

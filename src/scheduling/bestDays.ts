@@ -209,10 +209,10 @@ const noDay = (dates: readonly string[]): BestDay => ({
 });
 
 /** Whether the job takes the member's time: they lead it or help, or nobody is assigned yet. */
-export const isInRunOf = (job: Pick<DayJob, 'assigned_to' | 'helper_id'>, userId: string): boolean =>
+export const takesTimeOf = (job: Pick<DayJob, 'assigned_to' | 'helper_id'>, userId: string): boolean =>
   !job.assigned_to || inHomeCrewScope(job, userId);
 
 const runsOf = ({ userId }: OperatorCandidate, jobsByDate: JobsByDate): JobsByDate =>
   Object.fromEntries(
-    Object.entries(jobsByDate).map(([date, jobs]) => [date, jobs?.filter((job) => isInRunOf(job, userId))]),
+    Object.entries(jobsByDate).map(([date, jobs]) => [date, jobs?.filter((job) => takesTimeOf(job, userId))]),
   );

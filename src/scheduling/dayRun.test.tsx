@@ -7,7 +7,7 @@ import type { HomeJob } from '@/run/home/types';
 import type { PersonFilter } from './runLead';
 import {
   buildDayRun,
-  isHeading,
+  isHeadingRow,
   jobsOf,
   retimeInOrder,
   type RunClock,
@@ -242,8 +242,8 @@ test.each([
 
 test('route stops come first and without times, and the headings stay', () => {
   const rows = withRouteStopsFirst(dayRun(crewDay, {}, TEAM), crewDay, new Set(['Verge']));
-  expect(inWords(rows.filter((row) => !isHeading(row)))).toBe('s h 09:10 a 09:40 u 09:10');
-  expect(rows.filter(isHeading)).toHaveLength(3);
+  expect(inWords(rows.filter((row) => !isHeadingRow(row)))).toBe('s h 09:10 a 09:40 u 09:10');
+  expect(rows.filter(isHeadingRow)).toHaveLength(3);
 });
 
 test("a new order is timed as it is listed, a helped job in its assignee's run", () => {

@@ -1,6 +1,6 @@
 import { compareTexts } from '@/core/compareTexts';
 import type { Job } from '@/jobs/job';
-import { serviceKey } from '../../supabase/functions/_shared/serviceKey';
+import { serviceNameKey } from '../../supabase/functions/_shared/serviceNameKey';
 
 export interface InRunOrder {
   id?: string | null;
@@ -18,4 +18,4 @@ export const UNCHECKED_APPEND_SORT_ORDER = 1_000_000;
 
 /** Route stops are short visits, of which a business does many. `highVolume` names their services. */
 export const isRouteStop = (job: Pick<Job, 'service_type'>, highVolume: ReadonlySet<string>): boolean =>
-  [...highVolume].some((name) => serviceKey(name) === serviceKey(job.service_type));
+  [...highVolume].some((name) => serviceNameKey(name) === serviceNameKey(job.service_type));

@@ -1,4 +1,4 @@
-import { totalMinutes } from '../../supabase/functions/_shared/jobMinutes';
+import { totalMinutes } from '../../supabase/functions/_shared/minutesOrUsual';
 import { isoDayWeekday } from '@/core/businessDay';
 import { isOneOf, SKIPPED_STATUSES } from '@/core/states';
 import { getDayCapacity, getMaxMinutesForDay, type CapacityMap, type DayCapacity } from './capacity';

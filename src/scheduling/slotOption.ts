@@ -1,7 +1,7 @@
-import { USUAL_MINUTES } from '../../supabase/functions/_shared/jobMinutes';
+import { USUAL_MINUTES } from '../../supabase/functions/_shared/minutesOrUsual';
 import { t } from '@/i18n/messages';
 import { nowIn } from '@/core/clock';
-import { isProtectedWork, lastBegunIn, readStop, type RunDay, type RunEntry, type Stop } from './runStops';
+import { isProtectedWork, lastBegunIndex, readStop, type RunDay, type RunEntry, type Stop } from './runStops';
 import type { RunDiagnostic } from './runTimes';
 import type { MaybePlaced } from './travel';
 
@@ -67,7 +67,7 @@ export const hasNoLength = ({ duration_minutes }: NewJob): boolean =>
   (duration_minutes ?? USUAL_MINUTES) <= 0;
 
 /** How much of a day has passed. */
-export function dayLimits({ date, tzid }: RunDay) {
+export function dayProgress({ date, tzid }: RunDay) {
   const now = nowIn(tzid);
   const today = now.toPlainDate().toString();
   return {
@@ -83,7 +83,7 @@ export function dayLimits({ date, tzid }: RunDay) {
  */
 export function resumeRunAt(now: number | null, stops: readonly Stop[], runStart: number) {
   if (now === null) return { stops, runStart };
-  const last = lastBegunIn(stops);
+  const last = lastBegunIndex(stops);
   const passedOverMinutes = stops
     .slice(0, Math.max(last, 0))
     .filter(({ entry, pin }) => !isProtectedWork(entry) && (pin ?? 0) < now)
@@ -101,7 +101,7 @@ export function resumeRunAt(now: number | null, stops: readonly Stop[], runStart
 }
 
 /** A place's position in the run, and its name. */
-export function placeAt(
+export function describePlace(
   index: number,
   run: readonly RunEntry[],
 ): Pick<SlotOption, 'key' | 'label' | 'insertIndex' | 'sort_order'> {

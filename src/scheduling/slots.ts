@@ -3,16 +3,16 @@ import { t } from '@/i18n/messages';
 import { USUAL_DAY_MINUTES } from './capacity';
 import { DEFAULT_DAY_START, minutesToTimeStr, parseFixedTime, timeStrToMinutes } from '@/core/clock';
 import { leastBy } from './leastBy';
-import { anchoredInsertionOptions, latestEnd } from './pinnedSlots';
+import { anchoredInsertionOptions, endOfRun } from './pinnedSlots';
 import { compareRunOrder } from './runOrder';
-import { lastBegunIn, readStop, type RunEntry } from './runStops';
+import { lastBegunIndex, readStop, type RunEntry } from './runStops';
 import { timeStops, windowText } from './runTimes';
 import {
   candidateStop,
-  dayLimits,
+  dayProgress,
   hasNoLength,
   type NewJob,
-  placeAt,
+  describePlace,
   type SlotFlag,
   type SlotOption,
 } from './slotOption';
@@ -42,13 +42,13 @@ export function buildQuickAddSlotOptions(
     return anchoredInsertionOptions(run, wanted, dayStart, home, maxMinutes, date, tzid).sort(manualLast);
 
   const day = { date, tzid };
-  const { isPast, nextMinute } = dayLimits(day);
+  const { isPast, nextMinute } = dayProgress(day);
   const isClosed = isPast || maxMinutes <= 0 || hasNoLength(wanted);
   const runStart = timeStrToMinutes(dayStart);
   const closing = Math.min(runStart + maxMinutes, DAY);
   const stops = run.map((entry) => readStop(entry, day));
   const candidate = candidateStop(wanted);
-  const lastBegun = lastBegunIn(stops);
+  const lastBegun = lastBegunIndex(stops);
 
   function fitted(option: SlotOption): SlotOption | undefined {
     const index = option.insertIndex;
@@ -71,7 +71,7 @@ export function buildQuickAddSlotOptions(
       efficiency_score: option.efficiency_score - (isLate ? getCachedWeights().l : 0),
       start_min: isTimed ? start : null,
       end_min: isTimed ? end : null,
-      day_end_min: latestEnd(timed),
+      day_end_min: endOfRun(timed),
       travel_minutes: leg,
       window: isTimed
         ? windowText({ start, end })
@@ -133,7 +133,7 @@ const quickAddInsertionOptions = (
     : Array.from({ length: run.length + 1 }, (_, index) => unknownPlace(index, run));
 
 const unknownPlace = (index: number, run: readonly RunEntry[]): SlotOption => ({
-  ...placeAt(index, run),
+  ...describePlace(index, run),
   window: t('quickAdd.slotWindowTbd'),
   efficiency_score: 0,
   travel_minutes: 0,
@@ -204,7 +204,7 @@ function scoredPlaces(
       score += weights.l;
     }
     return {
-      ...placeAt(index, run),
+      ...describePlace(index, run),
       window: `~ ${minutesToTimeStr(start)} - ${minutesToTimeStr(start + duration)}`,
       efficiency_score: score,
       travel_minutes: there.mins,

@@ -1,7 +1,7 @@
 import { Temporal } from 'temporal-polyfill';
 import { isIsoDay } from '@/core/businessDay';
 import { compareTexts } from '@/core/compareTexts';
-import { BILLING_STATES, isOneOf } from '@/core/states';
+import { BILLED_PLAN_STATES, isOneOf } from '@/core/states';
 import { canBookQuote, isSeasonOffer } from '@/invoicing/quoteRules';
 import { coversCharge } from '../../supabase/functions/_shared/billing/autopayLimit';
 import { isOverdue } from '../../supabase/functions/_shared/invoices/dueDays';
@@ -12,7 +12,7 @@ import {
 import { lastVisitDate } from './schedule';
 import type {
   AutoPayState,
-  SavedPayment,
+  SeasonalPaymentMethod,
   SeasonalAgreement,
   SeasonalBill,
   SeasonalClient,
@@ -42,7 +42,7 @@ interface SeasonRows {
   bills: readonly SeasonalBill[];
   visits: readonly SeasonalVisit[];
   clients: Readonly<Record<string, SeasonalClient | undefined>>;
-  savedPayments?: readonly SavedPayment[];
+  savedPayments?: readonly SeasonalPaymentMethod[];
   /** Today, in the business's time zone. */
   today: string;
 }
@@ -71,7 +71,10 @@ export function buildAgreements(rows: SeasonRows): SeasonalAgreement[] {
     .sort(compareAgreements);
 }
 
-function autoPayOf({ monthlyAmountCents, billingStatus }: Unpaid, saved?: SavedPayment): AutoPayState | null {
+function autoPayOf(
+  { monthlyAmountCents, billingStatus }: Unpaid,
+  saved?: SeasonalPaymentMethod,
+): AutoPayState | null {
   if (!saved) return null;
   if (saved.is_paused) return 'paused';
   const areBillsLeft = billingStatus !== 'completed';
@@ -119,7 +122,7 @@ function ofPlan(
     visitsCompleted,
     paymentsMade: plan.payments_made,
     amountBilledCents: plan.amount_billed_cents,
-    nextBillingDate: isOneOf(BILLING_STATES, plan.billing_status) ? plan.next_billing_date : null,
+    nextBillingDate: isOneOf(BILLED_PLAN_STATES, plan.billing_status) ? plan.next_billing_date : null,
     billingStatus: plan.billing_status,
     since: quote?.accepted_at ?? plan.created_at,
     bills,
@@ -243,7 +246,7 @@ export function summarize(agreements: readonly SeasonalAgreement[]): SeasonalSum
     list.reduce((total, agreement) => total + agreement[field], 0);
   const running = agreements.filter(({ stage }) => ['active', 'attention', 'book'].includes(stage));
   const billing = running.filter(
-    ({ stage, billingStatus }) => stage !== 'book' && isOneOf(BILLING_STATES, billingStatus),
+    ({ stage, billingStatus }) => stage !== 'book' && isOneOf(BILLED_PLAN_STATES, billingStatus),
   );
   return {
     running: running.length,

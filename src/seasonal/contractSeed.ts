@@ -2,10 +2,10 @@ import type { ContractPlanSeed, SeasonalAgreement } from './types';
 
 /** The season's figures for its contract. Null for an offer. */
 export const agreementContractSeed = (agreement: SeasonalAgreement): ContractPlanSeed | null =>
-  agreement.planId ? contractSeedOf(agreement) : null;
+  agreement.planId ? planOrOfferSeed(agreement) : null;
 
 /** Like `agreementContractSeed`, but also for an offer. An offer has no plan yet, so `id` is the quote's. */
-export function contractSeedOf(agreement: SeasonalAgreement): ContractPlanSeed | null {
+export function planOrOfferSeed(agreement: SeasonalAgreement): ContractPlanSeed | null {
   const id = agreement.planId ?? agreement.quoteId;
   if (!id) return null;
   return {

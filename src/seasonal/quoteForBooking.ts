@@ -3,7 +3,7 @@ import type { Row } from '@/core/database';
 import { fromCents, toCents } from '@/core/money';
 import { linesToBook, type QuotedWork } from '@/invoicing/lines/linesToBook';
 import { isSeasonOffer } from '@/invoicing/quoteRules';
-import { readSeasonTerms } from '../../supabase/functions/_shared/invoices/seasonTerms';
+import { uncheckedSeasonTerms } from '../../supabase/functions/_shared/invoices/seasonTerms';
 import { isOfferTime } from './agreedTime';
 
 type Quote = Pick<Row<'invoices'>, 'id' | 'status' | 'accepted_at'> &
@@ -28,7 +28,7 @@ export function quoteForBooking(quote: Quote, country?: string | null): QuoteToB
   };
   if (!isSeasonOffer(quote)) return { ...booking, items };
 
-  const terms = readSeasonTerms(quote.quote_meta);
+  const terms = uncheckedSeasonTerms(quote.quote_meta);
   if (!terms) return null;
   const lines = linesToBook({ items: Object(quote.quote_meta).lines });
   const areLinesWhole = lines.reduce((sum, line) => sum + toCents(line.price), 0) === terms.visit_price_cents;

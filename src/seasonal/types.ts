@@ -137,7 +137,10 @@ export interface SeasonalAgreement {
 }
 
 /** A client's saved card or bank account. */
-export type SavedPayment = Pick<Row<'payment_authorities'>, 'client_id' | 'is_paused' | 'max_amount_cents'>;
+export type SeasonalPaymentMethod = Pick<
+  Row<'payment_authorities'>,
+  'client_id' | 'is_paused' | 'max_amount_cents'
+>;
 
 /** "over_limit": the monthly bill is above the client's AutoPay limit. */
 export type AutoPayState = 'on' | 'paused' | 'over_limit';

@@ -3,7 +3,7 @@ import { getBusinessToday } from '@/core/businessDay';
 import { dataOf } from '@/core/net';
 import { seasonalQuoteTerms } from '../../supabase/functions/_shared/invoices/seasonTerms';
 import { isOverdueBill, planStanding } from './agreements';
-import { BILLING_STATES } from '@/core/states';
+import { BILLED_PLAN_STATES } from '@/core/states';
 
 /**
  * Counts the seasons to book and the running ones with an overdue bill. Open apps ask each minute, so seasons that are
@@ -45,7 +45,7 @@ const fetchUnbooked = (businessId: string) =>
       .from('seasonal_plans')
       .select('id')
       .eq('user_id', businessId)
-      .in('billing_status', BILLING_STATES)
+      .in('billing_status', BILLED_PLAN_STATES)
       .is('root_job_id', null),
   );
 

@@ -2,7 +2,7 @@ import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/re
 import { afterEach, expect, test } from 'vitest';
 import { __registerDialogHost } from '@/core/dialogs';
 import { freshBackend } from '../../tests/support/backend';
-import { offlinePhone } from '../../tests/support/offlinePhone';
+import { freshPhone } from '../../tests/support/freshPhone';
 import { people } from '../../tests/support/people';
 import { whoCan } from '../../tests/support/rights';
 import '../../tests/support/screens';
@@ -10,7 +10,7 @@ import { button, findAndPress, isOff, press } from '../../tests/support/taps';
 import { AccountantSection } from './AccountantSection';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 afterEach(cleanup);
 
 const type = (field: string, value: string) =>

@@ -16,7 +16,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { confirmDialog } from '@/core/dialogs';
 import { currentBusinessId, getCachedCountry } from '@/core/identity';
 import { isDuplicateKey } from '@/core/net';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { mediumDay } from '@/i18n/dates';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -35,7 +35,7 @@ export const AccountantSection = memo(function AccountantSection() {
     <View style={styles.section}>
       <Text style={texts.body}>{t('settings.accountantDesc', { tax: taxName(getCachedCountry()) })}</Text>
       <Text style={texts.hint}>
-        {t('settings.accountantLoginHint', { address: `${settings.siteUrl()}/accountant` })}
+        {t('settings.accountantLoginHint', { address: `${buildSettings.siteUrl()}/accountant` })}
       </Text>
       {failure ? <RetryRow message={failure} onRetry={reload} /> : null}
       {invitations.map((invitation) => (

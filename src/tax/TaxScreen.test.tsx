@@ -10,7 +10,7 @@ import { files } from '@/platform/files';
 import { shareFile } from '@/platform/share';
 import { freshBackend } from '../../tests/support/backend';
 import { setClock } from '../../tests/support/clock';
-import { offlinePhone } from '../../tests/support/offlinePhone';
+import { freshPhone } from '../../tests/support/freshPhone';
 import { people } from '../../tests/support/people';
 import { phoneFrame } from '../../tests/support/phoneFrame';
 import { aJob, anExpense, anInvoice } from '../../tests/support/records';
@@ -21,7 +21,7 @@ import { TaxScreen } from './TaxScreen';
 vi.mock('@/platform/share', () => ({ shareFile: vi.fn(async () => 'shared') }));
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 const sql = (text: string, values?: unknown[]) => backend.regions.AU.db.query(text, values);
 const profile = { path: '/rest/v1/profiles' };
 

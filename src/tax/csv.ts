@@ -1,6 +1,6 @@
 import { getIsoDateInTz, isIsoDay, resolveBusinessTz } from '@/core/businessDay';
 import { embeddedRow } from '@/core/embedded';
-import { readAmount, twoDecimals } from '@/core/money';
+import { readStoredAmount, twoDecimals } from '@/core/money';
 import { asFileName } from '@/core/shareCsv';
 import { columnCountOf, textCell, withLastRow } from '@/core/spreadsheet';
 import { formatTaxLineForExport, getExpenseCategory, getTaxLine } from './expenseCategories';
@@ -50,7 +50,7 @@ function incomeLine(row: IncomeRow, terms: TaxTerms, hasProvincialTax: boolean):
 function feeAndNet(row: IncomeRow, total: number, { country }: TaxTerms): { fee: number; net: number } {
   const invoice = embeddedRow(row.invoice);
   // Negative if the processor gave the fee back with a refund.
-  const fee = readAmount(invoice?.stripe_fee);
+  const fee = readStoredAmount(invoice?.stripe_fee);
   if (fee) return { fee, net: total - fee };
   return row.stripe_payment_intent_id
     ? calculateProcessingFee(total, false, null, country)
@@ -66,7 +66,7 @@ export function generateExpenseCSV(
   const cfg = getTaxConfig(country, customTaxRate);
   const lines = countedExpenses(expenses).map((expense) => {
     const { category } = expense;
-    const amount = readAmount(expense.amount);
+    const amount = readStoredAmount(expense.amount);
     const tax = expenseClaimableTax(expense, cfg, isRegistered);
     const known = getExpenseCategory(category);
     return [

@@ -3,11 +3,11 @@ import { getClient } from '@/core/backend/state';
 import { getBusinessDateOffset, resolveBusinessTz } from '@/core/businessDay';
 import type { Row } from '@/core/database';
 import { fieldsOf } from '@/core/json';
-import { readAmount } from '@/core/money';
+import { readStoredAmount } from '@/core/money';
 import { dataOf, messageOf, withTimeout } from '@/core/net';
 import { compareTexts } from '@/core/compareTexts';
 import { readReportPages } from '@/core/readAllPages';
-import { PAID_INVOICE_STATUSES } from '@/core/states';
+import { EVER_PAID_INVOICE_STATUSES } from '@/core/states';
 import { loadTeamWithRates } from '@/core/teamDirectory';
 import { hoursReader } from '@/hours/formerStays';
 import { t } from '@/i18n/messages';
@@ -192,7 +192,7 @@ async function fetchRows(request: ReportRequest, mode: ReportMode) {
         .select(INVOICE_COLUMNS)
         .eq('user_id', businessId)
         .neq('type', 'quote')
-        .in('status', isLive ? ['paid'] : PAID_INVOICE_STATUSES)
+        .in('status', isLive ? ['paid'] : EVER_PAID_INVOICE_STATUSES)
         // The first two filters skip archived and prepaid jobs, and the third keeps invoices that have no other jobs.
         // The amounts of invoices with other jobs come with the rows of these jobs.
         .not('jobs.archived', 'is', true)
@@ -224,7 +224,12 @@ async function fetchRows(request: ReportRequest, mode: ReportMode) {
 function withPaidTaxes<Job extends Pick<Row<'jobs'>, 'price' | 'paid_taxes'>>({ paid_taxes, ...job }: Job) {
   if (!paid_taxes) return job;
   const { rate, second_rate, second_label } = fieldsOf(paid_taxes);
-  const { total, gst, secondaryTax } = splitTax(job.price, readAmount(rate), readAmount(second_rate), true);
+  const { total, gst, secondaryTax } = splitTax(
+    job.price,
+    readStoredAmount(rate),
+    readStoredAmount(second_rate),
+    true,
+  );
   const invoice = {
     total_amount: total,
     gst_amount: gst,

@@ -1,12 +1,12 @@
 import { round2Money } from '@/core/money';
 import { capitalized } from '@/i18n/capitalized';
 import type { TaxConfig } from '@/i18n/tax';
-import { type Costed, costedExpenses } from '../../supabase/functions/_shared/expenses';
+import { type Costed, countedWithCost } from '../../supabase/functions/_shared/expenses';
 import {
   isCrewPayCategory,
   normaliseCategory,
   payNotInExpenses,
-  payExpensesIn,
+  crewPayExpenses,
 } from '../../supabase/functions/_shared/hours/crewPay';
 import { sumOf } from '../../supabase/functions/_shared/hours/sections';
 import { lacksAmount } from './summaries';
@@ -30,12 +30,12 @@ export interface ProfitAndLossInput {
 
 export function buildProfitAndLoss(input: ProfitAndLossInput): ProfitAndLoss {
   const { income, cfg, isRegistered } = input;
-  const expenses = costedExpenses(input.expenses, cfg, isRegistered);
+  const expenses = countedWithCost(input.expenses, cfg, isRegistered);
   const others = expenses.filter(({ category }) => !isCrewPayCategory(category));
   const grouped = others.some(({ category }) => normaliseCategory(category));
   const expenseLines = linesOf(others, grouped);
   const expensesTotal = round2Money(sumOf(expenseLines, ({ amount }) => amount));
-  const crew = crewCost(payExpensesIn(expenses), input);
+  const crew = crewCost(crewPayExpenses(expenses), input);
 
   const [net, cardFees] = [round2Money(income.net), round2Money(income.totalFees)];
   const refunds = round2Money(income.refundGross - income.refundGst);

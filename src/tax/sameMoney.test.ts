@@ -1,7 +1,7 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, describe, expect, test } from 'vitest';
 import type { Row } from '../../local/rows';
-import { readAsAccountant, signInApp } from '../../tests/support/app';
+import { enterAsAccountant, signInApp } from '../../tests/support/app';
 import { freshBackend } from '../../tests/support/backend';
 import { setBusiness } from '../../tests/support/cards';
 import { people } from '../../tests/support/people';
@@ -114,7 +114,7 @@ test.each([
   const netReceived = country === 'US' ? profit : kept;
   expect(report.income.stats).toMatchObject({ gross, gst: tax, totalFees: fees, netReceived });
   expect(profitAndLossOf(report, profile, true).netProfit).toBe(profit);
-  await readAsAccountant(backend, businessId);
+  await enterAsAccountant(backend, businessId);
   expect(await fetchReportProfile(businessId)).toEqual(profile);
   expect(await loadTaxReport({ businessId, profile, ...days, includeCrew: false })).toEqual(report);
   await signInApp(backend, 'owner');

@@ -1,6 +1,6 @@
 import { embeddedRow } from '@/core/embedded';
 import { fieldsOf } from '@/core/json';
-import { fromCents, readAmount, round2Money, toCents } from '@/core/money';
+import { fromCents, readStoredAmount, round2Money, toCents } from '@/core/money';
 import { isOneOf, type PaymentStatus, RECEIVED_STATES } from '@/core/states';
 import type { Expense } from '@/expenses/types';
 import { t } from '@/i18n/messages';
@@ -8,8 +8,8 @@ import type { TaxConfig } from '@/i18n/tax';
 import {
   countedExpenses,
   expenseClaimableTax,
-  type Reviewed,
-  type Taxed,
+  type ExpenseReviewColumn,
+  type ExpenseTaxColumns,
 } from '../../supabase/functions/_shared/expenses';
 import { calculateProcessingFee } from '../../supabase/functions/_shared/fees/fees';
 import { calculateTaxAmounts } from '../../supabase/functions/_shared/taxSplit';
@@ -29,7 +29,7 @@ export const lacksAmount = ({ amount }: Pick<Expense, 'amount'>): boolean =>
   amount === null || !Number.isFinite(Number(amount));
 
 export function summariseExpenses(
-  expenses: readonly (Taxed & Reviewed)[],
+  expenses: readonly (ExpenseTaxColumns & ExpenseReviewColumn)[],
   cfg: TaxConfig,
   isRegistered: boolean,
   mode: ReportMode = 'ledger',
@@ -39,7 +39,7 @@ export function summariseExpenses(
   for (const expense of counted) {
     // In "live" mode, expenses without a GST code have claimable tax even if the business isn't registered.
     const claims = isRegistered || (mode === 'live' && !expense.gst_code);
-    total += readAmount(expense.amount);
+    total += readStoredAmount(expense.amount);
     tax += expenseClaimableTax(expense, cfg, claims);
   }
   return {
@@ -94,12 +94,12 @@ export function receivedFor(row: IncomeRow, { cfg, isRegistered }: TaxTerms): Re
   const taxIn = (amount: number) => calculateTaxAmounts(amount, true, isRegistered, cfg.taxRate).gst;
   const invoice = embeddedRow(row.invoice);
   if (!invoice || isMissing(invoice.total_amount)) {
-    const total = readAmount(row.price);
+    const total = readStoredAmount(row.price);
     return { total, tax: taxIn(total), provincialTax: 0 };
   }
-  const total = readAmount(invoice.total_amount);
-  const tax = isMissing(invoice.gst_amount) ? taxIn(total) : readAmount(invoice.gst_amount);
-  return { total, tax, provincialTax: readAmount(invoice.secondary_tax_amount) };
+  const total = readStoredAmount(invoice.total_amount);
+  const tax = isMissing(invoice.gst_amount) ? taxIn(total) : readStoredAmount(invoice.gst_amount);
+  return { total, tax, provincialTax: readStoredAmount(invoice.secondary_tax_amount) };
 }
 
 /** The name of the provincial tax on the rows' invoices. Null if none has such a tax. */
@@ -115,7 +115,7 @@ export function provincialTaxName(rows: readonly Pick<IncomeRow, 'invoice'>[]): 
 
 /** The card fee that the business paid. Where none is recorded, it is estimated. */
 function feeOf(row: IncomeRow, total: number, country: TaxTerms['country']): number {
-  const recorded = readAmount(embeddedRow(row.invoice)?.stripe_fee);
+  const recorded = readStoredAmount(embeddedRow(row.invoice)?.stripe_fee);
   if (recorded > 0) return recorded;
   const isPassedOn = row.pass_fees_to_client ?? embeddedRow(row.client)?.pass_fees ?? true;
   return row.stripe_payment_intent_id && !isPassedOn
@@ -188,7 +188,7 @@ function invoiceRow(invoice: IncomeInvoice, labels: IncomeOptions['labels']): In
   const usualName = invoice.seasonal_plan_id ? labels.seasonal : labels.invoice;
   return {
     id: `inv-${invoice.id}`,
-    price: readAmount(total_amount),
+    price: readStoredAmount(total_amount),
     service_type: typeof description === 'string' ? description : usualName,
     completed_at: invoice.created_at,
     paid_at: invoice.paid_at ?? invoice.created_at,
@@ -248,6 +248,6 @@ export function uncoveredFullRefund(
 
 /** The tax in a refund, in proportion to the invoice. */
 export function refundTaxShare(amount: number, invoiceTotal: number | null, invoiceTax: number): number {
-  const total = readAmount(invoiceTotal);
+  const total = readStoredAmount(invoiceTotal);
   return total > 0 ? round2Money(invoiceTax * Math.min(1, amount / total)) : 0;
 }

@@ -9,7 +9,7 @@ import {
   type AutoTimerStatus,
   getAutoTimerStatus,
   NOTHING_WATCHED,
-  reportAutoTimer,
+  changeAutoTimerStatus,
 } from './autoTimerStatus';
 import { ENABLED_KEY } from './eventQueue';
 import {
@@ -21,7 +21,7 @@ import {
 import { geofencesRegistered, occupiedTargets, stopGeofencing, syncGeofences } from './fences/registration';
 import { buildTargets, type FenceTarget } from './fences/targets';
 import { clearJobEndingNotice } from './jobEndingNotice';
-import { forgetKilled, isKilled, refreshExitProof } from './remoteSwitches';
+import { forgetKilled, isKilled, refreshExitProofFlag } from './remoteSwitches';
 import { MINUTE_MS } from '@/jobs/times/timerRules';
 import { currentScope, isCurrent, type Scope } from './store/lists';
 import { syncVisitCorrections } from './store/syncCorrections';
@@ -133,7 +133,7 @@ const forgetSignature = (): void => void (registered = { ...registered, signatur
 
 /** Ignores the news of a refresh that a later one has replaced. */
 function report(refresh: Refresh, news: Partial<AutoTimerStatus>): void {
-  if (isLatest(refresh)) reportAutoTimer(news);
+  if (isLatest(refresh)) changeAutoTimerStatus(news);
 }
 
 async function stopWatching(refresh: Refresh, news: Partial<AutoTimerStatus>): Promise<void> {
@@ -164,7 +164,7 @@ async function updateFences(refresh: Refresh, isForced: boolean): Promise<void> 
     await stopWatching(refresh, { state: 'paused' });
     return;
   }
-  void refreshExitProof();
+  void refreshExitProofFlag();
 
   const permission = await getPermissionState();
   if (!isOwn(refresh)) return;
@@ -309,7 +309,7 @@ async function tearDown(userId: string | null, own: number): Promise<void> {
   registered = NO_FENCES;
   drainedAt = 0;
   forgetKilled();
-  reportAutoTimer({ state: 'off', ...NOTHING_WATCHED });
+  changeAutoTimerStatus({ state: 'off', ...NOTHING_WATCHED });
   if (wasOn) logger.logEvent('autotimer_signout_teardown');
 
   // A refresh that was under way may have set fences again.

@@ -1,4 +1,4 @@
-import { listenersOf } from '@/core/store';
+import { createListeners } from '@/core/store';
 
 export interface AutoTimerStatus {
   state:
@@ -36,13 +36,13 @@ export const NOTHING_WATCHED = {
   nextToHomeNames: undefined,
 } satisfies Partial<AutoTimerStatus>;
 
-const listeners = listenersOf();
+const listeners = createListeners();
 let status: AutoTimerStatus = { state: 'off', count: 0, missing: 0, limited: 0 };
 
 export const getAutoTimerStatus = (): AutoTimerStatus => status;
 export const subscribeAutoTimerStatus = listeners.subscribe;
 
-export function reportAutoTimer(news: Partial<AutoTimerStatus>): void {
+export function changeAutoTimerStatus(news: Partial<AutoTimerStatus>): void {
   status = { ...status, ...news };
   listeners.notify();
 }

@@ -1,4 +1,4 @@
-import { jobMinutes } from '../../supabase/functions/_shared/jobMinutes';
+import { minutesOrUsual } from '../../supabase/functions/_shared/minutesOrUsual';
 import { getIsoDateInTz, resolveBusinessTz } from '@/core/businessDay';
 import { hydrateAuthCache } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
@@ -76,7 +76,7 @@ const isLead = ({ assigned_to }: NoticeJob, { workerId, workerIsOwner }: Arrival
 export function planJobEndingNotice(input: ArrivalInput): JobEndingPlan | null {
   const job = arrivedJob(input);
   if (!job) return null;
-  const fireAtMs = input.arrivedAtMs + jobMinutes(job.duration_minutes) * MINUTE_MS - LEAD_MS;
+  const fireAtMs = input.arrivedAtMs + minutesOrUsual(job.duration_minutes) * MINUTE_MS - LEAD_MS;
   if (fireAtMs < input.nowMs + LEAST_LEAD_MS) return null;
 
   const others = input.jobs

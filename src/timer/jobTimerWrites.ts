@@ -1,5 +1,5 @@
-import { listenersOf } from '@/core/store';
+import { createListeners } from '@/core/store';
 
 /** Reports that a timer may have been started or stopped automatically. Listeners get the business's id. */
 export const { subscribe: subscribeJobTimerWrites, notify: notifyJobTimerWrite } =
-  listenersOf<[businessId: string]>();
+  createListeners<[businessId: string]>();

@@ -39,7 +39,7 @@ export const isAutoTimerKilled = (): Promise<boolean> => isKilled(MINUTE_MS);
 export const forgetKilled = (): void => void (killed = UNKNOWN);
 
 /** Stores the backend's answer whether a proven departure may stop a timer at once. Never throws. */
-export async function refreshExitProof(): Promise<void> {
+export async function refreshExitProofFlag(): Promise<void> {
   try {
     await keepCopy(EXIT_PROOF_CACHE_KEY, (await fetchSwitch('autotimer_exit_proof')) === true);
   } catch {

@@ -19,7 +19,7 @@ import {
   anInvoice,
   aSeasonalPlan,
 } from '../../tests/support/records.ts';
-import { markAddressTold, signedInAt } from '../../tests/support/site.ts';
+import { markAddressTold, signInOnSite } from '../../tests/support/site.ts';
 import { dayIn, zoneAt } from '../../tests/support/sms.ts';
 
 // Edge functions bypass row security, so each must check who owns the rows that its caller names.
@@ -254,7 +254,7 @@ async function askAsStranger(path: string, body: object, email: string, watched:
     apikey: keys.anonKey,
     authorization: `Bearer ${access_token}`,
     // Also signed in as a client and accountant of the stranger
-    ...(await signedInAt(backend, email)),
+    ...(await signInOnSite(backend, email)),
   };
   const before = await tracesOf(watched);
   const request = { method: 'POST', headers, body: JSON.stringify(body) };

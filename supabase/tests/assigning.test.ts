@@ -1,13 +1,13 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
-import { openAllHours } from '../../tests/support/openHours.ts';
+import { allowHoursOfAnyDay } from '../../tests/support/hoursOfAnyDay.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob } from '../../tests/support/records.ts';
 import { whoCan } from '../../tests/support/rights.ts';
 import { day, lastBooked, update, visitsOf } from './visits.ts';
 
 const backend = freshBackend();
-openAllHours(backend);
+allowHoursOfAnyDay(backend);
 const { owner, office, crew, switchedOff, stranger } = people;
 const able = (sql: string) => whoCan(backend.regions.AU.db, sql);
 

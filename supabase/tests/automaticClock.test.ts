@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { NewRow } from '../../local/rows.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
-import { openAllHours } from '../../tests/support/openHours.ts';
+import { allowHoursOfAnyDay } from '../../tests/support/hoursOfAnyDay.ts';
 import { people } from '../../tests/support/people.ts';
 import { whoCan } from '../../tests/support/rights.ts';
 
 const backend = freshBackend();
-openAllHours(backend);
+allowHoursOfAnyDay(backend);
 const { owner, office, crew, stranger } = people;
 const day = '2025-01-06';
 const at = (time: string) => `${day}T${time}:00+00:00`;

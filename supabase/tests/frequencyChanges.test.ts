@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { runJobs, sendRequests, storeSecrets } from '../../local/scheduler.ts';
+import { runCronJobs, sendRequests, storeSecrets } from '../../local/scheduler.ts';
 import type { FrequencyChange, FrequencyChangeBook } from '../../src/bulk/frequency/types.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people, type PersonName } from '../../tests/support/people.ts';
@@ -339,8 +339,8 @@ test('the minute job carries a change to its end and tells the crew once', async
   for (let count = 0; count < 12; count++) await book({ assigned_to: people.crew.id });
   const id = await start(await request());
   await storeSecrets(region);
-  await runJobs(region, new Date());
-  await runJobs(region, new Date());
+  await runCronJobs(region, new Date());
+  await runCronJobs(region, new Date());
   const ended = { status: 'finished', changed: 12, crew_notice: { [people.crew.id]: 'sent' } };
   await sendRequests(region);
   await vi.waitFor(async () => expect(await steer('get', id)).toMatchObject(ended), 20_000);

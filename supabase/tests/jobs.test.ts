@@ -3,7 +3,7 @@ import { asCaller, inTransaction } from '../../local/db.ts';
 import type { Row } from '../../local/rows.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { untilOneWaits } from '../../tests/support/locks.ts';
-import { openAllHours } from '../../tests/support/openHours.ts';
+import { allowHoursOfAnyDay } from '../../tests/support/hoursOfAnyDay.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../tests/support/records.ts';
 import { whoCan } from '../../tests/support/rights.ts';
@@ -11,7 +11,7 @@ import { whoCan } from '../../tests/support/rights.ts';
 type Job = Row<'jobs'>;
 
 const backend = freshBackend();
-openAllHours(backend);
+allowHoursOfAnyDay(backend);
 const { owner, office, crew, stranger } = people;
 
 const client = aClient();

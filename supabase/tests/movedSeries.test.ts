@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { beforeEach, expect, test } from 'vitest';
 import { inTransaction } from '../../local/db.ts';
-import { freshBackend, type Client } from '../../tests/support/backend.ts';
+import { freshBackend, type TestBackendClient } from '../../tests/support/backend.ts';
 import { untilOneWaits } from '../../tests/support/locks.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob } from '../../tests/support/records.ts';
@@ -13,7 +13,7 @@ import { day, grow, lastBooked, offsetOf, rebuild, remove, update, visitsOf, typ
 const backend = freshBackend();
 const sql = (text: string, ...values: unknown[]) => backend.regions.AU.db.query(text, values);
 
-let app: Client;
+let app: TestBackendClient;
 let first: Job;
 let visits: Job[];
 

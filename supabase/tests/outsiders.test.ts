@@ -1,11 +1,11 @@
 import { escapeIdentifier, type PoolClient, type QueryResult } from 'pg';
 import { beforeAll, expect, test } from 'vitest';
 import { asCaller } from '../../local/db.ts';
-import type { Table } from '../../local/rows.ts';
+import type { TableName } from '../../local/rows.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob, anExpense, anInvoice } from '../../tests/support/records.ts';
-import { signedInAt } from '../../tests/support/site.ts';
+import { signInOnSite } from '../../tests/support/site.ts';
 import { seedDemo, type DemoIds } from './seeds.ts';
 
 // The tables are read from the database's catalog, so a new one is tested without being listed here.
@@ -13,19 +13,19 @@ import { seedDemo, type DemoIds } from './seeds.ts';
 const backend = freshBackend();
 
 /** Tables that hold nothing of any business, and who may read them. */
-const PUBLIC_BY_DESIGN: Partial<Record<Table, 'everybody' | 'signed in'>> = {
+const PUBLIC_BY_DESIGN: Partial<Record<TableName, 'everybody' | 'signed in'>> = {
   app_updates: 'everybody',
   feature_flags: 'signed in',
   mileage_rates: 'signed in',
 };
 
 /** Everybody reads their own profile and membership. */
-const WITHOUT_OWN: Partial<Record<Table, string>> = {
+const WITHOUT_OWN: Partial<Record<TableName, string>> = {
   profiles: 'where id is distinct from auth.uid()',
   business_members: 'where user_id is distinct from auth.uid()',
 };
 
-let tables: { name: Table; hasRowSecurity: boolean }[];
+let tables: { name: TableName; hasRowSecurity: boolean }[];
 let demo: DemoIds;
 
 beforeAll(async () => {
@@ -115,7 +115,7 @@ test.each([
 });
 
 /** All that an accountant reads on our site, once a business has invited them. */
-const BOOKS: Partial<Record<Table, string>> = {
+const BOOKS: Partial<Record<TableName, string>> = {
   clients: 'id user_id name pass_fees',
   expenses: `id user_id description vendor category amount gst_included gst_code gst_amount is_capital date_incurred
     receipt_url needs_review`,
@@ -130,7 +130,7 @@ const BOOKS: Partial<Record<Table, string>> = {
 
 /** The headers of an accountant's requests. By default, it is the one whom the seeds have invited. */
 const accountantAt = async ({ email = 'ada@books.example', business = demo.business } = {}) => ({
-  ...(await signedInAt(backend, email)),
+  ...(await signInOnSite(backend, email)),
   'x-site-business': business,
 });
 

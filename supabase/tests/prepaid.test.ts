@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { beforeEach, expect, test } from 'vitest';
 import type { NewRow, Row } from '../../local/rows.ts';
-import { freshBackend, type Client } from '../../tests/support/backend.ts';
+import { freshBackend, type TestBackendClient } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../tests/support/records.ts';
 import { whoCan } from '../../tests/support/rights.ts';
@@ -10,7 +10,7 @@ import { update, type Job } from './visits.ts';
 const backend = freshBackend();
 const business = people.owner.id;
 
-let app: Client;
+let app: TestBackendClient;
 let client: Row<'clients'>;
 
 beforeEach(async () => {

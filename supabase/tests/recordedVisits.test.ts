@@ -2,12 +2,12 @@ import { randomUUID } from 'node:crypto';
 import { beforeEach, expect, test } from 'vitest';
 import type { NewRow } from '../../local/rows.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
-import { openAllHours } from '../../tests/support/openHours.ts';
+import { allowHoursOfAnyDay } from '../../tests/support/hoursOfAnyDay.ts';
 import { people, type PersonName } from '../../tests/support/people.ts';
 import { aJob } from '../../tests/support/records.ts';
 
 const backend = freshBackend();
-openAllHours(backend);
+allowHoursOfAnyDay(backend);
 const { owner, office, crew, stranger } = people;
 const job = aJob({ assigned_to: crew.id });
 const nextDoorsJob = aJob({ user_id: stranger.id });

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { beforeEach, expect, test } from 'vitest';
 import type { Row } from '../../local/rows.ts';
-import { freshBackend, type Client } from '../../tests/support/backend.ts';
+import { freshBackend, type TestBackendClient } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../tests/support/records.ts';
 import { whoCan } from '../../tests/support/rights.ts';
@@ -11,7 +11,7 @@ import { visitsOf } from './visits.ts';
 const backend = freshBackend();
 const sql = (text: string, ...values: unknown[]) => backend.regions.AU.db.query(text, values);
 
-let app: Client;
+let app: TestBackendClient;
 let clientId: string;
 
 beforeEach(async () => {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Json } from '../../src/core/database.ts';
-import type { Client } from '../../tests/support/backend.ts';
+import type { TestBackendClient } from '../../tests/support/backend.ts';
 
 interface SeasonAnswer {
   success: boolean;
@@ -10,7 +10,11 @@ interface SeasonAnswer {
   reason?: string;
 }
 
-export async function bookSeason(app: Client, p_booking: Json, p_request_id: string = randomUUID()) {
+export async function bookSeason(
+  app: TestBackendClient,
+  p_booking: Json,
+  p_request_id: string = randomUUID(),
+) {
   const { data } = await app.rpc('create_seasonal_booking', { p_request_id, p_booking }).throwOnError();
   return data as unknown as SeasonAnswer;
 }

@@ -1,13 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Row } from '../../local/rows.ts';
-import { freshBackend, type Client } from '../../tests/support/backend.ts';
-import { openAllHours } from '../../tests/support/openHours.ts';
+import { freshBackend, type TestBackendClient } from '../../tests/support/backend.ts';
+import { allowHoursOfAnyDay } from '../../tests/support/hoursOfAnyDay.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../tests/support/records.ts';
 import { day, offsetOf, rebuild, remove, update, visitsOf, type Job } from './visits.ts';
 
 const backend = freshBackend();
-openAllHours(backend);
+allowHoursOfAnyDay(backend);
 
 let plan: Row<'seasonal_plans'>;
 let visits: Job[];
@@ -40,7 +40,12 @@ const change = (sql: string) => backend.regions.AU.db.query(sql, [plan.id]);
 
 const FINISHED = '2025-01-06T09:00:00+00:00';
 
-async function complete(app: Client, visit: Job, p_completed_at = FINISHED, p_started_at?: string) {
+async function complete(
+  app: TestBackendClient,
+  visit: Job,
+  p_completed_at = FINISHED,
+  p_started_at?: string,
+) {
   const args = { p_job_id: visit.id, p_user_id: people.owner.id, p_completed_at, p_started_at };
   return (await app.rpc('complete_seasonal_visit', args).throwOnError()).data;
 }
@@ -126,7 +131,7 @@ test('unpaid bills of the season show up when a visit is done', async () => {
 });
 
 async function move(
-  app: Client,
+  app: TestBackendClient,
   visit: Job,
   to: string,
   updates = {},

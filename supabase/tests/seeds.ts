@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { businesses } from '../../local/demo/businesses.ts';
 import { loadDemo } from '../../local/demo/loadDemo.ts';
 import type { RegionSetup } from '../../local/region.ts';
-import { insertRows, type NewRow, type Table } from '../../local/rows.ts';
+import { insertRows, type NewRow, type TableName } from '../../local/rows.ts';
 
 /** Rows of the demo business that a seed can name. */
 export interface DemoIds {
@@ -20,7 +20,7 @@ const moment = '2025-01-06T08:00:00Z';
  * One row for each table that the demo leaves empty: an empty table would show nothing to outsiders,
  * whatever its policies say. They are added from top to bottom, so a row can name one above it by a fixed id.
  */
-const seedsFor = ({ business, member, client, job, invoice }: DemoIds): { [T in Table]?: NewRow<T> } => {
+const seedsFor = ({ business, member, client, job, invoice }: DemoIds): { [T in TableName]?: NewRow<T> } => {
   const balanceId = randomUUID();
   const bankId = randomUUID();
   const changeId = randomUUID();
@@ -249,6 +249,7 @@ export async function seedDemo(setup: RegionSetup): Promise<DemoIds> {
     [businesses[setup.region].people[1]!.email],
   );
   const ids = rows[0]!;
-  for (const [table, row] of Object.entries(seedsFor(ids))) await insertRows(setup.db, table as Table, [row]);
+  for (const [table, row] of Object.entries(seedsFor(ids)))
+    await insertRows(setup.db, table as TableName, [row]);
   return ids;
 }

@@ -2,12 +2,12 @@ import { randomUUID } from 'node:crypto';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import type { NewRow, Row } from '../../local/rows.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
-import { openAllHours } from '../../tests/support/openHours.ts';
+import { allowHoursOfAnyDay } from '../../tests/support/hoursOfAnyDay.ts';
 import { people, type PersonName } from '../../tests/support/people.ts';
 import { aClient, aJob } from '../../tests/support/records.ts';
 
 const backend = freshBackend();
-openAllHours(backend);
+allowHoursOfAnyDay(backend);
 const { owner, office, crew, stranger } = people;
 const day = '2025-01-06';
 const nextDoorsJob = aJob({ user_id: stranger.id });

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Row } from '../../local/rows.ts';
 import { inTransaction } from '../../local/db.ts';
-import { type Client, freshBackend } from '../../tests/support/backend.ts';
+import { type TestBackendClient, freshBackend } from '../../tests/support/backend.ts';
 import { untilOneWaits } from '../../tests/support/locks.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../tests/support/records.ts';
@@ -13,7 +13,7 @@ import { day, type Job, remove, update } from './visits.ts';
 const backend = freshBackend();
 const sql = (text: string, ...values: unknown[]) => backend.regions.AU.db.query(text, values);
 
-let owner: Client;
+let owner: TestBackendClient;
 let invoice: Row<'invoices'>;
 
 beforeEach(async () => {

@@ -1,13 +1,13 @@
 import { expect, jest, test } from '@jest/globals';
 import { findCardKit } from '@/platform/cardKit';
-import { requestPayment } from '@/payments/processor/paymentSheetData';
+import { preparePayment } from '@/payments/processor/paymentSheetData';
 import { takePayment } from '@/payments/processor/takePayment';
 import { stripeSdk } from './native/cardKit';
 
 jest.mock('@/payments/processor/paymentSheetData');
 
 test('a payment in person reaches the processor’s native sheet, through its own package', async () => {
-  jest.mocked(requestPayment).mockResolvedValue({
+  jest.mocked(preparePayment).mockResolvedValue({
     success: true,
     clientSecret: 'pi_1_secret_1',
     publishableKey: 'pk_1',

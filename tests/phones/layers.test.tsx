@@ -2,9 +2,9 @@ import { expect, jest, test } from '@jest/globals';
 import { fireEvent, render, screen } from '@testing-library/react-native';
 import { useContext } from 'react';
 import { Dimensions, Platform, Text } from 'react-native';
-import { TeamDetails } from '@/closure/endOfDay/TeamDetails';
+import { DayClosureInSheet } from '@/closure/endOfDay/DayClosureInSheet';
 import { ModalLayer } from '@/platform/layers';
-import { ModalTop } from '@/platform/layers/modalTop';
+import { ModalTopOffset } from '@/platform/layers/modalTopOffset';
 import './patience';
 
 jest.mock('@/closure/admin/AdminDayClosureScreen', () => ({ AdminDayClosureScreen: () => null }));
@@ -13,7 +13,7 @@ const ROOM_ABOVE = 62;
 const tops: Record<string, { current: number }> = {};
 
 function Place({ name }: { name: string }) {
-  tops[name] = useContext(ModalTop);
+  tops[name] = useContext(ModalTopOffset);
   return <Text>{name}</Text>;
 }
 
@@ -56,7 +56,7 @@ test('an iPhone’s modal leaves after the one inside it, and only then the next
 });
 
 test('the rows of the owner’s review can be swiped in Android’s modal too', async () => {
-  await render(<TeamDetails date="2025-03-03" navigate={() => {}} onBack={() => {}} />);
+  await render(<DayClosureInSheet date="2025-03-03" navigate={() => {}} onBack={() => {}} />);
   const { type } = screen.getByTestId('eod-team-details');
   expect(type).toBe(Platform.OS === 'android' ? 'RNGestureHandlerRootView' : 'View');
 });

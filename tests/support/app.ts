@@ -4,7 +4,7 @@ import { initRegionalClient } from '../../src/core/backend/client.ts';
 import { enterAsGuest } from '../../src/core/backend/guest.ts';
 import { bundledConfig, getClient } from '../../src/core/backend/state.ts';
 import { people, type PersonName } from './people.ts';
-import { signedInAt } from './site.ts';
+import { signInOnSite } from './site.ts';
 
 /** Signs the app under test in. Its own client keeps the session, as after a sign-in by hand. */
 export async function signInApp({ regions }: Backend, who: PersonName): Promise<void> {
@@ -14,12 +14,12 @@ export async function signInApp({ regions }: Backend, who: PersonName): Promise<
 }
 
 /** Until the app signs in again, its code reads as an accountant whom the business has invited. */
-export async function readAsAccountant(backend: Backend, business: string): Promise<void> {
+export async function enterAsAccountant(backend: Backend, business: string): Promise<void> {
   const email = 'pat@books.example';
   await backend.regions.AU.db.query(
     'insert into accountant_links (user_id, accountant_email) values ($1, $2) on conflict do nothing',
     [business, email],
   );
-  const session = await signedInAt(backend, email);
+  const session = await signInOnSite(backend, email);
   enterAsGuest(bundledConfig('AU'), { id: business, country: null, tzid: null }, session, () => {});
 }

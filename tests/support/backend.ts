@@ -5,7 +5,7 @@ import { startSession } from '../../local/auth/sessions.ts';
 import type { Backend } from '../../local/backend.ts';
 import { routeOwnHosts } from '../../local/http.ts';
 import type { Region } from '../../local/region.ts';
-import { insertRows, type NewRow, type Table } from '../../local/rows.ts';
+import { insertRows, type NewRow, type TableName } from '../../local/rows.ts';
 import type { Database } from '../../src/core/database.ts';
 import { openCopy } from './copies.ts';
 import { people, type PersonName } from './people.ts';
@@ -13,13 +13,13 @@ import { people, type PersonName } from './people.ts';
 type Tables = Database['public']['Tables'];
 
 /** Tests also send what the app wouldn't. */
-type AnyColumns<T extends Table> = Omit<Tables[T], 'Insert' | 'Update'> & {
+type AnyColumns<T extends TableName> = Omit<Tables[T], 'Insert' | 'Update'> & {
   Insert: Tables[T]['NewRow'];
   Update: Partial<Tables[T]['Row']>;
 };
 
-export type Client = SupabaseClient<{
-  public: Omit<Database['public'], 'Tables'> & { Tables: { [T in Table]: AnyColumns<T> } };
+export type TestBackendClient = SupabaseClient<{
+  public: Omit<Database['public'], 'Tables'> & { Tables: { [T in TableName]: AnyColumns<T> } };
 }>;
 
 /** For `faults`: the function that tells the app in which region an address has its account. */
@@ -27,9 +27,9 @@ export const REGION_RESOLVER = { at: 'AU', path: /\/region-resolver\// } as cons
 
 export interface TestBackend extends Backend {
   /** The real client, signed in as a member of the small business, as a stranger or as nobody. */
-  clientFor(who?: PersonName | 'nobody', region?: Region): Promise<Client>;
+  clientFor(who?: PersonName | 'nobody', region?: Region): Promise<TestBackendClient>;
   /** Adds rows past all rights; builders such as `aClient` make them. */
-  insert<T extends Table>(table: T, rows: NewRow<T>[], region?: Region): Promise<void>;
+  insert<T extends TableName>(table: T, rows: NewRow<T>[], region?: Region): Promise<void>;
 }
 
 /**

@@ -3,7 +3,7 @@ import type { Row } from '../../local/rows.ts';
 import type { TestBackend } from './backend.ts';
 import { READY_TO_BILL, setBusiness } from './cards.ts';
 import { setOnline } from './network.ts';
-import { offlinePhone } from './offlinePhone.ts';
+import { freshPhone } from './freshPhone.ts';
 import { aClient, aJob } from './records.ts';
 import { aWizard } from './wizard.ts';
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
@@ -39,7 +39,7 @@ export function bookingPhone(backend: TestBackend) {
     (await backend.regions.AU.db.query(sql, values)).rows;
 
   const phone = {
-    ...offlinePhone(backend),
+    ...freshPhone(backend),
     query,
     replayEnded,
     client: aClient(),

@@ -27,7 +27,7 @@ Object.defineProperty(navigator, 'geolocation', {
 });
 Object.defineProperty(navigator, 'permissions', { value: { query: async () => ({ state: 'granted' }) } });
 
-export function moveTo(lat: number, lng: number): void {
+export function movePhoneTo(lat: number, lng: number): void {
   place = { latitude: lat, longitude: lng };
   [...watches.values()].forEach(tell);
 }

@@ -8,7 +8,7 @@ import { createComposerStore } from '@/messaging/composer/store';
 import type { ComposerOptions } from '@/messaging/composer/types';
 import { links } from '@/platform/links';
 import type { TestBackend } from './backend.ts';
-import { offlinePhone } from './offlinePhone.ts';
+import { freshPhone } from './freshPhone.ts';
 import { people } from './people.ts';
 import { aClient, aJob } from './records.ts';
 
@@ -21,7 +21,7 @@ export const inDays = (days: number): string => getBusinessDateOffset(getBusines
  * Call it at the top of the file.
  */
 export function composerPhone(backend: TestBackend) {
-  const phone = offlinePhone(backend);
+  const phone = freshPhone(backend);
   const query = async (sql: string, ...values: unknown[]) =>
     (await backend.regions.AU.db.query(sql, values)).rows;
   /** The links that the phone was asked to open, decoded. */

@@ -7,7 +7,7 @@ import type { TestBackend } from './backend.ts';
 import { setClock } from './clock.ts';
 import { MONDAY, until } from './homeDay.ts';
 import { setOnline } from './network.ts';
-import { offlinePhone } from './offlinePhone.ts';
+import { freshPhone } from './freshPhone.ts';
 import { people } from './people.ts';
 import { aClient, aJob } from './records.ts';
 
@@ -16,7 +16,7 @@ import { aClient, aJob } from './records.ts';
  * without work and shifts. Call it at the top of the file.
  */
 export function crewPhone(backend: TestBackend) {
-  const phone = offlinePhone(backend);
+  const phone = freshPhone(backend);
   const sql = async (text: string, ...values: unknown[]) =>
     (await backend.regions.AU.db.query(text, values)).rows;
 

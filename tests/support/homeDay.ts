@@ -5,7 +5,7 @@ import { useHomeData } from '@/run/home/day/useHomeData';
 import type { TestBackend } from './backend.ts';
 import { setClock } from './clock.ts';
 import { setOnline } from './network.ts';
-import { offlinePhone } from './offlinePhone.ts';
+import { freshPhone } from './freshPhone.ts';
 import { people } from './people.ts';
 import { aClient, aJob } from './records.ts';
 
@@ -21,7 +21,7 @@ export const until = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { tim
  * work. Call it at the top of the file.
  */
 export function homePhone(backend: TestBackend) {
-  const phone = offlinePhone(backend);
+  const phone = freshPhone(backend);
   const sql = (text: string, values?: unknown[]) => backend.regions.AU.db.query(text, values);
 
   beforeEach(async () => {

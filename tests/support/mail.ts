@@ -56,7 +56,10 @@ export async function aMailableInvoice(
 export const sendQueuedMails = (backend: TestBackend) => runServerJob(backend, 'send-queued-mails');
 
 /** How many mails leave during `work`. */
-export async function mailsDuring({ regions }: TestBackend, work: () => Promise<unknown>): Promise<number> {
+export async function countMailsDuring(
+  { regions }: TestBackend,
+  work: () => Promise<unknown>,
+): Promise<number> {
   const { outbox } = regions.AU;
   const before = new Set(outbox.list());
   await work();

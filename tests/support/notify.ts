@@ -3,7 +3,7 @@ import type { NotifyVisit } from '@/messaging/notify/types';
 let made = 0;
 
 /** A visit of Thursday, 5 March 2026, as the notify wizard lists it. Its client has a phone and an e-mail. */
-export function aNotice(fields: Partial<NotifyVisit> = {}): NotifyVisit {
+export function aNotifyVisit(fields: Partial<NotifyVisit> = {}): NotifyVisit {
   made += 1;
   return {
     jobId: `job ${made}`,

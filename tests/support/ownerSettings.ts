@@ -4,11 +4,11 @@ import { settingsStore } from '@/settings/screen/store';
 import type { ProfileForm } from '@/settings/types';
 import type { TestBackend } from './backend.ts';
 import { setBusiness, withCardAccount } from './cards.ts';
-import { offlinePhone } from './offlinePhone.ts';
+import { freshPhone } from './freshPhone.ts';
 
 /** A phone on which the owner has the settings open, for a business that takes cards. Call it at the top of the file. */
 export function ownerSettings(backend: TestBackend) {
-  const phone = offlinePhone(backend);
+  const phone = freshPhone(backend);
   withCardAccount(backend);
   /** Answers the app's questions with yes, and a list with its first item. */
   const ask = vi.fn<DialogHost>();

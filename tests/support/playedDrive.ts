@@ -1,4 +1,4 @@
-import { moveTo } from './browserPlace.ts';
+import { movePhoneTo } from './browserPlace.ts';
 import { vi } from 'vitest';
 import { exclusively } from '@/platform/lock';
 import type { MapPoint } from '@/scheduling/mapPoint';
@@ -20,7 +20,7 @@ export function playedDrive(placeAt: (metres: number) => MapPoint) {
   function standAt(target: number) {
     metres = target;
     const { lat, lng } = placeAt(metres);
-    moveTo(lat, lng);
+    movePhoneTo(lat, lng);
   }
 
   async function stepTo(target: number) {

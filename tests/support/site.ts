@@ -4,7 +4,7 @@ import type { Region } from '../../local/region.ts';
 import type { Backend } from '../../local/backend.ts';
 
 /** The headers of somebody who has signed in on our site at this address, without an account. */
-export async function signedInAt(
+export async function signInOnSite(
   { regions }: Backend,
   email: string,
   region: Region = 'AU',

@@ -86,7 +86,7 @@ export async function aTextableClient(backend: TestBackend, fields: Partial<Row<
 }
 
 /** Runs the job that sends due texts, as if all waiting texts were due. */
-export async function sendDueTexts(backend: TestBackend): Promise<void> {
+export async function sendWaitingTexts(backend: TestBackend): Promise<void> {
   await backend.regions.AU.db.query(
     `update sms_messages set send_after = now() where status = 'scheduled' and send_after > now()`,
   );

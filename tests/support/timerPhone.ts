@@ -5,7 +5,7 @@ import { storage } from '@/platform/storage';
 import { appendGeofenceEvent, ENABLED_KEY } from '@/timer/eventQueue';
 import type { TestBackend } from './backend.ts';
 import { setClock } from './clock.ts';
-import { offlinePhone } from './offlinePhone.ts';
+import { freshPhone } from './freshPhone.ts';
 import { people } from './people.ts';
 
 /** On 6 January, the day of `aJob`. */
@@ -16,7 +16,7 @@ export const at = (time: string) => `2025-01-06T${time.padEnd(8, ':00')}.000Z`;
  * Call it at the top of the file.
  */
 export function timerPhone(backend: TestBackend) {
-  const phone = offlinePhone(backend);
+  const phone = freshPhone(backend);
   const { owner, crew } = people;
   const sql = async (text: string, ...values: unknown[]) =>
     (await backend.regions.AU.db.query(text, values)).rows;

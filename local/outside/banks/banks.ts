@@ -5,7 +5,7 @@ import { outsideKey, type RegionKeys } from '../../keys.ts';
 import type { Region } from '../../region.ts';
 import type { Events } from '../cards/events.ts';
 import { type BankAccount, type BankLine, type BankSession, newId, openLedger } from '../cards/ledger.ts';
-import { fittingLines } from './fittingLines.ts';
+import { sampleBankLines } from './sampleBankLines.ts';
 import { bankDay, type NewLine } from './newLines.ts';
 
 /** How the owner leaves the bank's page. After "later", the account stays hidden until the bank confirms the access. */
@@ -83,7 +83,7 @@ export function createBanks({ region, keys, db, file, cardEvents }: BanksSetup) 
         is_unconfirmed: choice === 'later',
       });
       ledger.put<BankSession>({ ...session, accounts: [account.id] });
-      post(history ?? (ended ? [] : await fittingLines({ db, region }, session.holder)), account.id);
+      post(history ?? (ended ? [] : await sampleBankLines({ db, region }, session.holder)), account.id);
       history = null;
     },
 

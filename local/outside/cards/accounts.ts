@@ -2,8 +2,8 @@ import { currencyOf } from '../../../supabase/functions/_shared/cards/terms.ts';
 import type { Region } from '../../region.ts';
 import type { Events } from './events.ts';
 import { type Account, CardsError, type Ledger, newId, nowInSeconds, type Payout } from './ledger.ts';
-import { DEBIT_CAPABILITIES, requireCountry } from './methods.ts';
-import { feesReturnedOf, refundsOf } from './refunds.ts';
+import { DEBIT_CAPABILITIES, refuseForeignDebits } from './methods.ts';
+import { feeReturnedAlone, refundsOf } from './refunds.ts';
 
 const READY = {
   details_submitted: true,
@@ -84,7 +84,7 @@ export function createAccounts(region: Region, ledger: Ledger, events: Events) {
         .list('payment_intent')
         .filter(({ status, transfer_data }) => status === 'succeeded' && transfer_data?.destination === id)
         .flatMap((intent) => [
-          intent.amount - (intent.application_fee_amount ?? 0) + feesReturnedOf(ledger, intent.id),
+          intent.amount - (intent.application_fee_amount ?? 0) + feeReturnedAlone(ledger, intent.id),
           ...refundsOf(ledger, intent.id).map((refund) => refund.fee_refunded - refund.amount),
         ]),
       ...payouts(id).map(({ status, amount }) => (status === 'failed' ? 0 : -amount)),
@@ -104,7 +104,7 @@ export function createAccounts(region: Region, ledger: Ledger, events: Events) {
     change,
 
     open(country: string, requested: string[]): Account {
-      requireCountry({ country }, requested);
+      refuseForeignDebits({ country }, requested);
       return ledger.put({
         ...readyAccount(newId('acct'), country),
         capabilities: Object.fromEntries(requested.map((name) => [name, 'inactive'])),
@@ -120,7 +120,7 @@ export function createAccounts(region: Region, ledger: Ledger, events: Events) {
     /** An account that is ready gets the capability at once. */
     async requestCapability(id: string, name: string) {
       const account = get(id);
-      requireCountry(account, [name]);
+      refuseForeignDebits(account, [name]);
       const status = account.capabilities[name] ?? (account.charges_enabled ? 'active' : 'inactive');
       ledger.put({ ...account, capabilities: { ...account.capabilities, [name]: status } });
       const capability = { object: 'capability', id: name, account: id, requested: true, status };

@@ -137,7 +137,7 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
   );
   app.post('/application_fees/:id/refunds', async (c) => {
     const { amount } = await formOf(c, z.object({ amount: cents.positive() }));
-    return c.json(cards.returnFee(c.req.param('id').replace('fee_', ''), amount));
+    return c.json(cards.returnFeeDifference(c.req.param('id').replace('fee_', ''), amount));
   });
   app.post('/payment_intents/:id/confirm', async (c) => {
     const { mandate, expand } = await formOf(c, Confirmation);

@@ -60,7 +60,7 @@ export function offeredMethods(asked: string[], currency: string, account?: Acco
   return offered;
 }
 
-export function requireCountry({ country }: Pick<Account, 'country'>, capabilities: string[]): void {
+export function refuseForeignDebits({ country }: Pick<Account, 'country'>, capabilities: string[]): void {
   const debits = Object.values(BANK_DEBITS).filter((debit) => capabilities.includes(debit.capability));
   const abroad = debits.find((debit) => debit.country !== country);
   if (abroad) throw new CardsError(400, `Accounts in ${country} can't have ${abroad.capability}.`);

@@ -16,7 +16,7 @@ export const refundsOf = (ledger: Ledger, intentId: string): Refund[] =>
     .filter(({ payment_intent, status }) => payment_intent === intentId && status !== 'failed');
 
 /** The part of its fee that the platform gave back without a refund to the client. */
-export const feesReturnedOf = (ledger: Ledger, intentId: string): number =>
+export const feeReturnedAlone = (ledger: Ledger, intentId: string): number =>
   ledger
     .list('fee_refund')
     .filter(({ payment_intent }) => payment_intent === intentId)
@@ -34,7 +34,7 @@ export function createRefunds(ledger: Ledger, events: Events) {
   const feeRefunded = (intentId: string) =>
     refundsOf(ledger, intentId).reduce(
       (sum, one) => sum + one.fee_refunded,
-      feesReturnedOf(ledger, intentId),
+      feeReturnedAlone(ledger, intentId),
     );
   const feeLeft = (intentId: string) =>
     (ledger.get('payment_intent', intentId).application_fee_amount ?? 0) - feeRefunded(intentId);
@@ -65,7 +65,7 @@ export function createRefunds(ledger: Ledger, events: Events) {
         status,
       }),
     feeRefunded,
-    returnFee(payment_intent: string, amount: number): FeeRefund {
+    returnFeeDifference(payment_intent: string, amount: number): FeeRefund {
       if (amount > feeLeft(payment_intent))
         throw new CardsError(400, 'The fee has not that much left to refund.');
       return ledger.put({ object: 'fee_refund', id: newId('fr'), payment_intent, amount });

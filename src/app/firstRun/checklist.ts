@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { useLoad } from '@/app/ui/useLoad';
-import { listenersOf } from '@/core/store';
+import { createListeners } from '@/core/store';
 import { useLanguage } from '@/i18n/language';
 import { storage } from '@/platform/storage';
 import { type BusinessProfile, SETUP_KEYS, setupItems } from './setupItems';
@@ -36,7 +36,7 @@ async function hiddenFor(item: string, userId?: string | null): Promise<number> 
   return Date.now() - Number(text ?? NaN);
 }
 
-const { subscribe: subscribeSetupDismissals, notify: notifySetupDismissals } = listenersOf();
+const { subscribe: subscribeSetupDismissals, notify: notifySetupDismissals } = createListeners();
 export { subscribeSetupDismissals };
 
 export async function dismissSetupItem(item: string, userId?: string | null): Promise<void> {

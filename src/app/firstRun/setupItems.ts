@@ -1,6 +1,6 @@
 import type { Database } from '@/core/database';
 import { fromCents, amountWithCents } from '@/core/money';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { t, type TextKey } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import {
@@ -64,7 +64,7 @@ export function setupItems(profile: BusinessProfile, clientCount: number | null)
       ctaLabel: t(isUs ? 'home.setupOpenPayouts' : 'home.setupOpenStripePayoutSettings'),
       action: isUs
         ? { type: 'in_app', target: 'stripe_payments' }
-        : { type: 'url', url: `${settings.stripeDashboardUrl()}/settings/payouts` },
+        : { type: 'url', url: `${buildSettings.stripeDashboardUrl()}/settings/payouts` },
       dismissable: false,
     });
   }

@@ -2,7 +2,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { getCachedUserId } from '@/core/identity';
 import { useOfficePermissions } from '@/core/permissions';
 import { useAppUpdates } from '../help/appUpdates';
-import { shortDate } from '@/i18n/dates';
+import { shortDayOnPhone } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { dismissSetupItem } from '../firstRun/checklist';
 import { type AttentionAlert, useAlerts, visibleAlertsForFinances } from '../attention/alertStore';
@@ -94,7 +94,7 @@ export function AlertsSheet({ visible, onClose }: Props) {
           <Icon name="sparkles-outline" size={22} color={colors.primary} />
           <View style={styles.noteTexts}>
             <Text style={styles.noteTitle}>{title}</Text>
-            <Text style={styles.date}>{shortDate(published_at)}</Text>
+            <Text style={styles.date}>{shortDayOnPhone(published_at)}</Text>
           </View>
         </Pressable>
       ))}

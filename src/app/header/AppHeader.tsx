@@ -5,7 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isOperator } from '@/core/identity';
 import { usePendingAppUpdate } from '../help/usePendingAppUpdate';
 import { t, type TextKey } from '@/i18n/messages';
-import { keepFocus } from '@/platform/focus';
+import { refocusIfLost } from '@/platform/focus';
 import { headerHomeRoute } from '../navigation/routes';
 import { useNeedsYou } from '../attention/needsYou';
 import { useMenu } from '../menu/menu';
@@ -109,7 +109,7 @@ function Title({ title }: { title: string }) {
   const styles = useThemedStyles(makeStyles);
   const isLogo = title === 'Tavrel';
   useEffect(() => {
-    if (!isLogo) keepFocus(); // many screens open before their title is known
+    if (!isLogo) refocusIfLost(); // many screens open before their title is known
   }, [isLogo, title]);
   if (isLogo) return <Logo />;
   const key = TITLE_KEYS.get(title);

@@ -3,7 +3,7 @@ import { Linking } from 'react-native';
 import { navigationRef } from './ref';
 
 /** Opens the gallery when the app was started at an address that ends in "?gallery". Nothing else leads there. */
-export function useGalleryAddress(hasGallery: boolean): void {
+export function useOpenGalleryAtStart(hasGallery: boolean): void {
   useEffect(() => {
     if (!hasGallery) return;
     void Linking.getInitialURL().then((address) => {

@@ -1,6 +1,6 @@
 import type { NativeStackScreenProps } from '@react-navigation/native-stack';
-import type { BushData } from '@/booking/types';
-import { settings } from '@/core/settings';
+import type { BookingSeed } from '@/booking/types';
+import { buildSettings } from '@/core/buildSettings';
 import { sitePage } from '@/platform/sitePage';
 
 interface FromAlert {
@@ -23,7 +23,7 @@ export type Routes = {
         filterDate?: string;
         openAddClient?: boolean;
         startFirstJobGuide?: boolean;
-        bushData?: BushData;
+        bushData?: BookingSeed;
         openRescheduleJobId?: string;
         operatorFilter?: string | null;
         operatorName?: string;
@@ -131,5 +131,5 @@ export function routesFor(isSignedIn: boolean, role: string): readonly RouteName
   if (role === 'operator') {
     return ['ResetPassword', 'OperatorHome', 'MyHours', 'Settings', 'Mileage', ...pages];
   }
-  return [...OFFICE_ROUTES, ...pages, ...(settings.hasGallery() ? (['Gallery'] as const) : [])];
+  return [...OFFICE_ROUTES, ...pages, ...(buildSettings.hasGallery() ? (['Gallery'] as const) : [])];
 }

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { buildInvoiceDownloadUrl, buildPdfInvoiceUrl, getInvoiceDownloadUrl } from './invoiceLinks';
 
 test('a token is trimmed and encoded, and what is no text gives no link', () => {
-  vi.spyOn(settings, 'siteUrl').mockReturnValue('https://site.test');
+  vi.spyOn(buildSettings, 'siteUrl').mockReturnValue('https://site.test');
   expect(buildInvoiceDownloadUrl(' a/b+c ')).toBe('https://site.test/invoice?t=a%2Fb%2Bc&dl=1');
   expect(buildPdfInvoiceUrl('a', 'https://au.test//')).toBe('https://au.test/functions/v1/pdf-invoice?t=a');
   expect([' ', 42, null].map(buildInvoiceDownloadUrl)).toEqual([null, null, null]);

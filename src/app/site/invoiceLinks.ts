@@ -3,13 +3,13 @@ import { getClient } from '@/core/backend/state';
 import { toast, toastError } from '@/core/dialogs';
 import { type Embedded, embeddedRow } from '@/core/embedded';
 import { dataOf } from '@/core/net';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { t } from '@/i18n/messages';
 import { links } from '@/platform/links';
 
 // A client opens an invoice or a quote on the web site, by its share token.
 
-export interface LinkedInvoice {
+export interface InvoiceLinkFields {
   share_token?: string | null;
   /** A whole link, used only without a token. */
   short_view_url?: string | null;
@@ -21,7 +21,7 @@ const encoded = (token: unknown): string =>
   typeof token === 'string' ? encodeURIComponent(token.trim()) : '';
 
 export const buildInvoiceViewUrl = (token: unknown): string | null =>
-  encoded(token) ? `${settings.siteUrl()}/invoice?t=${encoded(token)}` : null;
+  encoded(token) ? `${buildSettings.siteUrl()}/invoice?t=${encoded(token)}` : null;
 
 export function buildInvoiceDownloadUrl(token: unknown): string | null {
   const view = buildInvoiceViewUrl(token);
@@ -33,10 +33,10 @@ export function buildPdfInvoiceUrl(token: unknown, backendUrl?: string | null): 
   return `${functionUrl(backendUrl, 'pdf-invoice')}?t=${encoded(token)}`;
 }
 
-export const getInvoiceViewUrl = (invoice?: LinkedInvoice | null): string | null =>
+export const getInvoiceViewUrl = (invoice?: InvoiceLinkFields | null): string | null =>
   buildInvoiceViewUrl(invoice?.share_token) ?? (invoice?.short_view_url || null);
 
-export function getInvoiceDownloadUrl(invoice?: LinkedInvoice | null): string | null {
+export function getInvoiceDownloadUrl(invoice?: InvoiceLinkFields | null): string | null {
   const download = buildInvoiceDownloadUrl(invoice?.share_token);
   if (download) return download;
   try {
@@ -51,7 +51,7 @@ export function getInvoiceDownloadUrl(invoice?: LinkedInvoice | null): string | 
 /** The link and the number for a message to the client. Reads the invoice if `loaded` has no link. Never fails. */
 export async function resolveInvoiceLink(
   invoiceId: string | null | undefined,
-  loaded?: Embedded<LinkedInvoice>,
+  loaded?: Embedded<InvoiceLinkFields>,
 ): Promise<{ link: string; invoiceNumber: string }> {
   let invoice = embeddedRow(loaded);
   if (invoiceId && !getInvoiceViewUrl(invoice)) {
@@ -69,7 +69,7 @@ export function openInvoiceLink(link: string | null): void {
  * Shows an invoice's page in the phone's browser, or tells the user why not. With only an `id`, the invoice is read
  * first.
  */
-export async function viewInvoice(invoice?: LinkedInvoice | null, id?: string | null): Promise<void> {
+export async function viewInvoice(invoice?: InvoiceLinkFields | null, id?: string | null): Promise<void> {
   const { link } = await resolveInvoiceLink(id, invoice);
   if (!link && !id) return toast(t('invoices.noInvoiceToView'));
   await links.open(link).catch(() => toastError(t('invoices.openFailed')));

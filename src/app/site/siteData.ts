@@ -1,5 +1,5 @@
 import { abortAfter } from '@/core/net';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 
 const CALL_MS = 30_000;
 
@@ -28,7 +28,11 @@ export async function callPublicFunction<Answer>(
   }
 }
 
-export const backendUrls = (): string[] => [settings.AU().url, settings.US().url, settings.UK().url];
+export const backendUrls = (): string[] => [
+  buildSettings.AU().url,
+  buildSettings.US().url,
+  buildSettings.UK().url,
+];
 
 /**
  * Asks all regions, as a client's link doesn't name one. Returns the first result, or null if all regions have answered

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { listenersOf } from '@/core/store';
+import { createListeners } from '@/core/store';
 
 /** Most double taps are faster than this, and few deliberate taps are. */
 const DOUBLE_TAP_MS = 450;
@@ -12,7 +12,7 @@ export const TapGuard = () => <View collapsable={false} style={StyleSheet.absolu
  * Notifies when a list of choices or the form for a note has closed. Listeners then ignore the second tap of a double
  * tap, which would hit what is behind.
  */
-export const choicesClosed = listenersOf();
+export const choicesClosed = createListeners();
 
 export const useNotifyChoicesClosed = (visible: boolean): void =>
   useLayoutEffect(() => (visible ? choicesClosed.notify : undefined), [visible]);

@@ -1,4 +1,4 @@
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { t } from '@/i18n/messages';
 import { copyText } from '@/platform/clipboard';
 import { links } from '@/platform/links';
@@ -37,9 +37,9 @@ export async function promptSetDefault(app: MapApp, then: () => void | Promise<v
 }
 
 const addressIn: Record<MapApp, (query: string) => string> = {
-  google: (query) => `${settings.googleMapsUrl()}/maps/search/?api=1&query=${query}`,
-  waze: (query) => `${settings.wazeUrl()}/ul?q=${query}&navigate=yes`,
-  apple: (query) => `${settings.appleMapsUrl()}/?q=${query}`,
+  google: (query) => `${buildSettings.googleMapsUrl()}/maps/search/?api=1&query=${query}`,
+  waze: (query) => `${buildSettings.wazeUrl()}/ul?q=${query}&navigate=yes`,
+  apple: (query) => `${buildSettings.appleMapsUrl()}/?q=${query}`,
 };
 
 interface Destination {

@@ -1,7 +1,7 @@
 import { act, renderHook } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { watchKeyboard } from '@/platform/keyboard';
-import { ModalTop } from '@/platform/layers/modalTop';
+import { ModalTopOffset } from '@/platform/layers/modalTopOffset';
 import { useKeyboardOverlap } from './useKeyboardOverlap';
 
 vi.mock('@/platform/keyboard', () => ({ watchKeyboard: vi.fn(() => vi.fn()) }));
@@ -47,7 +47,7 @@ test('counts the room that a sheet leaves above itself', () => {
   const view = { measureInWindow: (tell: (...box: number[]) => void) => tell(0, 100, 390, 600) };
   const place = { current: view as never };
   const { result } = renderHook(() => useKeyboardOverlap(place), {
-    wrapper: ({ children }) => <ModalTop value={{ current: 60 }}>{children}</ModalTop>,
+    wrapper: ({ children }) => <ModalTopOffset value={{ current: 60 }}>{children}</ModalTopOffset>,
   });
   act(() => vi.mocked(watchKeyboard).mock.calls[0]![0]({ phase: 'shown', top: 500 }));
   act(() => void vi.advanceTimersByTime(50));

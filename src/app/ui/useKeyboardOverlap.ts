@@ -1,7 +1,7 @@
 import { useCallback, useContext, useEffect, useRef, useState, type RefObject } from 'react';
 import type { HostInstance } from 'react-native';
 import { watchKeyboard } from '@/platform/keyboard';
-import { ModalTop } from '@/platform/layers/modalTop';
+import { ModalTopOffset } from '@/platform/layers/modalTopOffset';
 import { computeKeyboardOverlap } from './keyboardGeometry';
 import { laterChecks } from './laterChecks';
 
@@ -10,7 +10,7 @@ export function useKeyboardOverlap(view: RefObject<HostInstance | null>, gap = 0
   const [overlap, setOverlap] = useState(0);
   const keyboardTop = useRef<number>(undefined);
   const [checks] = useState(laterChecks);
-  const modalTop = useContext(ModalTop);
+  const modalTop = useContext(ModalTopOffset);
 
   const remeasure = useCallback(() => {
     if (keyboardTop.current === undefined) return;

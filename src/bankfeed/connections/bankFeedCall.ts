@@ -11,7 +11,7 @@ export const BANK_MS = 90_000;
  * The code for a failure without a code of its own, such as a lost connection. The backend may have carried out the
  * request all the same.
  */
-export const UNAVAILABLE = 'bank_feeds_unavailable';
+export const UNKNOWN_FAILURE = 'bank_feeds_unavailable';
 
 export interface BankFeedCallResult {
   /** Null unless the request succeeded. */
@@ -38,7 +38,7 @@ export async function call(body: BankFeedRequest, limit = USUAL_MS): Promise<Ban
 
 const refused = (code: unknown): BankFeedCallResult => ({
   data: null,
-  code: typeof code === 'string' && code ? code : UNAVAILABLE,
+  code: typeof code === 'string' && code ? code : UNKNOWN_FAILURE,
 });
 
 export interface BankFeedFailure {
@@ -46,4 +46,7 @@ export interface BankFeedFailure {
   code: string;
 }
 
-export const failed = (code: string | null): BankFeedFailure => ({ ok: false, code: code ?? UNAVAILABLE });
+export const failed = (code: string | null): BankFeedFailure => ({
+  ok: false,
+  code: code ?? UNKNOWN_FAILURE,
+});

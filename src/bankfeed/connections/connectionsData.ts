@@ -4,7 +4,7 @@ import { logger } from '@/core/logging/logger';
 import type { BankConnection } from '../../../supabase/functions/_shared/bank/types';
 import { isAuBankFeeds } from '@/app/bankFeedRegion';
 import { BANK_MS, type BankFeedFailure, call, failed } from './bankFeedCall';
-import { clearPendingLink, endPendingLink, readPendingLink } from './pendingLink';
+import { clearPendingLink, clearEndedLink, readPendingLink } from './pendingLink';
 
 // The business's linked bank accounts. Nothing here throws.
 
@@ -103,7 +103,7 @@ async function reconcile(userId: string | null): Promise<BankConnection[] | null
 
   if (data.reconciled !== false) {
     lastReconcile = { userId, at: Date.now() };
-    if (usLink) await endPendingLink(usLink, userId);
+    if (usLink) await clearEndedLink(usLink, userId);
   }
   const repaired = count.parse(data.repaired);
   if (repaired > 0) logger.logEvent('bank_link_reconciled', { repaired });
@@ -113,7 +113,7 @@ async function reconcile(userId: string | null): Promise<BankConnection[] | null
 async function resumeLink(sessionId: string, userId: string | null): Promise<void> {
   const { data, code } = await call({ action: 'complete', session_id: sessionId }, BANK_MS);
   if (data?.waiting === true) return; // the bank has yet to confirm it
-  if (data || endsLink(code)) await endPendingLink(sessionId, userId);
+  if (data || endsLink(code)) await clearEndedLink(sessionId, userId);
   if (data) logger.logEvent('bank_link_done', { resumed: true, added: count.parse(data.added) });
 }
 

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { playCardKit } from '../../../tests/support/cardKit.tsx';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { clearAllAuthCaches, setCachedCountry, setCachedUserId } from '@/core/identity';
-import { signInPage } from '@/platform/signInPage';
+import { externalPage } from '@/platform/externalPage';
 import { storage } from '@/platform/storage';
 import type { Choice } from '../../../local/outside/banks/banks.ts';
 import {
@@ -17,21 +17,21 @@ import { fiskilReturn, linkBank } from './linkBank';
 vi.mock('@/platform/cardKit', { spy: true });
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 
 const asked = (action: string) => ({ path: /bank-feed/, body: `"action":"${action}"` });
 const pending = () => storage.get('bankFeed.pendingLinkSession');
 
 /** Plays the owner on the bank's page, who leaves it with `result`. Undefined: they close the page. */
 function onBankPage(choice: Choice | null, result?: string) {
-  return vi.spyOn(signInPage, 'open').mockImplementation(async (url, returnLink) => {
+  return vi.spyOn(externalPage, 'open').mockImplementation(async (url, returnLink) => {
     if (choice) await backend.regions.AU.banks.choose(url, choice);
     return result ? { type: 'success', url: `${returnLink}?result=${result}` } : { type: 'dismiss' };
   });
 }
 
 beforeEach(async () => {
-  vi.spyOn(signInPage, 'prepare').mockReturnValue();
+  vi.spyOn(externalPage, 'prepare').mockReturnValue();
   setCachedCountry('AU');
   resetReconcileThrottle();
   for (const { id, status } of (await listBankConnections())!)

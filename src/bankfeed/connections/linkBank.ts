@@ -1,10 +1,10 @@
 import { getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { withTimeout } from '@/core/net';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { findCardKit } from '@/platform/cardKit';
-import { signInPage } from '@/platform/signInPage';
-import type { PageOutcome } from '@/platform/signInPage/types';
+import { externalPage } from '@/platform/externalPage';
+import type { PageOutcome } from '@/platform/externalPage/types';
 import { sitePage } from '@/platform/sitePage';
 import { BANK_RETURN_LINK, type BankConnection } from '../../../supabase/functions/_shared/bank/types';
 import { isConsentPage } from '../consentPage';
@@ -33,11 +33,11 @@ export async function linkBank({
   before,
 }: { before?: BankConnection[] | null } = {}): Promise<BankLinkResult> {
   if (!bankLinkCapable()) return failed('needs_new_build');
-  signInPage.prepare();
+  externalPage.prepare();
   try {
     return await (isAuBankFeeds() ? linkAuBank(before) : linkUsBank(before));
   } finally {
-    signInPage.close();
+    externalPage.close();
   }
 }
 
@@ -95,7 +95,7 @@ async function linkUsBank(before: Before): Promise<BankLinkResult> {
   let sheet: { sessionId?: string | null; error?: { code: string } };
   try {
     if (kit) {
-      await kit.configure({ publishableKey, merchantIdentifier: settings.walletMerchantId() });
+      await kit.configure({ publishableKey, merchantIdentifier: buildSettings.walletMerchantId() });
       sheet = await withTimeout(kit.presentBankSheet(secret), VISIT_MS);
     } else {
       const hasAgreed = (await visit(page as string)) === 'success';
@@ -122,7 +122,7 @@ async function linkUsBank(before: Before): Promise<BankLinkResult> {
 }
 
 const visit = async (page: string) =>
-  fiskilReturn(await withTimeout(signInPage.open(page, BANK_RETURN_LINK), VISIT_MS));
+  fiskilReturn(await withTimeout(externalPage.open(page, BANK_RETURN_LINK), VISIT_MS));
 
 async function complete(sessionId: string) {
   const { data, code } = await call({ action: 'complete', session_id: sessionId }, BANK_MS);

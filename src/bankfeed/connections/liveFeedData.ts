@@ -5,7 +5,7 @@ import { getLanguage } from '@/i18n/messages';
 import type { DifferenceKind, LiveFeed } from '../../../supabase/functions/_shared/bank/types';
 import { BANK_MS, type BankFeedFailure, type BankFeedRequest, call, failed } from './bankFeedCall';
 
-export type FeedAnswer = { ok: true; feed: LiveFeed } | BankFeedFailure;
+export type LiveFeedResult = { ok: true; feed: LiveFeed } | BankFeedFailure;
 
 export type FeedActionName = 'confirm' | 'reject' | 'dismiss' | 'undo' | 'restore';
 
@@ -22,14 +22,14 @@ export interface FeedActionOptions {
   payerOverride?: boolean;
 }
 
-export const loadLiveFeed = (): Promise<FeedAnswer> => feedOf({ action: 'feed' });
+export const loadLiveFeed = (): Promise<LiveFeedResult> => feedOf({ action: 'feed' });
 
 /** Returns the whole new feed. */
 export async function feedAction(
   action: FeedActionName,
   transactionId: string,
   options: FeedActionOptions = {},
-): Promise<FeedAnswer> {
+): Promise<LiveFeedResult> {
   const answer = await feedOf(feedActionBody(action, transactionId, options));
   if (answer.ok) logger.logEvent('bank_feed_action', { action });
   return answer;
@@ -60,7 +60,7 @@ const Feed = z.custom<LiveFeed>(
   (answer) => isRecord(answer) && Array.isArray(answer.transactions) && isRecord(answer.invoices),
 );
 
-async function feedOf(body: BankFeedRequest): Promise<FeedAnswer> {
+async function feedOf(body: BankFeedRequest): Promise<LiveFeedResult> {
   const { data, code } = await call(body, BANK_MS);
   const feed = Feed.safeParse(data).data;
   return feed ? { ok: true, feed } : failed(code);

@@ -34,6 +34,6 @@ export async function readPendingLink(userId: string | null): Promise<string | n
 export const clearPendingLink = (): Promise<void> => storage.remove(KEY).catch(() => {});
 
 /** Forgets a link that has ended, but keeps a newer one. */
-export async function endPendingLink(id: string, userId: string | null): Promise<void> {
+export async function clearEndedLink(id: string, userId: string | null): Promise<void> {
   if ((await readPendingLink(userId)) === id) await clearPendingLink();
 }

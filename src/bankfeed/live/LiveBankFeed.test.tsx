@@ -8,7 +8,7 @@ import { button, findAndPress, isOff, press } from '../../../tests/support/taps.
 import type { LiveFeed } from '../../../supabase/functions/_shared/bank/types';
 import { __registerToastHost, confirmDialog } from '@/core/dialogs';
 import { setCachedCountry } from '@/core/identity';
-import { type FeedAnswer, feedAction, loadLiveFeed } from '../connections/liveFeedData';
+import { type LiveFeedResult, feedAction, loadLiveFeed } from '../connections/liveFeedData';
 import { LiveBankFeed } from './LiveBankFeed';
 import { LOADING_FALLBACK_MS } from './ui/FeedWait';
 
@@ -29,8 +29,8 @@ const confirmed = { ...guess, action: 'confirmed', reason: 'owner_confirmed' } a
 const before = aLiveFeed([guess], [invoice]);
 const after = aLiveFeed([confirmed], [paid]);
 
-const ok = (feed: LiveFeed): FeedAnswer => ({ ok: true, feed });
-const refused = (code = 'bank_feeds_unavailable'): FeedAnswer => ({ ok: false, code });
+const ok = (feed: LiveFeed): LiveFeedResult => ({ ok: true, feed });
+const refused = (code = 'bank_feeds_unavailable'): LiveFeedResult => ({ ok: false, code });
 const loads = vi.mocked(loadLiveFeed);
 const answers = vi.mocked(feedAction);
 const toasts: string[] = [];
@@ -38,8 +38,8 @@ const onChanged = vi.fn();
 
 /** An answer that comes when the test says so. */
 function later() {
-  const { promise, resolve } = Promise.withResolvers<FeedAnswer>();
-  return { promise, come: (answer: FeedAnswer) => act(async () => resolve(answer)) };
+  const { promise, resolve } = Promise.withResolvers<LiveFeedResult>();
+  return { promise, come: (answer: LiveFeedResult) => act(async () => resolve(answer)) };
 }
 
 beforeEach(() => {

@@ -9,7 +9,7 @@ import { useLanguage } from '@/i18n/language';
 import { t, tPlural } from '@/i18n/messages';
 import type { FeedPayment } from '../types';
 import { asksOwner, canUndo, isMatched, parseFeedFocus } from './feedModel';
-import { FeedCard } from './ui/FeedCard';
+import { LivePaymentCard } from './ui/LivePaymentCard';
 import { FeedSummary } from './ui/FeedSummary';
 import { FeedWait } from './ui/FeedWait';
 import { Fold } from './ui/Fold';
@@ -67,7 +67,7 @@ export function LiveBankFeed({ reloadKey, onChanged, focus, matchedAsDetails = f
   const isBusy = !!live.busy;
   const shared = { feed, invoices, onChange, onConfirm, onPick, onUndo };
   const needsYesCard = (payment: FeedPayment) => (
-    <FeedCard
+    <LivePaymentCard
       {...shared}
       key={payment.id}
       payment={payment}
@@ -77,7 +77,7 @@ export function LiveBankFeed({ reloadKey, onChanged, focus, matchedAsDetails = f
     />
   );
   const matchedCard = (payment: FeedPayment, highlight: boolean) => (
-    <FeedCard
+    <LivePaymentCard
       {...shared}
       key={payment.id}
       payment={payment}
@@ -146,7 +146,7 @@ export function LiveBankFeed({ reloadKey, onChanged, focus, matchedAsDetails = f
       {others.length > 0 ? (
         <Section title={t('bankFeed.sectionElse')}>
           {others.map((payment) => (
-            <FeedCard
+            <LivePaymentCard
               {...shared}
               key={payment.id}
               payment={payment}

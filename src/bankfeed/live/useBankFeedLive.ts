@@ -4,7 +4,7 @@ import { useStableCallback } from '@/app/ui/useStableCallback';
 import { confirmDialog, toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import type { LiveFeed } from '../../../supabase/functions/_shared/bank/types';
-import { UNAVAILABLE } from '../connections/bankFeedCall';
+import { UNKNOWN_FAILURE } from '../connections/bankFeedCall';
 import {
   feedAction,
   type FeedActionName,
@@ -83,7 +83,7 @@ export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?
           return true;
         }
         toastError(liveFeedMessage(answer.code));
-        const mayBeTaken = answer.code === UNAVAILABLE;
+        const mayBeTaken = answer.code === UNKNOWN_FAILURE;
         void reload().then(() => mayBeTaken && onMissed?.());
         return false;
       } finally {

@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { isRecord } from '@/core/json';
-import { refusalOf, replyOf } from '@/core/net';
+import { functionRefusalOf, replyOf } from '@/core/net';
 import type { SettleChoice } from '../../../supabase/functions/_shared/bank/types';
 import { CURRENCIES, normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
 import { reconcileMessage } from './messages';
@@ -34,7 +34,7 @@ export async function invoke(
   try {
     answer = await replyOf(getClient().functions.invoke(name, { body }), limit);
   } catch (failure) {
-    throw new ReconcileCallError(refusalOf(failure)?.body);
+    throw new ReconcileCallError(functionRefusalOf(failure)?.body);
   }
   if (!isRecord(answer)) throw new ReconcileCallError();
   if (answer.success !== true) throw new ReconcileCallError(answer);

@@ -52,13 +52,13 @@ const UNCHOSEN = { chosen: null, settle: null };
 const changeAt = <Row>(rows: Row[], index: number, change: (row: Row) => Row): Row[] =>
   rows.map((row, at) => (at === index ? change(row) : row));
 
-export const emptyReview = (review: ReviewCredit[]): ReviewRow[] =>
+export const unchosenReview = (review: ReviewCredit[]): ReviewRow[] =>
   review.map((row) => ({ ...row, ...UNCHOSEN, dismissed: false, refusals: {} }));
 
 /** Chooses what the server preselects, unless another deposit already pays the same. */
 export function initialReview(review: ReviewCredit[], matched: SureMatch[]): ReviewRow[] {
   const taken = new Set(tickedInvoices(matched));
-  return emptyReview(review).map((row) => {
+  return unchosenReview(review).map((row) => {
     const proposal = proposalsFor(row).find(({ takes }) => !taken.has(takes));
     if (!proposal) return row;
     taken.add(proposal.takes);

@@ -26,7 +26,7 @@ export const invoiceName = (invoice?: InvoiceIndexEntry): string =>
 export const invoiceLabel = (invoice?: InvoiceIndexEntry, amount = invoice?.total ?? 0): string =>
   invoice ? [invoiceName(invoice), invoice.clientName, amountWithCents(amount)].join(' · ') : invoiceName();
 
-export const MATCH_REASONS: Record<MatchedCredit['reason'], TextKey> = {
+export const MATCH_REASON_KEYS: Record<MatchedCredit['reason'], TextKey> = {
   reference: 'invoices.reconcileReasonReference',
   payer: 'invoices.reconcileReasonPayer',
   amount: 'invoices.reconcileReasonAmount',

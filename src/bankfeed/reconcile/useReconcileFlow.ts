@@ -17,7 +17,7 @@ import {
   chooseCandidate,
   countOf,
   dismissReview,
-  emptyReview,
+  unchosenReview,
   haveClash,
   initialReview,
   type RefusalProgress,
@@ -155,7 +155,7 @@ export function useReconcileFlow(onDone?: () => void, csvOnly = false) {
     const fileRead = readFileInfo(rawFileRead);
     const isSure = !blocksPreselect(fileRead);
     const matched = reading.matched.map((match) => ({ ...match, checked: isSure }));
-    const review = isSure ? initialReview(reading.review, matched) : emptyReview(reading.review);
+    const review = isSure ? initialReview(reading.review, matched) : unchosenReview(reading.review);
     change({ ...reading, phase: 'review', fileRead, matched, review });
     logger.logEvent('reconcile_parsed', { matched: matched.length, review: review.length });
   }

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import {
   buildSampleSnapshot,
   normalizePayer,
-  referenceNumber,
+  invoiceNumberIn,
   type SampleSnapshot,
   summarise,
   type WalkthroughAction,
@@ -105,7 +105,7 @@ test.each([
   ['INV 5', null],
   ['NO 512', null],
 ])('%s refers to %s', (description, number) => {
-  expect(referenceNumber(description)).toBe(number);
+  expect(invoiceNumberIn(description)).toBe(number);
 });
 
 test('a payer’s words are neither the bank’s nor single letters', () => {

@@ -54,7 +54,7 @@ export function isNewPayer({ description }: FeedPayment, aliases: PayerAlias[]):
 }
 
 /** The invoice's number in a line, such as 1038 in "INV #1038". */
-export function referenceNumber(description: string): number | null {
+export function invoiceNumberIn(description: string): number | null {
   const [, digits] = /(?:INV(?:OICE)?\s*#?|#)\s*(\d{2,})/i.exec(description) ?? [];
   return digits ? Number(digits) : null;
 }
@@ -76,7 +76,7 @@ function classify(payment: FeedPayment, invoices: FeedInvoice[], aliases: PayerA
     { id }: FeedInvoice,
   ): Verdict => ({ action, reason, invoiceIds: [id] });
 
-  const number = referenceNumber(description);
+  const number = invoiceNumberIn(description);
   const referenced = number === null ? undefined : candidates.find((invoice) => invoice.number === number);
   if (referenced) return one('auto_confirmed', 'reference', referenced);
 
@@ -149,11 +149,11 @@ const evaluateSnapshot = (snapshot: SampleSnapshot, createdAt: string): SampleSn
     snapshot,
   );
 
-export const momentText = (time: Temporal.ZonedDateTime): string =>
+export const timestampOf = (time: Temporal.ZonedDateTime): string =>
   time.toString({ timeZoneName: 'never', fractionalSecondDigits: 3 });
 
 export function buildSampleSnapshot(now: Temporal.ZonedDateTime): SampleSnapshot {
-  const checkedAt = momentText(now.subtract({ days: 1 }).withPlainTime({ hour: 21, minute: 14 }));
+  const checkedAt = timestampOf(now.subtract({ days: 1 }).withPlainTime({ hour: 21, minute: 14 }));
   return evaluateSnapshot(
     {
       environment: 'sample',

@@ -2,7 +2,7 @@ import { useMemo, useReducer, useState } from 'react';
 import { Temporal } from 'temporal-polyfill';
 import { resolveBusinessTz } from '@/core/businessDay';
 import { isMatched } from '../live/feedModel';
-import { buildSampleSnapshot, momentText, summarise, walkthroughReducer } from './usModel';
+import { buildSampleSnapshot, timestampOf, summarise, walkthroughReducer } from './usModel';
 import { buildFeaturedNextPayment, SAMPLE_PAYMENT_IDS } from './usSample';
 
 /** The walkthrough's bank feed, for as long as its screen is open. */
@@ -13,7 +13,7 @@ export function useBankFeedWalkthrough() {
   });
   const [snapshot, dispatch] = useReducer(walkthroughReducer, start);
   const counts = useMemo(() => summarise(snapshot), [snapshot]);
-  const at = () => momentText(Temporal.Now.zonedDateTimeISO(now.timeZoneId));
+  const at = () => timestampOf(Temporal.Now.zonedDateTimeISO(now.timeZoneId));
   const find = (wanted: string) => snapshot.payments.find(({ id }) => id === wanted);
   const featured = find(SAMPLE_PAYMENT_IDS.featured);
 

@@ -2,7 +2,7 @@ import { cleanup, render, screen } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
 import { findAndPress, press } from '../../../tests/support/taps.ts';
 import { FiskilSandboxPanel } from './FiskilSandboxPanel';
@@ -12,7 +12,7 @@ import { canUseFiskilSandbox } from './switch';
 vi.mock('./switch', { spy: true });
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 afterEach(cleanup);
 
 const PATH = '/functions/v1/fiskil-sandbox';

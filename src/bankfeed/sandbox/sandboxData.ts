@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import { replyOf } from '@/core/net';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { isConsentPage } from '../consentPage';
 import { canUseFiskilSandbox } from './switch';
 
@@ -53,7 +53,7 @@ export const loadFiskilTransactions = (accountId: string, cursor?: string | null
 /** How the owner left the test bank's page. Null if the address doesn't say so. */
 export function fiskilReturn(address: string): 'success' | 'cancel' | null {
   const [page, query] = address.split('?');
-  if (page !== `${new URL(settings.siteUrl()).origin}/fiskil-sandbox/return`) return null;
+  if (page !== `${new URL(buildSettings.siteUrl()).origin}/fiskil-sandbox/return`) return null;
   const result = new URLSearchParams(query?.split('#')[0]).get('result');
   return result === 'success' || result === 'cancel' ? result : null;
 }

@@ -4,7 +4,7 @@ import { amountWithCents, fromCents } from '@/core/money';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { peakVisitPrice } from '@/invoicing/lines/recurringTemplate';
-import { fetchAuthorities } from '@/invoicing/charging/authorities';
+import { fetchActiveAuthorities } from '@/invoicing/charging/authorities';
 import { chosenLimit, usualLimit } from '../../../supabase/functions/_shared/billing/autopayLimit';
 import type { Booking } from './booking';
 import type { Verdict } from './stage';
@@ -43,7 +43,7 @@ async function fetchLimit(businessId: string, clientId: string): Promise<number 
       backend.from('profiles').select('default_autopay_limit').eq('id', businessId).maybeSingle(),
       READ_MS,
     ),
-    dataOf(fetchAuthorities(businessId).eq('client_id', clientId).limit(1).maybeSingle(), READ_MS),
+    dataOf(fetchActiveAuthorities(businessId).eq('client_id', clientId).limit(1).maybeSingle(), READ_MS),
   ]);
   if (!authority) return null;
   const { max_amount_cents: agreed } = authority;

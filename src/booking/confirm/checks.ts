@@ -7,7 +7,7 @@ import { normalizeFrequency } from '@/jobs/frequencies';
 import type { SeasonalQuoteTerms } from '../../../supabase/functions/_shared/invoices/seasonTerms';
 import { manualTimeError, seasonalTerms, siteVisitOf } from '../derived';
 import { requiredJobLength } from '@/jobs/fields/lengths';
-import { agreedMinutes, agreedTimeClashes } from '../season';
+import { agreedStartMinutes, agreedTimeClashes } from '../season';
 import type { Wizard } from '../types';
 import { type Booking, bookingFrom } from './booking';
 import { BookingError, noUser } from './failures';
@@ -39,7 +39,7 @@ export function checkTerms(w: Wizard, booking: Booking): Verdict {
 
   if (booking.date < getBusinessToday()) return stopWith(w, 'quickAdd.seasonalStartPassed');
   if (!keepsTo(terms, w, booking)) return stopWith(w, 'quickAdd.seasonalTermsChanged');
-  if (agreedMinutes(w) !== null && typeof selectedSlot?.start_min !== 'number') {
+  if (agreedStartMinutes(w) !== null && typeof selectedSlot?.start_min !== 'number') {
     return stopWith(w, 'quickAdd.agreedTimePickTimedSlot');
   }
   return agreedTimeClashes(w) && !acknowledged ? stopWith(w, 'quickAdd.agreedTimeChoose') : 'go on';

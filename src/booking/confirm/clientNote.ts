@@ -1,6 +1,6 @@
 import { saveClientNotes } from '@/clients/saving/notes';
 import { humanizeDbError } from '@/core/dbErrors';
-import { isStaff } from '@/core/identity';
+import { isOwnerOrOffice } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { showsNotesFields } from '../derived';
 import type { Wizard } from '../types';
@@ -12,7 +12,7 @@ export async function saveClientNote(w: Wizard, { client }: Booking): Promise<Ve
   const { clientNote, loadedClientNote } = w.store.get();
   const note = clientNote.trim();
   const isEdited = loadedClientNote !== null && note !== loadedClientNote.trim();
-  if (!isEdited || !showsNotesFields(w) || !isStaff()) return 'go on';
+  if (!isEdited || !showsNotesFields(w) || !isOwnerOrOffice()) return 'go on';
   try {
     const saved = await saveClientNotes(client.id, note, loadedClientNote);
     if (!saved) return 'stop';

@@ -20,14 +20,14 @@ import {
 } from './failures';
 import { finishBooking } from './finish';
 import { renewJobIdForOtherWork, writeNewJob } from './newJob';
-import { type Placement, placeIn } from './placement';
+import { type Placement, placementIn } from './placement';
 import { isClientUnsynced, queueBooking } from './queueing';
 import { checkQuote } from './quoteCheck';
 import type { BookingWritten } from './receipt';
 import { retrySavedBooking } from './recovery';
 import { rescheduleVisit } from './reschedule';
 import { isSeason, writeSeason } from './seasonalRequest';
-import { checkSeries } from './seriesCheck';
+import { checkOrMoveSeries } from './seriesCheck';
 
 /** Saves the entered booking, or runs the remaining steps of one that was interrupted. */
 export async function handleConfirm(w: Wizard): Promise<void> {
@@ -55,10 +55,10 @@ async function book(w: Wizard): Promise<void> {
 
   const isOnline = await readIsOnline();
   if ((await checkDay(w, booking, isOnline)) === 'stop') return;
-  const place = placeIn(w.store.get());
+  const place = placementIn(w.store.get());
   if (isOnline && (await checkQuote(w, booking)) === 'stop') return;
   if ((await saveClientNote(w, booking)) === 'stop') return;
-  if ((await checkSeries(w, booking, place)) === 'stop') return;
+  if ((await checkOrMoveSeries(w, booking, place)) === 'stop') return;
   if (isOnline && (await checkAutopayLimit(booking)) === 'stop') return;
 
   const written = await write(w, booking, place, isOnline);

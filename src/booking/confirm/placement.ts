@@ -13,7 +13,12 @@ export interface Placement {
 
 type ShownDay = Pick<WizardState, 'dayJobs' | 'existingJobs' | 'selectedSlot' | 'scheduleUnavailable'>;
 
-export function placeIn({ dayJobs, existingJobs, selectedSlot, scheduleUnavailable }: ShownDay): Placement {
+export function placementIn({
+  dayJobs,
+  existingJobs,
+  selectedSlot,
+  scheduleUnavailable,
+}: ShownDay): Placement {
   const runIds = existingJobs.map(({ id }) => id);
   const dayIds = dayJobs.length ? dayJobs.map(({ id }) => id) : runIds;
   const position = positionInDay(dayIds, runIds, selectedSlot?.insertIndex ?? runIds.length);

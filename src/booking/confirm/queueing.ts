@@ -3,7 +3,7 @@ import { getCachedClients } from '@/core/offline/caches';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { keepUnansweredJob } from '@/core/offline/writers';
 import { t, type TextKey } from '@/i18n/messages';
-import { authoredBy, isSignedIn } from '@/jobs/writes/member';
+import { authoredBy, isStillSignedIn } from '@/jobs/writes/member';
 import { UNCHECKED_APPEND_SORT_ORDER } from '@/scheduling/runOrder';
 import { queueJobFromBooking } from '../outcomes';
 import type { Wizard } from '../types';
@@ -50,7 +50,7 @@ export async function queueUnanswered(w: Wizard, booking: Booking): Promise<'sto
     ...authoredBy(booking),
     bushNoteId: bushNoteId ?? undefined,
   });
-  if (!isSignedIn(booking)) return 'stop';
+  if (!isStillSignedIn(booking)) return 'stop';
   // Otherwise the job would wait up to a minute for the next replay.
   void syncOfflineActions();
   return reportQueued(w, booking, 'quickAdd.jobSavedPositionUncertain');

@@ -11,7 +11,7 @@ import { fetchClientProperties } from '@/clients/properties/properties';
 import { clearAllAuthCaches, setCachedBusinessId } from '@/core/identity';
 import { getQueue } from '@/core/offline/queue';
 import { updateJobOffline } from '@/core/offline/writers';
-import { localDay } from '@/i18n/dates';
+import { localizedDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
 import { fetchDayContext } from '../day/dayContext';
@@ -27,7 +27,7 @@ const phone = bookingPhone(backend);
 
 const storedReceipt = () => loadQuickAddOrderReceipt(people.owner.id);
 const landed = () => vi.waitFor(async () => expect(await phone.booked()).toHaveLength(1), 30_000);
-const savedEarlier = () => t('quickAdd.jobSavedEarlier', { date: localDay(phone.day) });
+const savedEarlier = () => t('quickAdd.jobSavedEarlier', { date: localizedDay(phone.day) });
 
 /** Makes the phone's storage refuse these keys. Returns the function that repairs it. */
 function breakStorage(keyPart: string): () => void {

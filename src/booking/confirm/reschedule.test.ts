@@ -5,7 +5,7 @@ import { formatJobFromDB } from '@/jobs/job';
 import { drainPendingReanchors, promptRecurringDateScope, reanchorSeries } from '@/jobs/series/reanchor';
 import { day, type Job, offsetOf, rebuild, remove, update, visitsOf } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { aClient, aJob, aSeasonalPlan } from '../../../tests/support/records';
 import { aWizard } from '../../../tests/support/wizard';
@@ -19,7 +19,7 @@ vi.mock(import('@/jobs/series/reanchor'), async (original) => ({
 }));
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const asked = vi.mocked(promptRecurringDateScope);
 
 beforeEach(() => void asked.mockReset().mockResolvedValue('all_following'));

@@ -9,7 +9,7 @@ import type { Verdict } from './stage';
 /**
  * Checks again whether the client already has this series. A second one is booked only if the owner has chosen that.
  */
-export async function checkSeries(w: Wizard, { series }: Booking, place: Placement): Promise<Verdict> {
+export async function checkOrMoveSeries(w: Wizard, { series }: Booking, place: Placement): Promise<Verdict> {
   if (!series) return 'go on';
   const { shown, choice } = series;
   const check = await checkExistingSeries(w).catch(() => null);

@@ -4,7 +4,7 @@ import { drainPendingReanchors } from '@/jobs/series/reanchor';
 import { storage } from '@/platform/storage';
 import { day, type Job, offsetOf, visitsOf } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { aWizard } from '../../../tests/support/wizard';
 import { getNotes, saveNote } from '../notes/journal';
@@ -14,7 +14,7 @@ import type { Placement } from './placement';
 import { moveExistingSeries } from './seriesMove';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 
 const aSeries = (fields: Partial<Job> = {}) =>
   phone.job({ frequency: 'Weekly', scheduled_date: day(1), end_after_visits: 3, sort_order: 1, ...fields });

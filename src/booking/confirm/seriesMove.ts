@@ -10,7 +10,7 @@ import { fixedStartTime } from '../derived';
 import { fetchDayIds } from '../records/dayOrder';
 import { buildSeriesDateMove, type SeriesCheck, type SeriesDateMove } from '@/jobs/series/clientSeries';
 import type { VisitRow } from '@/jobs/visits';
-import { currentVersion } from '@/jobs/writes/phoneCopy';
+import { versionAfterOwnWrites } from '@/jobs/writes/phoneCopy';
 import { jobsUpdate } from '@/jobs/writes/writeData';
 import { NotSentError, updateJobsOnline, writeJobsOnline } from '@/jobs/writes/writeOnline';
 import type { Wizard, WizardState } from '../types';
@@ -89,7 +89,7 @@ async function moveNextVisit(visit: VisitRow, move: SeriesDateMove): Promise<voi
 }
 
 async function updateIfMovable(visit: VisitRow, { updates, reanchor }: SeriesDateMove): Promise<boolean> {
-  const version = await currentVersion(visit.id, visit.updated_at);
+  const version = await versionAfterOwnWrites(visit.id, visit.updated_at);
   if (!version) return false;
   const update = jobsUpdate(updates)
     .eq('id', visit.id)

@@ -1,5 +1,5 @@
 import { isoDayWeekday } from '@/core/businessDay';
-import { isInRunOf } from '@/scheduling/bestDays';
+import { takesTimeOf } from '@/scheduling/bestDays';
 import { getMaxMinutesForDay } from '@/scheduling/capacity';
 import { parseFixedTime } from '@/core/clock';
 import type { QuickAddWorkload } from '@/scheduling/quickAddWorkload';
@@ -23,7 +23,7 @@ export function dayFrom(w: Wizard, { jobsByDate, capacity }: QuickAddWorkload): 
   const dayJobs = (jobsByDate[date] ?? []).filter(({ id }) => id !== w.props.jobToReschedule?.id);
   return {
     dayJobs,
-    existingJobs: dayJobs.filter((job) => !member || isInRunOf(job, member)),
+    existingJobs: dayJobs.filter((job) => !member || takesTimeOf(job, member)),
     dayCapacityMinutes: getMaxMinutesForDay(capacity, isoDayWeekday(date)),
   };
 }

@@ -1,7 +1,7 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
-import type { BushData } from '../types';
+import type { BookingSeed } from '../types';
 
 // The notes stay on this phone: a list for each member of each business, newest first.
 
@@ -57,7 +57,7 @@ export const isUnbooked = ({ status }: Pick<BushNote, 'status'>): boolean => sta
 
 export const countUnbooked = (notes: readonly BushNote[]): number => notes.filter(isUnbooked).length;
 
-export function noteToBookingSeed({ id, name, address, details, service_type }: BushNote): BushData {
+export function noteToBookingSeed({ id, name, address, details, service_type }: BushNote): BookingSeed {
   return { id, name, address, details, service_type };
 }
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob } from '../../../tests/support/records.ts';
 import { aWizard } from '../../../tests/support/wizard.ts';
@@ -36,7 +36,7 @@ import {
 import { loadRoutePrefs } from './routePrefs';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const businessId = people.owner.id;
 const TEAM = { path: '/rest/v1/rpc/get_team_directory' };
 const JOBS = { method: 'GET', path: '/rest/v1/jobs' };

@@ -12,7 +12,7 @@ export const fetchPreferredDay = async (clientId: string): Promise<number | null
   )?.preferred_day_of_week ?? null;
 
 /** How often the client wants to be visited. Null once they have a series. */
-export async function fetchOwnFrequencyDays(clientId: string): Promise<number | null> {
+export async function fetchClientFrequencyDays(clientId: string): Promise<number | null> {
   const client = await dataOf(
     getClient()
       .from('clients')

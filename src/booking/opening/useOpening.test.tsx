@@ -1,13 +1,13 @@
 import { renderHook } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { aWizard } from '../../../tests/support/wizard.ts';
 import { loadQuickAddDraft } from '../records/draft';
 import { savesEnded } from '../saving';
 import { useOpening } from './useOpening';
 
-offlinePhone(freshBackend());
+freshPhone(freshBackend());
 
 test.each([
   ['closing the wizard removes its draft', 'hide', false],

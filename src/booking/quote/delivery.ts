@@ -8,7 +8,7 @@ import { validityColumns } from '@/invoicing/quotes/quoteValidity';
 import type { Wizard } from '../types';
 import type { QuoteDeliveryMethod } from '@/invoicing/delivery/clientChannels';
 import { type QuoteWithParties, saveQuote, showFailure, showStatus } from './createQuote';
-import { logFailure, sendQuote, UnconfirmedEmailError } from './sending';
+import { logFailure, sendQuote, UnconfirmedSendingError } from './sending';
 
 /** Saves the quote, then does with it what the owner chose. Never fails. */
 export async function handleQuoteDelivery(w: Wizard, method: QuoteDeliveryMethod): Promise<void> {
@@ -33,7 +33,7 @@ export async function handleQuoteDelivery(w: Wizard, method: QuoteDeliveryMethod
     await deliver(w, quote, method);
   } catch (failure) {
     logFailure('Delivery')(failure);
-    if (failure instanceof UnconfirmedEmailError) toast(failure.message);
+    if (failure instanceof UnconfirmedSendingError) toast(failure.message);
     else toastError(t('quickAdd.quoteSavedDraftBody'));
     w.props.onSuccess();
   }

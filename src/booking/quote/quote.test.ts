@@ -14,7 +14,7 @@ import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { READY_TO_BILL, setBusiness } from '../../../tests/support/cards.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, anInvoice } from '../../../tests/support/records.ts';
 import { aWizard } from '../../../tests/support/wizard.ts';
@@ -27,7 +27,7 @@ vi.mock('@/invoicing/invoiceEmail', { spy: true });
 vi.mock('@/invoicing/invoicePdf', { spy: true });
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const sql = (text: string, values: unknown[] = []) => backend.regions.AU.db.query(text, values);
 
 const uma = aClient({ name: 'Uma Hill', phone: '0400 111 222', email: 'uma@test.example' });

@@ -13,12 +13,12 @@ import { type QuoteWithParties, showStatus } from './createQuote';
 import { markSent, markSentByText } from './quoteData';
 
 /** Nobody knows whether the e-mail was sent. */
-export class UnconfirmedEmailError extends Error {}
+export class UnconfirmedSendingError extends Error {}
 
 export const logFailure = (what: string) => (failure: unknown) =>
   console.warn(`[quote] ${what} failed:`, (failure as Error).message);
 
-/** Throws if sending fails, and an `UnconfirmedEmailError` if that isn't certain. */
+/** Throws if sending fails, and an `UnconfirmedSendingError` if that isn't certain. */
 export async function sendQuote(
   w: Wizard,
   quote: QuoteWithParties,
@@ -55,7 +55,7 @@ export async function openQuoteInMessages(quote: QuoteWithParties, isAlsoEmailed
 /** Returns false if the e-mail waits on the server. */
 async function emailQuote(id: string): Promise<boolean> {
   const { kind, code } = await withAuthRetry(() => sendInvoiceEmail(id));
-  if (kind === 'unconfirmed') throw new UnconfirmedEmailError(t('quotes.resendUnconfirmed'));
+  if (kind === 'unconfirmed') throw new UnconfirmedSendingError(t('quotes.resendUnconfirmed'));
   if (kind === 'failed') throw new Error(t('quickAdd.emailSendFailed', { status: code || 'error' }));
   return kind === 'sent';
 }

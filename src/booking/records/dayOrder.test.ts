@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob } from '../../../tests/support/records.ts';
 import { getBusinessDateOffset } from '@/core/businessDay';
@@ -10,7 +10,7 @@ import { applyQuickAddBookingOrder } from './dayOrder';
 import { MissingSavedBookingError, type QuickAddOrderReceipt } from './orderReceipt';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const businessId = people.owner.id;
 const ORDER = { path: '/rest/v1/rpc/set_day_order' };
 

@@ -7,9 +7,9 @@ import { seriesGuardOf } from '../day/seriesGuard';
 import { hasCrew, manualTimeError, slotAddresses } from '../derived';
 import { editUnlessLocked, goBack, goToSeasonFinish, toggleManualTime } from '../moves';
 import { requiredJobLength } from '@/jobs/fields/lengths';
-import { agreedMinutes, agreedTimeClashes } from '../season';
+import { agreedStartMinutes, agreedTimeClashes } from '../season';
 import { StepTime } from '../steps/time/StepTime';
-import type { AgreedTime, ManualTime, StepTimeProps } from '../steps/time/types';
+import type { AgreedTimeClash, ManualTime, StepTimeProps } from '../steps/time/types';
 import { dayLoadOf } from '../steps/workload/dayLoad';
 import { useWizardState } from '../store';
 import type { Wizard } from '../types';
@@ -71,13 +71,13 @@ function manualTimeOf(w: Wizard): ManualTime {
   };
 }
 
-function agreedTimeOf(w: Wizard): AgreedTime | undefined {
+function agreedTimeOf(w: Wizard): AgreedTimeClash | undefined {
   if (!agreedTimeClashes(w)) return undefined;
   const { client, selectedSlot, acknowledged } = w.store.get();
   const start = slotStartTime(selectedSlot?.start_min);
   return {
     clientName: clientFirstName(client?.name),
-    agreedLabel: `~${slotStartTime(agreedMinutes(w))}`,
+    agreedLabel: `~${slotStartTime(agreedStartMinutes(w))}`,
     slotLabel: start && `~${start}`,
     acknowledged,
     onAcknowledge: () => w.store.set({ acknowledged: true, stepMessage: null }),

@@ -14,7 +14,7 @@ import {
   ProcessingScreen,
   QuoteDoneScreen,
   VisitChoiceScreen,
-  VisitDoneScreen,
+  VisitBookedScreen,
 } from './quoteScreens';
 import { RecoveryUnavailable, SeasonalRecovery } from './recoveryScreens';
 import { ReviewScreen, SeasonEndScreen } from './seasonScreens';
@@ -32,7 +32,7 @@ const SCREENS: Record<WizardStep | QuoteStage, ComponentType<{ w: Wizard }>> = {
   seasonEnd: SeasonEndScreen,
   review: ReviewScreen,
   visit_choice: VisitChoiceScreen,
-  visit_done: VisitDoneScreen,
+  visit_done: VisitBookedScreen,
   delivery: DeliveryScreen,
   processing: ProcessingScreen,
   done: QuoteDoneScreen,

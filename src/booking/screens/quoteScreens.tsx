@@ -3,7 +3,7 @@ import { toastError, toastSuccess } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { copyText } from '@/platform/clipboard';
 import { links } from '@/platform/links';
-import { leaveDelivery } from '../moves';
+import { goBackFromDelivery } from '../moves';
 import { handleQuoteDelivery } from '../quote/delivery';
 import { sendQuoteNow, startSiteVisit } from '../quote/visitChoice';
 import { StepQuoteDelivery } from '../steps/quote/StepQuoteDelivery';
@@ -27,7 +27,7 @@ export function VisitChoiceScreen({ w }: { w: Wizard }) {
   );
 }
 
-export function VisitDoneScreen({ w }: { w: Wizard }) {
+export function VisitBookedScreen({ w }: { w: Wizard }) {
   const when = useWizardState(w).siteVisitDone?.when ?? '';
   return (
     <StepMessage
@@ -48,7 +48,7 @@ export function DeliveryScreen({ w }: { w: Wizard }) {
       clientPhone={client?.phone}
       validity={{ value: quoteValidity, onChange: (choice) => w.store.set({ quoteValidity: choice }) }}
       onSelect={(method) => handleQuoteDelivery(w, method)}
-      onBack={() => leaveDelivery(w)}
+      onBack={() => goBackFromDelivery(w)}
     />
   );
 }

@@ -1,5 +1,5 @@
 import { buildLocationOptions } from '@/clients/properties/properties';
-import { isStaff } from '@/core/identity';
+import { isOwnerOrOffice } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
 import { showsNotesFields, usualFrequency } from '../derived';
@@ -79,7 +79,7 @@ export function ServiceScreen({ w }: { w: Wizard }) {
 function NotesFields({ w }: { w: Wizard }) {
   const { notes, clientNote, loadedClientNote, client } = useWizardState(w);
   // Before the note is loaded, an edit would be lost.
-  const canEditClientNote = isStaff() && loadedClientNote !== null;
+  const canEditClientNote = isOwnerOrOffice() && loadedClientNote !== null;
   return (
     <JobNotesFields
       visitNote={notes}

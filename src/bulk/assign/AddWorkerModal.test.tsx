@@ -1,7 +1,7 @@
 import { cleanup, render, screen } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import '../../../tests/support/screens';
 import { findAndPress } from '../../../tests/support/taps';
@@ -9,7 +9,7 @@ import { t } from '@/i18n/messages';
 import { AddWorkerModal } from './AddWorkerModal';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 afterEach(cleanup);
 
 test('a team that can’t be read is no missing team, and is there after another try', async () => {

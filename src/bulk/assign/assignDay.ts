@@ -2,7 +2,7 @@ import { requireBusinessId } from '@/core/identity';
 import { loadTeamDirectory } from '@/core/teamDirectory';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { listableJobs } from '../move/choices';
-import { stillWakingUp } from '../move/flow/opening';
+import { wakingUpError } from '../move/flow/opening';
 import { loadJobsByIds } from '../move/moveData';
 import { loadOpenVisits } from './assignData';
 import type { ListedJob } from './types';
@@ -13,7 +13,7 @@ export type KnownJobWindow = Pick<ListedJob, 'id' | 'calculated_window'>;
 
 /** Reads the `seeds` again, and leaves out jobs that aren't open on that day any more. */
 export async function loadAssignDay(date: string, seeds: readonly KnownJobWindow[]) {
-  const businessId = requireBusinessId(stillWakingUp());
+  const businessId = requireBusinessId(wakingUpError());
   const windows = new Map(seeds.map((seed) => [seed.id, seed.calculated_window]));
   await sendWaitingTaps([...windows.keys()]);
   const [rows, directory] = await Promise.all([

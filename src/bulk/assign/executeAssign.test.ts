@@ -6,7 +6,7 @@ import { formatJobFromDB, type Job } from '@/jobs/job';
 import { queueJobChange, writeJob } from '@/jobs/writes/writeJob';
 import { day } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { loadOpenVisits } from './assignData';
 import { loadAssignDay } from './assignDay';
@@ -15,7 +15,7 @@ import { planAssign } from './planAssign';
 import { changeRunHelper, jobsWithChangeableHelper } from './runHelper';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const { owner, office, crew } = people;
 const UPDATE = { method: 'PATCH', path: '/rest/v1/jobs' };
 const READ = { method: 'GET', path: '/rest/v1/jobs' };

@@ -1,9 +1,9 @@
 import { humanizeDbError } from '@/core/dbErrors';
 import { t, type TextKey } from '@/i18n/messages';
-import { currentVersion } from '@/jobs/writes/phoneCopy';
+import { versionAfterOwnWrites } from '@/jobs/writes/phoneCopy';
 import { NotSentError, sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { probeCrew, readCurrent, updateCrew } from './assignData';
-import { changesMainWorker, crewOfJob, isOnSite, keepsHelper, reversed, sameCrew } from './jobCrew';
+import { changesMainWorker, crewOfJob, isOnSite, isHelperLocked, reversed, sameCrew } from './jobCrew';
 import type { AssignChange, AssignOutcome, AssignRecord, AssignUndoResult, CrewWriteResult } from './types';
 
 interface CrewWrite {
@@ -68,11 +68,11 @@ async function guardedCrewWrite(businessId: string, { record, seen }: CrewWrite)
   const row = await readCurrent(businessId, record.id);
   const isOpenThatDay = row?.status === 'pending' && !row.archived && row.scheduled_date === record.date;
   if (!isOpenThatDay || !sameCrew(crewOfJob(row), record.from)) return refused('assignJobs.changedElsewhere');
-  if (seen !== undefined && (await currentVersion(record.id, seen)) !== row.updated_at) {
+  if (seen !== undefined && (await versionAfterOwnWrites(record.id, seen)) !== row.updated_at) {
     return refused('assignJobs.updatedSince');
   }
   if (changesMainWorker(record) && isOnSite(row)) return refused('assignJobs.reasonOnSite');
-  if (!changesMainWorker(record) && keepsHelper(row)) return refused('assignJobs.reasonPaid');
+  if (!changesMainWorker(record) && isHelperLocked(row)) return refused('assignJobs.reasonPaid');
   const isWritten = await updateCrew(businessId, record, row.updated_at);
   return isWritten ? { ok: true } : refused('assignJobs.updatedSince');
 }

@@ -25,7 +25,7 @@ export const reversed = <Change extends CrewChange>(change: Change): Change => (
 /** A job in one of these states keeps its helper, unless its main worker changes. */
 const HELPER_SKIP_PAY = SETTLED_OR_SETTLING_STATES;
 
-export const keepsHelper = (job: { payment_status?: PaymentStatus }): boolean =>
+export const isHelperLocked = (job: { payment_status?: PaymentStatus }): boolean =>
   isOneOf<PaymentStatus>(HELPER_SKIP_PAY, job.payment_status);
 
 /** `openVisits` are the jobs at which a worker's phone has arrived and not left. */

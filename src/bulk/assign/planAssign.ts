@@ -1,6 +1,6 @@
 import { t } from '@/i18n/messages';
 import type { Job } from '@/jobs/job';
-import { changesMainWorker, crewOfJob, isOnSite, keepsHelper } from './jobCrew';
+import { changesMainWorker, crewOfJob, isOnSite, isHelperLocked } from './jobCrew';
 import type { AssignAction, AssignChange, AssignPlan, JobCrew, Worker } from './types';
 
 type Verdict = 'already' | { reason: string } | { to: JobCrew };
@@ -63,7 +63,7 @@ function addHelper(job: Job, { id, name }: Worker, nameOf: NameOf): Verdict {
 const removeHelper = (job: Job): Verdict => (job.helper_id ? withHelper(job, null) : 'already');
 
 const withHelper = (job: Job, helper_id: string | null): Verdict =>
-  keepsHelper(job) ? { reason: t('assignJobs.reasonPaid') } : { to: { ...crewOfJob(job), helper_id } };
+  isHelperLocked(job) ? { reason: t('assignJobs.reasonPaid') } : { to: { ...crewOfJob(job), helper_id } };
 
 function addChange(plan: AssignPlan, change: AssignChange): void {
   const { job, from, to } = change;

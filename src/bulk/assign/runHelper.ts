@@ -5,7 +5,7 @@ import { queueJobChange } from '@/jobs/writes/writeJob';
 import { NotSentError } from '@/jobs/writes/writeOnline';
 import { loadJobsByIds } from '../move/moveData';
 import { type MemberDay, saveRunHelper } from './assignData';
-import { keepsHelper } from './jobCrew';
+import { isHelperLocked } from './jobCrew';
 import type { Worker } from './types';
 
 // One helper for a member's day. `bulk_assign_helper` picks its jobs by the same rules.
@@ -21,7 +21,7 @@ export const jobsWithChangeableHelper = (
   { businessId, memberId }: MemberDay,
 ): DayJob[] =>
   jobs.filter(
-    (job) => job.status === 'pending' && (job.assigned_to || businessId) === memberId && !keepsHelper(job),
+    (job) => job.status === 'pending' && (job.assigned_to || businessId) === memberId && !isHelperLocked(job),
   );
 
 /** The jobs that would get this helper, or lose theirs if `helperId` is null. */

@@ -2,12 +2,12 @@ import { act, renderHook, waitFor } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend';
 import { setOnline } from '../../../tests/support/network';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { useAssignJobsFlow } from './useAssignJobsFlow';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const { owner, crew } = people;
 
 /** Options that open the flow for the crew member, who leads both jobs. The owner helps on the first. */

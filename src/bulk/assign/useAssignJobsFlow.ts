@@ -4,7 +4,7 @@ import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
-import { useHasJobs } from '../useHasJobs';
+import { useHasLoadedJobs } from '../useHasLoadedJobs';
 import { type AssignDay, loadAssignDay, type KnownJobWindow } from './assignDay';
 
 import { assignPeople } from './people';
@@ -38,7 +38,7 @@ export type AssignJobsFlowState = ReturnType<typeof useAssignJobsFlow>;
 export function useAssignJobsFlow(options: Options) {
   const { visible, date, seeds, fromWorker, ownerId, fallbackNames, fallbackCrewIds, onSuccess } = options;
   const [opening, setOpening] = useState({ visible: false, number: 0 });
-  const hasJobs = useHasJobs(visible, options.isReading);
+  const hasJobs = useHasLoadedJobs(visible, options.isReading);
   const load = useStableCallback(async () => (hasJobs ? loadAssignDay(date, seeds) : undefined));
   const { data: day, failure, reload } = useLoad(load, [load, opening.number, visible && !hasJobs]);
   const { jobs, directory, onSite } = day ?? NO_DAY;

@@ -1,4 +1,4 @@
-import { jobMinutes } from '../../../supabase/functions/_shared/jobMinutes';
+import { minutesOrUsual } from '../../../supabase/functions/_shared/minutesOrUsual';
 import { parseTemplate, resolveTemplateAt } from '@/invoicing/lines/recurringTemplate';
 import { peopleOf } from '@/jobs/crewOf';
 import type { FrequencyChangeCandidate } from './types';
@@ -12,7 +12,7 @@ export const crewAt = (series: FrequencyChangeCandidate, k: number, ownerId: str
 
 export function minutesAt(series: FrequencyChangeCandidate, k: number): number {
   const template = k > 0 ? parseTemplate(series.recurring_items) : null;
-  if (!template) return jobMinutes(series.duration_minutes);
+  if (!template) return minutesOrUsual(series.duration_minutes);
   return resolveTemplateAt(template, (series.visit_number ?? 1) + k).duration_minutes;
 }
 

@@ -92,7 +92,7 @@ const itemLine = (item: FrequencyChangeItem, why: TextKey) =>
 export const notChangedLine = (item: FrequencyChangeItem): string =>
   itemLine(item, NOT_CHANGED[item.reason ?? ''] ?? 'changeFrequency.reason.error');
 
-export const keptLine = (item: FrequencyChangeItem): string =>
+export const notPutBackLine = (item: FrequencyChangeItem): string =>
   itemLine(item, NOT_PUT_BACK[item.put_back_refused ?? ''] ?? 'changeFrequency.kept.future_visit_changed');
 
 export const plannedLine = ({ candidate, plannedDate }: FrequencyChangePlanItem): string =>

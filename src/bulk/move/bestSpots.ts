@@ -2,7 +2,7 @@ import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { t } from '@/i18n/messages';
 import type { Job } from '@/jobs/job';
 import { loadDayMax, loadPendingOn, loadPreferredWeekdays } from './moveData';
-import { appendToDay } from './movePlan';
+import { planAppend } from './movePlan';
 import { leftJob } from './outcome';
 import { calculateRainPlan } from './rainPlan';
 import type { BestSpotsPlan, MovePlan } from './types';
@@ -54,7 +54,7 @@ export async function prepareBestSpots(
   for (const [index, { date, jobs }] of days.entries()) {
     const there = jobs.filter((job) => job.scheduled_date === date);
     const coming = jobs.filter((job) => job.scheduled_date !== date);
-    const { moves, left } = appendToDay(coming, date, dayMax.get(date)!, pending[index]!, businessId);
+    const { moves, left } = planAppend(coming, date, dayMax.get(date)!, pending[index]!, businessId);
     plan.moves.push(...moves);
     plan.left.push(...there.map((job) => leftJob(job, t('phaseM1.alreadyThere'))), ...left);
   }

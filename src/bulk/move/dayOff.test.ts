@@ -4,7 +4,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { t, tPlural } from '@/i18n/messages';
 import { day } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
-import { movePhone } from '../../../tests/support/movePhone';
+import { moveSheetPhone } from '../../../tests/support/moveSheetPhone';
 import { people } from '../../../tests/support/people';
 import { aBookingMail } from '../../../tests/support/records';
 import { confirmedMovedJobs, runBulkMove } from './bulkMoveData';
@@ -14,7 +14,7 @@ import { buildMerge } from './moveRules';
 import { caveatsOf } from './summaries';
 
 const backend = freshBackend();
-const phone = movePhone(backend);
+const phone = moveSheetPhone(backend);
 const businessId = people.owner.id;
 const MOVE = { path: '/rest/v1/rpc/bulk_move_jobs' };
 

@@ -4,7 +4,7 @@ import { piecesOf } from '@/core/piecesOf';
 import { t } from '@/i18n/messages';
 import { formatJobFromDB, type JobRow, JOB_WITH_CLIENT } from '@/jobs/job';
 import { compareRunOrder } from '@/scheduling/runOrder';
-import type { MovableJob } from './types';
+import type { JobWithDayTold } from './types';
 
 export const READ_MS = 15_000;
 /** With more ids, the request's URL would be too long. */
@@ -12,7 +12,7 @@ const IDS_A_READ = 100;
 
 /** Moved jobs may be added to the phone's copy, from which cards are shown. So all columns of a card are read. */
 const MOVE_JOB_SELECT = `${JOB_WITH_CLIENT}, day_told_at` as const;
-const rowToJob = ({ day_told_at, ...row }: JobRow): MovableJob => ({
+const rowToJob = ({ day_told_at, ...row }: JobRow): JobWithDayTold => ({
   ...formatJobFromDB(row),
   day_told_at,
 });
@@ -26,7 +26,7 @@ async function readByIds<Found>(ids: string[], read: (ids: string[]) => Promise<
   return rows;
 }
 
-export async function loadJobsByIds(businessId: string, ids: string[]): Promise<MovableJob[]> {
+export async function loadJobsByIds(businessId: string, ids: string[]): Promise<JobWithDayTold[]> {
   const rows = await readByIds(ids, (piece) =>
     dataOf(jobsOf(businessId, MOVE_JOB_SELECT).in('id', piece), READ_MS),
   );
@@ -34,7 +34,7 @@ export async function loadJobsByIds(businessId: string, ids: string[]): Promise<
 }
 
 /** In run order. */
-export async function loadPendingOn(businessId: string, day: string): Promise<MovableJob[]> {
+export async function loadPendingOn(businessId: string, day: string): Promise<JobWithDayTold[]> {
   const rows = await dataOf(
     jobsOf(businessId, MOVE_JOB_SELECT)
       .eq('scheduled_date', day)

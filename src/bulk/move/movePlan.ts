@@ -1,11 +1,11 @@
-import { jobMinutes } from '../../../supabase/functions/_shared/jobMinutes';
+import { minutesOrUsual } from '../../../supabase/functions/_shared/minutesOrUsual';
 import { t } from '@/i18n/messages';
 import type { Job } from '@/jobs/job';
-import { isBilled } from '@/jobs/series/moveScope';
+import { hasInvoiceOrPayment } from '@/jobs/series/moveScope';
 import { clockTime } from '@/i18n/dates';
 import { parseFixedTime } from '@/core/clock';
 import { compareRunOrder } from '@/scheduling/runOrder';
-import { serviceKey } from '../../../supabase/functions/_shared/serviceKey';
+import { serviceNameKey } from '../../../supabase/functions/_shared/serviceNameKey';
 import { jobsWith, peopleOf } from '@/jobs/crewOf';
 import { dayLabel } from './dayLabel';
 import { buildSwap, isReanchorable } from './moveRules';
@@ -13,7 +13,7 @@ import { leftJob } from './outcome';
 import type { MovePlan, MoveScope, PlannedMove } from './types';
 
 /** Whether the job has an invoice or a payment, even an unfinished one. */
-const isMoneyCommitted = isBilled;
+const isMoneyCommitted = hasInvoiceOrPayment;
 
 /** `every`: the user wants the following visits to move too. A billed visit always moves alone. */
 export const scopeFor = (job: Job, every: boolean): MoveScope =>
@@ -21,7 +21,7 @@ export const scopeFor = (job: Job, every: boolean): MoveScope =>
 
 function fixedSpan(job: Job): { start: number; end: number } | null {
   const start = parseFixedTime(job.fixed_start_time);
-  return start === null ? null : { start, end: start + jobMinutes(job.duration_minutes) };
+  return start === null ? null : { start, end: start + minutesOrUsual(job.duration_minutes) };
 }
 
 /** A text for the user if the job's fixed time overlaps that of another job of the same people on that day. */
@@ -40,7 +40,7 @@ function fixedClash(job: Job, others: readonly Job[], day: string, ownerId: stri
  * Puts the jobs, in the given order, after `dayMax`, the day's highest `sort_order`. A job stays if its fixed time
  * clashes with one of the day's `pending` jobs, or with one that came before it.
  */
-export function appendToDay(
+export function planAppend(
   jobs: readonly Job[],
   day: string,
   dayMax: number,
@@ -69,7 +69,7 @@ export const planPickDay = (
   pending: readonly Job[],
   ownerId: string,
   every: boolean,
-): MovePlan => appendToDay([...ticked].sort(compareRunOrder), day, dayMax, pending, ownerId, every);
+): MovePlan => planAppend([...ticked].sort(compareRunOrder), day, dayMax, pending, ownerId, every);
 
 /**
  * Jobs that move to a day on which their client already has a visit at that address. Jobs that move with their series
@@ -117,4 +117,5 @@ export function planSwap(
   return error ? { moves: [], error } : { moves };
 }
 
-const seriesKey = (job: Job): string => `${job.clientId} ${job.property_id} ${serviceKey(job.service_type)}`;
+const seriesKey = (job: Job): string =>
+  `${job.clientId} ${job.property_id} ${serviceNameKey(job.service_type)}`;

@@ -1,4 +1,4 @@
-import { totalMinutes } from '../../../supabase/functions/_shared/jobMinutes';
+import { totalMinutes } from '../../../supabase/functions/_shared/minutesOrUsual';
 import { isOneOf, SETTLED_OR_SETTLING_STATES } from '@/core/states';
 import type { Job } from '@/jobs/job';
 import { type Crewed, jobsWith, peopleOf } from '@/jobs/crewOf';
@@ -22,7 +22,7 @@ export const isReanchorable = (job: Pick<Job, 'frequency' | 'clientId'>): boolea
 type Work = Crewed & { duration_minutes?: number | null };
 
 /** The people on the `coming` jobs who would have more than `maxMinutes` of work, with the jobs already `there`. */
-export const overbookedBy = (
+export const overbookedPeople = (
   coming: readonly Work[],
   there: readonly Work[],
   maxMinutes: number,

@@ -1,8 +1,8 @@
 import { breadcrumb } from '@/core/logging/breadcrumbs';
 import type { Job } from '@/jobs/job';
 import { loadDayMax, loadPendingOn } from './moveData';
-import { appendToDay } from './movePlan';
-import { overbookedBy } from './moveRules';
+import { planAppend } from './movePlan';
+import { overbookedPeople } from './moveRules';
 import type { PushAlongPlan } from './types';
 import { loadCapacity, pushDayAfter } from './workdays';
 
@@ -43,7 +43,7 @@ export async function planPushAlong(request: {
     const own = pending.filter(({ id }) => !seen.has(id));
     for (const { id } of own) seen.add(id);
 
-    const { moves, left } = appendToDay(movers, day, dayMax.get(day)!, own, businessId);
+    const { moves, left } = planAppend(movers, day, dayMax.get(day)!, own, businessId);
     plan.moves.push(...moves);
     plan.left.push(...left);
     if (step === 1) {
@@ -54,7 +54,7 @@ export async function planPushAlong(request: {
     }
 
     const coming = moves.map(({ job }) => job);
-    const fullWith = (there: Job[]) => overbookedBy(coming, there, capacity.getCapacity(day), businessId);
+    const fullWith = (there: Job[]) => overbookedPeople(coming, there, capacity.getCapacity(day), businessId);
     const full = fullWith(own);
     if (!full.length) break;
     if (step === MAX_CASCADE_DAYS) {

@@ -1,4 +1,4 @@
-import { totalMinutes } from '../../../supabase/functions/_shared/jobMinutes';
+import { totalMinutes } from '../../../supabase/functions/_shared/minutesOrUsual';
 import { USUAL_DAY_MINUTES } from '@/scheduling/capacity';
 import { daysFrom, getBusinessDateOffset, getIsoDateInTz, isoDayWeekday } from '@/core/businessDay';
 import { nameOfWeekday } from '@/i18n/dates';
@@ -9,7 +9,7 @@ import { getDistanceKm, type MaybePlaced, SAME_ADDRESS_KM } from '@/scheduling/t
 import { type Crewed, jobsWith, peopleOf } from '@/jobs/crewOf';
 import { type BookedJob, loadBookedBetween } from './moveData';
 import type { WorkdaySchedule } from './types';
-import { scheduleOn } from './workdays';
+import { workdayOn } from './workdays';
 
 const WINDOW_DAYS = 7;
 const DEFAULT_HOME = { lat: -16.92, lng: 145.77 };
@@ -67,7 +67,7 @@ export async function calculateRainPlan<Placed extends RainJob>(
   const margin = DAYS_APART - 1;
   const dates = daysFrom(getBusinessDateOffset(today, 1 - margin), WINDOW_DAYS + 2 * margin);
   const booked = await loadBookedBetween(businessId, dates[0]!, dates.at(-1)!);
-  const around = dates.map((date) => dayAsBooked<Placed>(date, scheduleOn(date, schedules), booked));
+  const around = dates.map((date) => dayAsBooked<Placed>(date, workdayOn(date, schedules), booked));
   const days = around.slice(margin, -margin);
   const moved = new Set(jobs.map(({ id }) => id));
   const home = homePos ?? DEFAULT_HOME;

@@ -1,10 +1,10 @@
-import { jobMinutes } from '../../../supabase/functions/_shared/jobMinutes';
+import { minutesOrUsual } from '../../../supabase/functions/_shared/minutesOrUsual';
 import { piecesOf } from '@/core/piecesOf';
 import { normalizeFrequency } from '@/jobs/frequencies';
 import { isMoneyCommitted, type Job } from '@/jobs/job';
 import { reanchorNow, queueReanchor, sendChangesOfSeries } from '@/jobs/series/reanchor';
 import type { ReanchorIntent } from '@/jobs/types';
-import { serviceKey } from '../../../supabase/functions/_shared/serviceKey';
+import { serviceNameKey } from '../../../supabase/functions/_shared/serviceNameKey';
 import { loadVisitStates, type VisitState } from './moveData';
 import type { MovedVisit, MoveOutcome, MoveRunOptions } from './types';
 
@@ -69,7 +69,7 @@ export async function rebuildSeries(
 
 const isSameWork = (one: Job, other: Job): boolean =>
   one.clientId === other.clientId &&
-  serviceKey(one.service_type) === serviceKey(other.service_type) &&
+  serviceNameKey(one.service_type) === serviceNameKey(other.service_type) &&
   one.property_id === other.property_id &&
   one.frequency === other.frequency;
 
@@ -90,7 +90,7 @@ function intentOf(businessId: string, job: Job, visit: MovedVisit): ReanchorInte
     clientId: job.clientId,
     serviceType: job.service_type,
     price: job.price,
-    durationMinutes: jobMinutes(job.duration_minutes),
+    durationMinutes: minutesOrUsual(job.duration_minutes),
     frequency,
     newDate: visit.toDate,
     originalDate: visit.fromDate,

@@ -1,8 +1,8 @@
-import { totalMinutes } from '../../../supabase/functions/_shared/jobMinutes';
+import { totalMinutes } from '../../../supabase/functions/_shared/minutesOrUsual';
 import { t, tPlural } from '@/i18n/messages';
 import type { Job } from '@/jobs/job';
 import { crewOf } from '@/jobs/crewOf';
-import type { MovableJob } from './types';
+import type { JobWithDayTold } from './types';
 
 const NAMES_SHOWN = 3;
 
@@ -22,7 +22,7 @@ export const namesLine = (jobs: readonly Job[]): string => shortList(jobs.map(na
 
 /** What the user should know before these jobs change their day. */
 export function caveatsOf(
-  jobs: readonly MovableJob[],
+  jobs: readonly JobWithDayTold[],
   ownerId: string | null,
   crewNames: Readonly<Record<string, string>>,
 ): string[] {

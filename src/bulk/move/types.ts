@@ -8,7 +8,7 @@ export type MoveEntry = 'rain' | 'moveDay' | 'selection';
 export type MoveChoice = 'pickDay' | 'swap' | 'pushAlong' | 'bestSpots';
 export type MoveScope = Exclude<RecurringDateScope, 'cancel'>;
 
-export type MovableJob = Job & Pick<Row<'jobs'>, 'day_told_at'>;
+export type JobWithDayTold = Job & Pick<Row<'jobs'>, 'day_told_at'>;
 
 export interface PlannedMove {
   /** As it was loaded. The move is refused if it has changed since. */

@@ -10,7 +10,7 @@ import { USUAL_DAY_MINUTES } from '@/scheduling/capacity';
 import { loadWorkingWeek } from './moveData';
 import type { WorkdayCapacity, WorkdaySchedule } from './types';
 
-export const scheduleOn = (day: string, schedules: readonly WorkdaySchedule[]): WorkdaySchedule | undefined =>
+export const workdayOn = (day: string, schedules: readonly WorkdaySchedule[]): WorkdaySchedule | undefined =>
   schedules.find(({ day_of_week }) => day_of_week === isoDayWeekday(day));
 
 export async function loadCapacity(businessId: string): Promise<WorkdayCapacity> {
@@ -22,8 +22,8 @@ export async function loadCapacity(businessId: string): Promise<WorkdayCapacity>
     schedules,
     tzid,
     homePos: lat !== null && lng !== null ? { lat, lng } : undefined,
-    getCapacity: (day) => scheduleOn(day, schedules)?.max_minutes ?? USUAL_DAY_MINUTES,
-    isDayInactive: (day) => scheduleOn(day, schedules)?.is_active === false,
+    getCapacity: (day) => workdayOn(day, schedules)?.max_minutes ?? USUAL_DAY_MINUTES,
+    isDayInactive: (day) => workdayOn(day, schedules)?.is_active === false,
   };
 }
 

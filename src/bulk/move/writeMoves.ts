@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import type { Row } from '@/core/database';
 import { dataOf, withSecondTry } from '@/core/net';
 import type { Job } from '@/jobs/job';
-import { addToCopy, currentVersions } from '@/jobs/writes/phoneCopy';
+import { addToCopy, versionsAfterOwnWrites } from '@/jobs/writes/phoneCopy';
 import { changeJobsOnline, NotSentError } from '@/jobs/writes/writeOnline';
 import { loadVisitStates } from './moveData';
 import type { MovedVisit } from './types';
@@ -32,7 +32,9 @@ export async function writeMoves(businessId: string, moves: readonly VisitMove[]
   let tries = 0;
   async function write(): Promise<Row<'jobs'>[]> {
     tries += 1;
-    const versions = await currentVersions(moves.map(({ job }) => ({ id: job.id, known: job.updated_at })));
+    const versions = await versionsAfterOwnWrites(
+      moves.map(({ job }) => ({ id: job.id, known: job.updated_at })),
+    );
     const p_moves = moves.map(({ job, toDate, sortOrder, told }, index) => ({
       id: job.id,
       to_date: toDate,

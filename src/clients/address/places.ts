@@ -25,7 +25,7 @@ export function resolvePlacesCountry(...candidates: (string | null | undefined)[
 }
 
 /** Requests with the same token are billed as one search. */
-export const newSessionToken = (): string => `${Date.now()}_${Math.random().toString(16).slice(2)}`;
+export const newSearchToken = (): string => `${Date.now()}_${Math.random().toString(16).slice(2)}`;
 
 export const mergePlacePredictions = <Place extends { place_id?: string }>(
   first: readonly Place[],

@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
-import { refusalOf, replyOf, withTimeout } from '@/core/net';
-import { settings } from '@/core/settings';
+import { functionRefusalOf, replyOf, withTimeout } from '@/core/net';
+import { buildSettings } from '@/core/buildSettings';
 import { isBrowser } from '@/platform/device';
 import { findPlaces, locatePlace, PlacesRefused } from '../../../supabase/functions/_shared/places';
 import {
@@ -21,13 +21,13 @@ export interface SearchScope {
 }
 
 const service = () => ({
-  url: settings.placesUrl(),
-  apiUrl: settings.placesApiUrl(),
-  key: settings.placesKey(),
+  url: buildSettings.placesUrl(),
+  apiUrl: buildSettings.placesApiUrl(),
+  key: buildSettings.placesKey(),
 });
 
 /** Browsers need no key: there our server sends the requests, with its own key. */
-export const canSearchPlaces = (): boolean => isBrowser || !!settings.placesKey();
+export const canSearchPlaces = (): boolean => isBrowser || !!buildSettings.placesKey();
 
 /** Browsers can't call the places service, so our server does. */
 const throughServer = (body: object, signal?: AbortSignal): Promise<unknown> =>
@@ -60,7 +60,7 @@ export async function searchPlaces(
     ]);
     return mergePlacePredictions(nearby, anywhere);
   } catch (failure) {
-    const code = refusalOf(failure)?.code;
+    const code = functionRefusalOf(failure)?.code;
     if (code === 'places_missing') return 'missing_key';
     if (code === 'rate_limit') return 'limit';
     return failure instanceof PlacesRefused || code === 'places_refused' ? 'api' : 'network';

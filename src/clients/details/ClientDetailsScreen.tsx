@@ -8,7 +8,7 @@ import { RetryRow } from '@/app/ui/RetryRow';
 import { Tabs } from '@/app/ui/Tabs';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
-import { isStaff } from '@/core/identity';
+import { isOwnerOrOffice } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { PullToReload } from '@/platform/pullToReload';
@@ -25,7 +25,7 @@ import { Header } from './ui/Header';
 import { Properties } from './ui/Properties';
 import { Seasons } from './ui/Seasons';
 import { type PageProps, useClientPage } from './useClientPage';
-import { useQuoteToSchedule } from './useQuoteToSchedule';
+import { useOpenQuoteBooking } from './useOpenQuoteBooking';
 
 /** One client: who they are, their visits, quotes, invoices and messages, and the actions on them. */
 export function ClientDetailsScreen(props: ScreenProps<'ClientDetails'>) {
@@ -42,7 +42,7 @@ function OneClient(props: ScreenProps<'ClientDetails'>) {
   useLanguage();
   const { bgCanvas } = useTheme();
   const page = useClientPage(props);
-  useQuoteToSchedule(page, props.route.params.scheduleQuoteId);
+  useOpenQuoteBooking(page, props.route.params.scheduleQuoteId);
   const { actions } = page;
   const { client, loading, error } = page.details;
 
@@ -61,7 +61,7 @@ function OneClient(props: ScreenProps<'ClientDetails'>) {
         clientName={client?.name ?? ''}
         onBack={() => page.navigation.goBack()}
         {...(client &&
-          isStaff() && {
+          isOwnerOrOffice() && {
             onEdit: () => actions.setEditClientVisible(true),
             onArchive: () => void actions.handleClientDelete(),
           })}

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
@@ -8,7 +8,7 @@ import { getCachedClients, getCachedJobs, mergeServerClients, mergeServerJobs } 
 import { handleClientDelete } from './archiveClient';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const ask = vi.fn<DialogHost>();
 beforeEach(() => void __registerDialogHost(ask.mockReset().mockResolvedValue(true)));
 

@@ -5,7 +5,7 @@ import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { dataAndCountOf } from '@/core/net';
 import { cacheClients, changeCachedJobs, getCachedClients } from '@/core/offline/caches';
 import { fetchBusinessId } from '@/core/session';
-import { BILLING_STATES, RESENDABLE_INVOICE_STATUSES } from '@/core/states';
+import { BILLED_PLAN_STATES, RESENDABLE_INVOICE_STATUSES } from '@/core/states';
 import { tellOfVoidedInvoices } from '@/core/voidedInvoices';
 import { t, tPlural } from '@/i18n/messages';
 import { isJobOfClient } from '@/jobs/writes/phoneCopy';
@@ -61,7 +61,7 @@ async function countBillingSeasons(businessId: string, clientId: string): Promis
       .from('seasonal_plans')
       .select('id', { count: 'exact', head: true })
       .match({ client_id: clientId, user_id: businessId })
-      .in('billing_status', BILLING_STATES)
+      .in('billing_status', BILLED_PLAN_STATES)
       // Bills start once the first visit is booked.
       .not('root_job_id', 'is', null),
   );

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { useLoad } from '@/app/ui/useLoad';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
-import { useOnReturn } from '@/app/ui/useOnReturn';
+import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
 import { currentBusinessId } from '@/core/identity';
 import { getBusinessToday } from '@/core/businessDay';
 import { toastError } from '@/core/dialogs';
@@ -67,7 +67,7 @@ export function useClientPage({ navigation, route: { params } }: ScreenProps<'Cl
     await Promise.all([refetch(), plan.reload(), prepaid.reload(), seasonals.refresh(), contracts.refresh()]);
   }
   useEffect(() => warmMessageTemplates(), []);
-  useOnReturn(reloadAll);
+  useOnScreenReturn(reloadAll);
   useRefetchOnAppWake(refetch);
   useEffect(() => onReplayed(() => void refetch()), [refetch]);
 

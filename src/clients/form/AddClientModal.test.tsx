@@ -10,7 +10,7 @@ import { storage } from '@/platform/storage';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { field, type } from '../../../tests/support/fields.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient } from '../../../tests/support/records.ts';
 import '../../../tests/support/screens.ts';
@@ -20,7 +20,7 @@ import { AddClientModal } from './AddClientModal';
 vi.mock('@/platform/idle', () => ({ whenIdle: async () => {} }));
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 
 afterEach(cleanup);
 

@@ -5,7 +5,7 @@ import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { PageSheet } from '@/app/ui/PageSheet';
 import { Spacing } from '@/app/ui/theme';
-import { isStaff } from '@/core/identity';
+import { isOwnerOrOffice } from '@/core/identity';
 import { logger, VIEW } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { FirstJobGuideCard } from '@/app/firstRun/guide';
@@ -19,10 +19,10 @@ import { FormField } from './ui/FormField';
 import { PhoneList } from './ui/PhoneList';
 import { PreferredDay } from './ui/PreferredDay';
 import { PropertiesBox } from './ui/PropertiesBox';
-import { type FormInput, useAddClientForm } from './useAddClientForm';
+import { type ClientFormOptions, useAddClientForm } from './useAddClientForm';
 import { useInvoiceChoices } from './useInvoiceChoices';
 
-interface Props extends FormInput {
+interface Props extends ClientFormOptions {
   onClose: () => void;
   /** Called after an edit too, before `onClose`. */
   onClientAdded: (client: SavedClient) => void;
@@ -82,7 +82,7 @@ export function AddClientModal(props: Props) {
               onChangeText={(name) => change({ name })}
             />
             <AddressSection form={form} />
-            {form.isEdit && isStaff() && isVisible ? <PropertiesBox form={form} /> : null}
+            {form.isEdit && isOwnerOrOffice() && isVisible ? <PropertiesBox form={form} /> : null}
             <PreferredDay day={values.preferredDay} onChange={(preferredDay) => change({ preferredDay })} />
             <PhoneList
               phones={values.phones}

@@ -12,23 +12,28 @@ import { type ContactImport, importContact } from './contactImport';
 import { isLikelyEmail } from './contactText';
 import { fetchFormSettings, readKeptFeeDefault } from './formData';
 import { type OpenedClientForm, useOpening, useOpeningState } from './useOpening';
-import { type ClientValues, type InitialNote, valuesOfClient, valuesOfNewClient } from './values';
+import { type ClientValues, type NotedClient, valuesOfClient, valuesOfNewClient } from './values';
 
 const SLOW_SAVE_MS = 15_000;
 
-export interface FormInput {
+export interface ClientFormOptions {
   isVisible: boolean;
   /** A whole row: the form offers some fields only if the row has their columns. */
   clientToEdit?: SavedClient | null;
   /** Opens the contact picker by itself, for a new client. */
   autoOpenImport?: boolean;
-  initialNote?: InitialNote | null;
+  initialNote?: NotedClient | null;
 }
 
 export type ClientForm = ReturnType<typeof useAddClientForm>;
 type Change = (values: Partial<ClientValues>) => void;
 
-export function useAddClientForm({ isVisible, clientToEdit, autoOpenImport, initialNote }: FormInput) {
+export function useAddClientForm({
+  isVisible,
+  clientToEdit,
+  autoOpenImport,
+  initialNote,
+}: ClientFormOptions) {
   const opening = useOpening(isVisible, clientToEdit);
   const isEdit = !!opening.client;
   // The user's entries are kept apart, so that a late default can't undo them.

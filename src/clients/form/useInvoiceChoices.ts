@@ -1,5 +1,5 @@
 import { useLoad } from '@/app/ui/useLoad';
-import { getCachedBusinessId, getCachedCountry, isStaff } from '@/core/identity';
+import { getCachedBusinessId, getCachedCountry, isOwnerOrOffice } from '@/core/identity';
 import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
 import { fetchPaymentChoices, checkDeliveryColumn } from './formData';
 import type { OpenedClientForm } from './useOpening';
@@ -15,7 +15,7 @@ export function useInvoiceChoices({ client }: OpenedClientForm, isVisible: boole
   );
 
   const isPaymentAllowed =
-    isStaff() &&
+    isOwnerOrOffice() &&
     normalizeBusinessCountry(getCachedCountry()) === 'US' &&
     (!client || 'usual_payment_method' in client);
   const businessId = isVisible && isPaymentAllowed ? getCachedBusinessId() : null;

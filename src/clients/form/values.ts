@@ -5,7 +5,7 @@ import { cleanPhone, makeEmptyPhone, withDefault } from './contactText';
 export type ClientValues = ReturnType<typeof valuesOfClient>;
 
 /** What an offline note says about a new client. */
-export interface InitialNote {
+export interface NotedClient {
   name?: string | null;
   address?: string | null;
   lat?: number | null;
@@ -38,7 +38,7 @@ export const valuesOfClient = (client: Partial<SavedClient>) => ({
   remindersEnabled: client.reminders_enabled !== false,
 });
 
-export const valuesOfNewClient = (note?: InitialNote | null): ClientValues => ({
+export const valuesOfNewClient = (note?: NotedClient | null): ClientValues => ({
   ...valuesOfClient({ name: note?.name ?? '', address_text: note?.address, ...placeOf(note) }),
   noFixedAddress: false,
 });

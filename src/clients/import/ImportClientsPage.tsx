@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import type { ScreenProps } from '@/app/navigation/routes';
-import { MemberPage } from '@/app/site/MemberPage';
+import { MemberPageFrame } from '@/app/site/MemberPageFrame';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Colors } from '@/app/ui/theme';
 import { isOperator } from '@/core/identity';
@@ -12,9 +12,9 @@ export function ImportClientsPage({ navigation }: ScreenProps<'ImportClients'>) 
   const texts = useTextStyles();
   if (isOperator()) {
     return (
-      <MemberPage title={t('clients.importModalTitle')}>
+      <MemberPageFrame title={t('clients.importModalTitle')}>
         <Text style={texts.body}>{t('clients.importNotForCrew')}</Text>
-      </MemberPage>
+      </MemberPageFrame>
     );
   }
   return (

@@ -7,12 +7,12 @@ import type { ImportChoice } from './decisions';
 import { changeLines, memberLines } from './groupTexts';
 import { GroupDetails } from './ui/GroupDetails';
 import { GroupHead } from './ui/GroupHead';
-import type { ImportAction, ImportGroup } from '../../../supabase/functions/import-clients/wire';
+import type { GroupAction, ImportGroup } from '../../../supabase/functions/import-clients/wire';
 
 interface Props {
   group: ImportGroup;
   /** What will happen to the group; null while the user has to choose. */
-  action: ImportAction | null;
+  action: GroupAction | null;
   choice?: ImportChoice;
   onChange: (choice: ImportChoice) => void;
   /** The existing client can no longer be updated. */
@@ -72,7 +72,7 @@ export function ImportGroupRow(props: Props) {
 
 interface ActionChip {
   labelKey: TextKey;
-  sets: ImportAction;
+  sets: GroupAction;
   /** Whether the chip is selected. If missing, it is selected when the group's action equals `sets`. */
   isChosen?: boolean;
 }

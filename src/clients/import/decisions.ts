@@ -1,5 +1,5 @@
 import type {
-  ImportAction,
+  GroupAction,
   ImportDecision,
   ImportGroup,
   VisitPattern,
@@ -7,7 +7,7 @@ import type {
 
 /** What the user chose for a group. A field is absent until it is touched. */
 export interface ImportChoice extends Partial<VisitPattern> {
-  action?: ImportAction;
+  action?: GroupAction;
 }
 
 export interface Review {
@@ -25,12 +25,12 @@ export function defaultAction(group: ImportGroup, blocked = false): 'add' | 'upd
   return group.kind === 'update' && !blocked ? 'update' : null;
 }
 
-export const isBlocked = ({ existing_client_id }: ImportGroup, { blockedTargets }: Review): boolean =>
+export const isUpdateBlocked = ({ existing_client_id }: ImportGroup, { blockedTargets }: Review): boolean =>
   existing_client_id !== null && blockedTargets.has(existing_client_id);
 
-export function effectiveAction(group: ImportGroup, review: Review): ImportAction | null {
+export function effectiveAction(group: ImportGroup, review: Review): GroupAction | null {
   const chosen = review.choices[group.group_id]?.action;
-  const blocked = isBlocked(group, review);
+  const blocked = isUpdateBlocked(group, review);
   if (chosen === 'update' && blocked) return null;
   return chosen ?? defaultAction(group, blocked);
 }
@@ -61,7 +61,7 @@ export function effectivePattern(own: VisitPattern, choice: ImportChoice = {}): 
 }
 
 /** Whether an action sets day and frequency. An update only sets what the client lacks. */
-export function settableBy(action: ImportAction | null, { existing }: ImportGroup) {
+export function settableBy(action: GroupAction | null, { existing }: ImportGroup) {
   const sets = (present: number | null = null) =>
     action === 'add' || action === 'split' || (action === 'update' && present === null);
   return { day: sets(existing?.preferred_day_of_week), frequency: sets(existing?.service_frequency_days) };

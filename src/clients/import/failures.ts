@@ -6,7 +6,7 @@ import { ImportCallError } from './callImport';
 const isAbort = (failure: unknown) => Object(failure).name === 'AbortError';
 
 /** Some phones report a timeout as cancelled. */
-export const extractFailureText = (failure: unknown): string =>
+export const extractionFailureText = (failure: unknown): string =>
   isAbort(failure) || /cancell?ed/i.test(messageOf(failure))
     ? t('clients.importExtractFailedTimeout')
     : humanizeDbError(failure, t('clients.importExtractFailedGeneric'));

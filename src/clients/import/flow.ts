@@ -7,7 +7,7 @@ import { messageOf, pause } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { callImport, ImportCallError } from './callImport';
 import { decisionsOf, tally } from './decisions';
-import { confirmFailureText, extractFailureText } from './failures';
+import { confirmFailureText, extractionFailureText } from './failures';
 import { isTitledTable, visualCount } from './limits';
 import { confirmReply, extractReply, matchReply, undoReply } from './replies';
 import type { ImportState, ImportStore } from './store';
@@ -66,7 +66,7 @@ export async function handleExtract(store: ImportStore): Promise<void> {
     void runMatch(store, session_id);
   } catch (error) {
     if (hasLeft()) return;
-    const message = extractFailureText(error);
+    const message = extractionFailureText(error);
     logger.logEvent('import_native_extract_fail', { error: message.slice(0, LOGGED_LENGTH) });
     store.set({ phase: 'input', message });
   }

@@ -32,18 +32,18 @@ export const kindName = (kind: GroupKind): string => t(KIND_KEYS[kind]);
 
 type Maybe = string | false | null | undefined;
 
-export const present = (texts: Maybe[]): string[] => texts.filter((text): text is string => !!text);
+export const filledTexts = (texts: Maybe[]): string[] => texts.filter((text): text is string => !!text);
 
-const dotted = (texts: Maybe[]) => present(texts).join(' · ');
+const dotted = (texts: Maybe[]) => filledTexts(texts).join(' · ');
 
 export const addressOf = (group: ImportGroup): string => group.formatted_address || group.address_text || '';
 
 export const contactsOf = ({ phones, email }: ImportGroup): string => dotted([phones.join(', '), email]);
 
-export const sourcesOf = ({ sources }: ImportGroup): string =>
+export const sourcesLine = ({ sources }: ImportGroup): string =>
   sources.length ? t('clients.importFromSources', { sources: dotted(sources) }) : '';
 
-export function matchOf({ kind, existing }: ImportGroup): string {
+export function matchLine({ kind, existing }: ImportGroup): string {
   if (!existing) return '';
   const key = kind === 'maybe' ? 'clients.importMaybeExisting' : 'clients.importMatchesExisting';
   return dotted([t(key, { name: existing.name ?? '' }), existing.address_text]);
@@ -55,7 +55,7 @@ export function changeLines(group: ImportGroup, choice?: ImportChoice): string[]
   const { phone, add_phones, email, address_text, note_line } = group.changes;
   const { weekday, frequency_days } = effectivePattern(group, choice);
   const sets = settableBy('update', group);
-  return present([
+  return filledTexts([
     ...[phone, ...(add_phones ?? [])].map(
       (added) => added && t('clients.importChangeAddsPhone', { phone: added }),
     ),

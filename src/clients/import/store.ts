@@ -1,4 +1,4 @@
-import { listenersOf } from '@/core/store';
+import { createListeners } from '@/core/store';
 import type { Review } from './decisions';
 import type { ImportSource } from './limits';
 import type { GroupKind, ImportCounts } from '../../../supabase/functions/import-clients/wire';
@@ -61,7 +61,7 @@ export type ImportStore = ReturnType<typeof createImportStore>;
 export function createImportStore() {
   let state = INITIAL;
   let generation = 0;
-  const { subscribe, notify } = listenersOf();
+  const { subscribe, notify } = createListeners();
 
   function set(changes: Partial<ImportState>): void {
     state = { ...state, ...changes };

@@ -3,7 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
 import { setOnline } from '../../../tests/support/network.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { openRoutes, Stack } from '../../../tests/support/routes.tsx';
@@ -11,14 +11,14 @@ import '../../../tests/support/screens.ts';
 import { newAlertTap } from '@/app/header/alertNavigation';
 import type { Routes } from '@/app/navigation/routes';
 import { setCachedMemberPermissions, setCachedRole } from '@/core/identity';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { links } from '@/platform/links';
 import { findAndPress } from '../../../tests/support/taps.ts';
 import { ClientDetailsScreen } from '../details/ClientDetailsScreen';
 import { ClientsScreen } from './ClientsScreen';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 
 const hal = aClient({ name: 'Hal', email: 'hal@mail.example', phone: '0412 555 200' });
 const una = aClient({ name: 'Una' });
@@ -104,7 +104,7 @@ test('office staff without the finances see seasons but no sums, and import on t
 
   await findAndPress('Add a client');
   await findAndPress('Import a list');
-  const page = `${settings.siteUrl()}/import`;
+  const page = `${buildSettings.siteUrl()}/import`;
   await screen.findByText(`To import clients in bulk, open ${page} in your browser.`);
   expect(opened).toHaveBeenCalledExactlyOnceWith(page);
 });

@@ -4,7 +4,7 @@ import { AppHeader } from '@/app/header/AppHeader';
 import type { Routes, ScreenProps } from '@/app/navigation/routes';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useStableCallback } from '@/app/ui/useStableCallback';
-import { isStaff } from '@/core/identity';
+import { isOwnerOrOffice } from '@/core/identity';
 import { useOfficePermissions } from '@/core/permissions';
 import { t } from '@/i18n/messages';
 import { AddButton } from '@/app/ui/AddButton';
@@ -28,7 +28,7 @@ import { useClients } from './useClients';
 
 export function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>) {
   const styles = useThemedStyles(makeStyles);
-  const isManager = isStaff();
+  const isManager = isOwnerOrOffice();
   const { seeFinances } = useOfficePermissions();
   const filters = filtersFor(isManager, seeFinances);
   const [filter, setFilter] = useFilter(filters, route.params);

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { aClient } from '../../../tests/support/records.ts';
 import { setCachedBusinessId } from '@/core/identity';
 import { getCachedClients } from '@/core/offline/caches';
@@ -10,7 +10,7 @@ import { NO_LISTS } from '../clientLists';
 import { loadClients } from './loadClients';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 
 const CLIENTS = { method: 'GET', path: '/rest/v1/clients' };
 

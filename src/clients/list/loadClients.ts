@@ -6,7 +6,7 @@ import { fetchAutopayClientIds } from '@/invoicing/charging/authorities';
 import { network } from '@/platform/network';
 import type { SavedClient } from '../types';
 import { fetchActiveClients, fetchAddressCounts, fetchArchivedClients, fetchOwed } from '../clientListData';
-import { type ClientLists, NO_LISTS, withChangedLast } from '../clientLists';
+import { type ClientLists, NO_LISTS, withUnsentLast } from '../clientLists';
 import type { FailedReads } from './emptyStates';
 
 /** What a load has found out since its last report. */
@@ -49,7 +49,7 @@ async function loadLists(businessId: string, report: Report, isNewest: () => boo
 
   async function fetchAndKeepClients() {
     const fetched = await fetchActiveClients(businessId);
-    return isNewest() ? withChangedLast(await mergeServerClients(fetched)) : fetched;
+    return isNewest() ? withUnsentLast(await mergeServerClients(fetched)) : fetched;
   }
 
   async function fetchOwing() {

@@ -4,7 +4,7 @@ import type { ScreenProps } from '@/app/navigation/routes';
 import { toast } from '@/core/dialogs';
 import { isOwner } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { t } from '@/i18n/messages';
 import { links } from '@/platform/links';
 import type { SavedClient } from '../types';
@@ -18,7 +18,7 @@ interface FormRequest {
 }
 
 function openImportPage(surface: string): void {
-  const url = `${settings.siteUrl()}/import`;
+  const url = `${buildSettings.siteUrl()}/import`;
   logger.logEvent('import_link_tapped', { surface });
   links.open(url).catch(() => toast(t('clients.openOnWebBody', { url })));
 }

@@ -2,14 +2,14 @@ import { act, screen, waitFor } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { addRental, propertiesOf } from '../../../tests/support/properties.ts';
 import { fill, openEditor } from '../../../tests/support/propertyEditor.tsx';
 import { aJob } from '../../../tests/support/records.ts';
 import { findAndPress } from '../../../tests/support/taps.ts';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 
 const OLD = '5 Oak Rd, Enmore';
 const NEW = '6 Oak Rd, Enmore NSW 2042';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { addRental } from '../../../tests/support/properties.ts';
 import { buildLocationOptions, fetchClientProperties } from './properties';
 import {
@@ -10,7 +10,7 @@ import {
 } from './propertyBilling';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 
 test("a job's choices: the main address, the properties in use, and its own archived one", async () => {
   const { client_id } = await addRental(backend);

@@ -2,7 +2,7 @@ import { screen } from '@testing-library/react';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { addBillingColumns, addRental, propertiesOf } from '../../../tests/support/properties.ts';
 import { fill, openEditor } from '../../../tests/support/propertyEditor.tsx';
 import { aJob, anInvoice } from '../../../tests/support/records.ts';
@@ -19,7 +19,7 @@ import {
 vi.mock('./billingSwitch', () => ({ PROPERTY_BILLING_ENABLED: true }));
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const refuseNext = (path: RegExp) =>
   backend.faults.next({ path }, { status: 400, body: { code: '57014', message: 'canceled' } });
 

@@ -54,7 +54,7 @@ const isBilledApart = (row: PropertyBilling): boolean =>
  * The billing of those properties that have their own, by id. Throws if it can't be read: a guess could send the
  * invoice to the wrong person.
  */
-export async function loadPropertyBillings(
+export async function loadPropertyBillingsStrict(
   propertyIds: readonly string[],
 ): Promise<Map<string, PropertyBilling>> {
   if (!PROPERTY_BILLING_ENABLED) return new Map();
@@ -71,7 +71,7 @@ export async function loadPropertyBillings(
 /** Null if the property is billed like its client. Throws if the billing can't be read. */
 export async function loadPropertyBillingStrict(propertyId?: string | null): Promise<PropertyBilling | null> {
   if (!propertyId) return null;
-  return (await loadPropertyBillings([propertyId])).get(propertyId) ?? null;
+  return (await loadPropertyBillingsStrict([propertyId])).get(propertyId) ?? null;
 }
 
 export const loadPropertyBilling = (propertyId?: string | null): Promise<PropertyBilling | null> =>

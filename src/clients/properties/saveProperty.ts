@@ -3,7 +3,7 @@ import { changesOf } from '@/core/edits';
 import { dataOf, withSecondTry } from '@/core/net';
 import { clearRestampDue, isRestampDue, markRestampDue } from '@/core/offline/dueRestamps';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
-import { restampOpenJobsQuery } from '../saving/restamp';
+import { restampAllOpenJobsQuery } from '../saving/restamp';
 import type { ClientProperty } from './properties';
 import { updateProperty, type PropertyColumns } from './propertyRows';
 
@@ -32,7 +32,7 @@ export async function savePropertyEdit(
 
   // If somebody else has changed the address too, the user may have chosen theirs. `row` has the chosen one.
   const stored = { ...address, ...row };
-  const restamp = restampOpenJobsQuery(getClient(), businessId, stored).eq('property_id', id);
+  const restamp = restampAllOpenJobsQuery(getClient(), businessId, stored).eq('property_id', id);
   // The property itself is saved, however this ends.
   const isRestamped = await writeJobsOnline(
     ({ property_id }) => property_id === id,

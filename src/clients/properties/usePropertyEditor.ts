@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { confirmDialog, toastError } from '@/core/dialogs';
-import { useIsOpen } from '@/app/ui/useIsOpen';
+import { useIsMounted } from '@/app/ui/useIsMounted';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
@@ -118,7 +118,7 @@ function useFields({ property, initialAddress }: PropertyEditorProps) {
 function useWrite({ onSaved, onClose }: PropertyEditorProps) {
   const [isWriting, setWriting] = useState(false);
   const [banner, setBanner] = useState('');
-  const isOpen = useIsOpen();
+  const isOpen = useIsMounted();
 
   const finish = useStableCallback(() => {
     onSaved();

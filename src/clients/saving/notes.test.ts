@@ -2,11 +2,11 @@ import { expect, test, vi } from 'vitest';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { getQueue } from '@/core/offline/queue';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { saveClientNotes } from './notes';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 
 // Each browser has its own message for a missing network.
 test.each(['Failed to fetch', 'Load failed', 'NetworkError when attempting to fetch resource.'])(

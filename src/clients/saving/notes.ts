@@ -8,7 +8,7 @@ import { updateClientOffline } from '@/core/offline/writers';
 import { withAuthRetry } from '@/core/session';
 import { signedInAuthor } from '@/jobs/writes/member';
 import { NOTES } from './record';
-import { sendWaitingChanges } from './waiting';
+import { checkWaitingAfterSync } from './waiting';
 
 /** The client's notes, or the phone's copy of them. Null if neither can be read. */
 export async function loadClientNotes(clientId: string): Promise<string | null> {
@@ -42,7 +42,7 @@ export async function saveClientNotes(
 ): Promise<SavedNotes | null> {
   const businessId = requireBusinessId();
   const author = signedInAuthor();
-  const hasWaiting = await sendWaitingChanges(clientId);
+  const hasWaiting = await checkWaitingAfterSync(clientId);
   // If the user's older notes still wait on the phone, the stored ones differ from `known`. `saveEdit` would take this
   // for somebody else's edit, and ask which version to keep. With an empty `together`, it doesn't ask.
   const edit = {

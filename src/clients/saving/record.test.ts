@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type ClientValues, valuesOfClient, valuesOfNewClient } from '../form/values';
 import { findProblem } from './checks';
-import { editOf, toClientRecord } from './record';
+import { changedClientColumns, toClientRecord } from './record';
 
 const ALL = { invoiceDeliverySupported: true, usualPaymentSupported: true };
 const entered = (values: Partial<ClientValues>) => ({ ...valuesOfNewClient({ name: 'Ada' }), ...values });
@@ -87,7 +87,7 @@ test('an edit names only what was changed, with what belongs to that', () => {
     pass_fees: null,
   };
   const changes = (values: Partial<ClientValues>) =>
-    editOf(client, { ...valuesOfClient(client), ...values }, ALL);
+    changedClientColumns(client, { ...valuesOfClient(client), ...values }, ALL);
   expect(changes({ notes: 'Dog' })).toEqual({ notes: 'Dog' });
   expect(changes({ address: '5A Oak Rd' })).toEqual({
     address_text: '5A Oak Rd',

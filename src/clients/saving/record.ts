@@ -5,7 +5,7 @@ import { type ClientValues, placeOf, valuesOfClient } from '../form/values';
 import type { ClientAddress, SavedClient } from '../types';
 
 /** Which optional fields the form has offered. */
-export interface OfferedChoices {
+export interface OfferedFields {
   invoiceDeliverySupported: boolean;
   usualPaymentSupported: boolean;
 }
@@ -26,7 +26,7 @@ export function readLimit(text: string): number | null {
 export const readTaxRate = (text: string): number | null =>
   text.trim() ? parseFloat(text.replace(',', '.')) : null;
 
-export const toClientRecord = (values: ClientValues, support: OfferedChoices) => ({
+export const toClientRecord = (values: ClientValues, support: OfferedFields) => ({
   name: values.name.trim(),
   ...phoneColumns(values),
   email: values.email.trim(),
@@ -81,10 +81,10 @@ export const NOTES: ColumnGroup<'clients'> = { columns: ['notes'], show: ({ note
 export const CLIENT_COLUMN_GROUPS = [ADDRESS, PHONES, NOTES];
 
 /** What the user has changed. If one column of a group has changed, the whole group is included. */
-export function editOf(
+export function changedClientColumns(
   client: SavedClient,
   values: ClientValues,
-  support: OfferedChoices,
+  support: OfferedFields,
 ): Partial<ClientRecord> {
   const record = toClientRecord(values, support);
   const changed = changesOf(record, toClientRecord(valuesOfClient(client), support));

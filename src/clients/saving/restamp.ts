@@ -14,7 +14,7 @@ export const shouldRestampClientJobs = (previous: Partial<ClientAddress>, next: 
   (['address_text', 'lat', 'lng'] as const).some((column) => (previous[column] ?? null) !== next[column]);
 
 /** Copies an address onto the business's unfinished visits. The caller filters them further. */
-export const restampOpenJobsQuery = (
+export const restampAllOpenJobsQuery = (
   client: BackendClient,
   businessId: string,
   { address_text, lat, lng }: NewAddress,
@@ -30,4 +30,4 @@ export const restampClientJobsQuery = (
   businessId: string,
   clientId: string,
   address: NewAddress,
-) => restampOpenJobsQuery(client, businessId, address).eq('client_id', clientId).is('property_id', null);
+) => restampAllOpenJobsQuery(client, businessId, address).eq('client_id', clientId).is('property_id', null);

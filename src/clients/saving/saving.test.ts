@@ -7,7 +7,7 @@ import { getQueue, withOfflineDataLock, saveQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { createClientOffline, updateClientOffline } from '@/core/offline/writers';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
 import { type ClientValues, valuesOfClient, valuesOfNewClient } from '../form/values';
@@ -19,7 +19,7 @@ import { saveClientNotes } from './notes';
 import { toClientRecord } from './record';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 
 const BUSINESS = people.owner.id;
 const SUPPORT = { invoiceDeliverySupported: true, usualPaymentSupported: false };

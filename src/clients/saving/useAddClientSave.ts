@@ -13,9 +13,9 @@ import { findProblem, type ClientFormProblem } from './checks';
 import { createClient } from './createClient';
 import { editClient, buildClientEdit } from './editClient';
 import { LimitNotSaved, reasonOf } from './failures';
-import { type OfferedChoices, toClientRecord } from './record';
+import { type OfferedFields, toClientRecord } from './record';
 
-interface SaveInput extends OfferedChoices {
+interface SaveInput extends OfferedFields {
   opening: OpenedClientForm;
   values: ClientValues;
   setSaving: (saving: boolean) => void;

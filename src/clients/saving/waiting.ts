@@ -12,7 +12,7 @@ const hasWaitingChanges = async (clientId: string): Promise<boolean> =>
  * Before an edit of a client, sends the earlier changes that wait on the phone, or they would undo the edit later.
  * Returns true if some still wait: the edit must then be queued too.
  */
-export async function sendWaitingChanges(clientId: string): Promise<boolean> {
+export async function checkWaitingAfterSync(clientId: string): Promise<boolean> {
   if (!(await hasWaitingChanges(clientId))) return false;
   await withTimeout(whenReplayIdle().then(syncOfflineActions), SYNC_MS).catch(() => {});
   return hasWaitingChanges(clientId);

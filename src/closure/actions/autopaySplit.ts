@@ -1,12 +1,12 @@
 import { propertyAllowsAutopay } from '@/clients/properties/addressee';
-import { loadPropertyBillings } from '@/clients/properties/propertyBilling';
+import { loadPropertyBillingsStrict } from '@/clients/properties/propertyBilling';
 import type { Row } from '@/core/database';
 import { embeddedRow } from '@/core/embedded';
 import { getCachedBusinessId } from '@/core/identity';
-import { readAmount, toCents } from '@/core/money';
+import { readStoredAmount, toCents } from '@/core/money';
 import { computeWizardFinancials } from '@/invoicing/financials';
 import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
-import { fetchAutopayTerms } from '@/invoicing/charging/authorities';
+import { fetchAuthoritiesWithClients } from '@/invoicing/charging/authorities';
 import { coversCharge } from '../../../supabase/functions/_shared/billing/autopayLimit';
 import { hasAgreedPrice } from '../../../supabase/functions/_shared/contracts/agreedPrice';
 import { resolvePassFees } from '../../../supabase/functions/_shared/fees/surcharge';
@@ -15,7 +15,7 @@ import type { ClosureJob } from './types';
 
 const clientIdOf = (job: ClosureJob): string => embeddedRow(job.clients)?.id ?? '';
 
-type AutopayTerms = Awaited<ReturnType<typeof fetchAutopayTerms>>[number];
+type AutopayTerms = Awaited<ReturnType<typeof fetchAuthoritiesWithClients>>[number];
 
 /** Who and what AutoPay can charge. */
 export interface Chargeable {
@@ -59,7 +59,7 @@ export async function fetchChargeable(jobs: ClosureJob[], canTakeCards: boolean)
 
 async function fetchSavedPayments(businessId: string) {
   const [terms, business] = await Promise.all([
-    fetchAutopayTerms(businessId),
+    fetchAuthoritiesWithClients(businessId),
     fetchBusinessProfile(businessId),
   ]);
   const byClient = new Map(terms.map((each) => [each.client_id, each]));
@@ -77,7 +77,7 @@ function chargeCents(job: ClosureJob, { client, brand }: AutopayTerms, business:
   const { country, default_pass_fees } = business;
   const { isTaxInclusive, gstFree, passFees } = choicesOf(job.draft, client, country, job);
   const { clientPays } = computeWizardFinancials({
-    items: [{ price: readAmount(job.price) }],
+    items: [{ price: readStoredAmount(job.price) }],
     profile: business,
     clientTaxRate: client?.custom_tax_rate,
     isTaxInclusive,
@@ -98,7 +98,7 @@ function chargeCents(job: ClosureJob, { client, brand }: AutopayTerms, business:
 
 async function fetchBarredProperties(ids: string[]): Promise<Set<string>> {
   try {
-    const billings = await loadPropertyBillings(ids);
+    const billings = await loadPropertyBillingsStrict(ids);
     return new Set(ids.filter((id) => !propertyAllowsAutopay(billings.get(id))));
   } catch {
     return new Set(ids);

@@ -2,9 +2,9 @@ import { readAccessToken } from '@/core/backend/directCall';
 import { confirmDialog } from '@/core/dialogs';
 import { piecesOf } from '@/core/piecesOf';
 import { t } from '@/i18n/messages';
-import { isSignedIn, signedInMember } from '@/jobs/writes/member';
+import { isStillSignedIn, signedInMember } from '@/jobs/writes/member';
 import { chargeRefusalText } from '@/invoicing/charging/chargeRefusals';
-import type { UnsentJob } from '../../../supabase/functions/_shared/billing/wire';
+import type { JobWithUnsentInvoice } from '../../../supabase/functions/_shared/billing/wire';
 import { MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
 import { type BatchReply, requestBatch } from './batchData';
 
@@ -12,17 +12,17 @@ interface BatchResult {
   /** How many jobs are known to be billed, not counting `unsent` */
   count: number;
   /** Jobs whose invoices were written, but must be sent by the user. */
-  unsent: UnsentJob[];
+  unsent: JobWithUnsentInvoice[];
   notice: string | null;
 }
 
 /** Charges or invoices finished jobs. The backend bills each of them once, however often it is asked. */
-export async function runBatch(jobIds: string[], isCharge: boolean): Promise<BatchResult> {
+export async function billJobs(jobIds: string[], isCharge: boolean): Promise<BatchResult> {
   const member = signedInMember();
   const token = await readAccessToken();
   let acceptsNoRail = false;
   const send = async (ids: string[]): Promise<BatchReply> =>
-    isSignedIn(member)
+    isStillSignedIn(member)
       ? requestBatch(token, {
           jobIds: ids,
           skipEmail: false,
@@ -33,7 +33,7 @@ export async function runBatch(jobIds: string[], isCharge: boolean): Promise<Bat
       : { outcome: 'unsent' };
 
   let sent = 0;
-  const unsent: UnsentJob[] = [];
+  const unsent: JobWithUnsentInvoice[] = [];
   const onlySome = () => t('dayClosure.processingIssue', { queued: sent, total: jobIds.length });
   const failures: BatchReply[] = [];
   for (const ids of piecesOf(jobIds, MOST_IN_BATCH)) {

@@ -2,12 +2,15 @@ import { z } from 'zod';
 import { callFunctionDirectly } from '@/core/backend/directCall';
 import { withTimeout } from '@/core/net';
 import { NotSentError, writeJobsOnline } from '@/jobs/writes/writeOnline';
-import type { BatchChargeRequest, UnsentJob } from '../../../supabase/functions/_shared/billing/wire';
+import type {
+  BatchChargeRequest,
+  JobWithUnsentInvoice,
+} from '../../../supabase/functions/_shared/billing/wire';
 
 const CALL_MS = 30_000;
 
 export type BatchReply =
-  | { outcome: 'taken'; billed: number; unsent: UnsentJob[] }
+  | { outcome: 'taken'; billed: number; unsent: JobWithUnsentInvoice[] }
   | { outcome: 'refused'; code: string; text: string }
   /** No clear answer came: these jobs may have been billed. */
   | { outcome: 'lost' }

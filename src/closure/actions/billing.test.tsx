@@ -7,7 +7,7 @@ import { finishedWork } from '../../../tests/support/billing.ts';
 import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { idsOf, openClosure } from '../../../tests/support/dayClosure.ts';
 import { setOnline } from '../../../tests/support/network.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { aJob } from '../../../tests/support/records.ts';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import {
@@ -19,7 +19,7 @@ import {
 import { t } from '@/i18n/messages';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 withCardAccount(backend);
 afterEach(cleanup);
 

@@ -9,7 +9,7 @@ import { getDateLocale, getPhoneLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
 import { completeJobs, completeSeasonalVisit, seasonalCompletionFailureCopy } from '@/jobs/visitWrites';
 import { workEndedAt } from '@/jobs/workEnd';
-import { authoredBy, isSignedIn, signedInMember } from '@/jobs/writes/member';
+import { authoredBy, isStillSignedIn, signedInMember } from '@/jobs/writes/member';
 import type { JobChange, ChangeAuthor } from '@/jobs/writes/types';
 import { queueJobChange, writeJob } from '@/jobs/writes/writeJob';
 import { NotSentError } from '@/jobs/writes/writeOnline';
@@ -49,12 +49,12 @@ const completion = ({ id, updated_at }: ClosureJob, completed_at: string): JobCh
 /** Only the backend can count a season's visit, so a completion that doesn't reach it is repeated later. */
 async function completeSeasonal(id: string, completedAt: string, member: ChangeAuthor): Promise<void> {
   try {
-    if (!isSignedIn(member)) throw new NotSentError();
+    if (!isStillSignedIn(member)) throw new NotSentError();
     await completeSeasonalVisit(id, member.businessId, completedAt);
   } catch (failure) {
     // If the member has signed out meanwhile, the call fails for that reason, not because of the visit. So the
     // completion is kept, and sent later.
-    const isRefused = isSignedIn(member) && !canWait(failure);
+    const isRefused = isStillSignedIn(member) && !canWait(failure);
     if (isRefused) throw new Error(seasonalCompletionFailureCopy(failure));
     await queueSeasonalCompletion(id, completedAt, authoredBy(member));
   }

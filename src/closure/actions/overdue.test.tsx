@@ -6,7 +6,7 @@ import { withCardAccount } from '../../../tests/support/cards.ts';
 import { openClosure } from '../../../tests/support/dayClosure.ts';
 import { aMailableInvoice } from '../../../tests/support/mail.ts';
 import { setOnline } from '../../../tests/support/network.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { setCachedCountry, setCachedOnlinePaymentsOff } from '@/core/identity';
@@ -16,7 +16,7 @@ import { links } from '@/platform/links';
 import { storage } from '@/platform/storage';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 withCardAccount(backend);
 afterEach(cleanup);
 

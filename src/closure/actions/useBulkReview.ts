@@ -5,17 +5,17 @@ import { confirmDialog } from '@/core/dialogs';
 import { canChargeCards } from '@/core/identity';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { logger } from '@/core/logging/logger';
-import { readAmount, round2Money } from '@/core/money';
+import { readStoredAmount, round2Money } from '@/core/money';
 import { t, tPlural } from '@/i18n/messages';
 import { pulseSuccess } from '@/platform/haptics';
 import { fetchChargeable, NOTHING_CHARGEABLE, splitForAutopay } from './autopaySplit';
-import { runBatch } from './batch';
+import { billJobs } from './batch';
 import type { ClosureJob, DayClosureInputs, InvoiceAllOptions, OverdueInvoice } from './types';
 
 const NOBODY: ReadonlySet<string> = new Set();
 
 const calcTotal = (jobs: readonly Pick<ClosureJob, 'price'>[]): number =>
-  round2Money(jobs.reduce((total, { price }) => total + readAmount(price), 0));
+  round2Money(jobs.reduce((total, { price }) => total + readStoredAmount(price), 0));
 
 /** The jobs that are about to be charged or invoiced, and the batch that sends them. */
 export function useBulkReview<
@@ -89,7 +89,7 @@ export function useBulkReview<
     const goBack = otherDone ? showBatch() : () => {};
     pulseSuccess();
     const jobIds = jobs.map(({ id }) => id);
-    const result = await runBatch(jobIds, isCharge).catch((failure: unknown) => ({
+    const result = await billJobs(jobIds, isCharge).catch((failure: unknown) => ({
       count: 0,
       unsent: [],
       notice: humanizeDbError(failure, t('dayClosure.invoiceAllFailed')),

@@ -4,7 +4,7 @@ import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { idsOf, openClosure } from '../../../tests/support/dayClosure.ts';
 import { setOnline } from '../../../tests/support/network.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
@@ -14,15 +14,15 @@ import { getQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { t } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
-import { offerSeasonChoice } from '@/jobs/series/billingSeason';
+import { offerSkipOrEndSeason } from '@/jobs/series/billingSeason';
 
 vi.mock(import('@/jobs/series/billingSeason'), async (load) => {
   const real = await load();
-  return { ...real, offerSeasonChoice: vi.fn(real.offerSeasonChoice) };
+  return { ...real, offerSkipOrEndSeason: vi.fn(real.offerSkipOrEndSeason) };
 });
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 afterEach(cleanup);
 
 const COMPLETE = { path: '/rest/v1/rpc/set_jobs_completed' };
@@ -236,7 +236,10 @@ test('with a season that is ended, all its visits leave both lists', async () =>
   const [visit, other] = [await bookSeasonal(), await phone.job()];
   const done = { ...visit, id: other.id, status: 'completed' as const };
   const day = openClosure({ pendingJobs: [visit, other], uninvoicedJobs: [done] });
-  vi.mocked(offerSeasonChoice).mockResolvedValueOnce({ planId: visit.seasonal_plan_id!, outcome: 'ended' });
+  vi.mocked(offerSkipOrEndSeason).mockResolvedValueOnce({
+    planId: visit.seasonal_plan_id!,
+    outcome: 'ended',
+  });
   await day.tap(({ handleDeleteJob }) => handleDeleteJob(visit));
   expect([day.now.pendingJobs, day.now.uninvoicedJobs]).toEqual([[other], []]);
   expect(day.onRefresh).toHaveBeenCalledOnce();

@@ -7,7 +7,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { finishedWork } from '../../../tests/support/billing.ts';
 import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { setOnline } from '../../../tests/support/network.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
 import '../../../tests/support/screens.ts';
@@ -20,7 +20,7 @@ import { t } from '@/i18n/messages';
 import { AdminDayClosureScreen } from './AdminDayClosureScreen';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 withCardAccount(backend);
 afterEach(cleanup);
 

@@ -15,7 +15,7 @@ import { FooterBar } from '@/app/ui/FooterBar';
 import { NotifyClientsModal } from '@/messaging/notify/wizard/NotifyClientsModal';
 import { SetupGate } from '../review/SetupGate';
 import { DayList } from './DayList';
-import { DayReview } from './DayReview';
+import { BillingReview } from './BillingReview';
 import { DateBar } from './ui/DateBar';
 import { useAdminClosure } from './useAdminClosure';
 
@@ -65,7 +65,7 @@ export function AdminDayClosureScreen({ navigation, route, isInSheet }: DayClosu
               </FooterBar>
             ) : null}
           </View>
-          <DayReview closure={closure} />
+          <BillingReview closure={closure} />
         </SetupGate>
       </SafeAreaInsetsContext>
       <NotifyClientsModal

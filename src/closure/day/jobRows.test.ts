@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aJob } from '../../../tests/support/records.ts';
 import type { ClosureDayJob } from './closureData';
-import { closureJobRow, nextWeekday, summarizeDayRows, uninvoicedOfDay } from './jobRows';
+import { closureJobRow, nextWeekday, summarizeDayRows, jobsToInvoice } from './jobRows';
 
 const done = (fields: Partial<ClosureDayJob> = {}) => ({
   ...aJob({ status: 'completed' }),
@@ -27,7 +27,7 @@ test.each<[string, Partial<ClosureDayJob>, { listed: boolean; pending: boolean }
   ['skipped', { status: 'skipped' }, { listed: false, pending: false }],
 ])('%s', (_case, fields, { listed, pending }) => {
   const job = done(fields);
-  expect(uninvoicedOfDay([job]).length > 0).toBe(listed);
+  expect(jobsToInvoice([job]).length > 0).toBe(listed);
   expect(summarizeDayRows([closureJobRow(job, new Map())]).pendingCount > 0).toBe(pending);
 });
 

@@ -51,7 +51,7 @@ export function closureJobRow(job: ClosureDayJob, names: ReadonlyMap<string, str
   };
 }
 
-export const uninvoicedOfDay = <Job extends ClosureDayJob>(jobs: readonly Job[]): Job[] =>
+export const jobsToInvoice = <Job extends ClosureDayJob>(jobs: readonly Job[]): Job[] =>
   jobs.filter(isToInvoice);
 
 /** The next day, or Monday when that falls on the weekend. */

@@ -1,4 +1,4 @@
-import { totalMinutes } from '../../../supabase/functions/_shared/jobMinutes';
+import { totalMinutes } from '../../../supabase/functions/_shared/minutesOrUsual';
 import { isFilingStamp, validVisitRange } from '@/jobs/times/recordedVisits';
 
 interface TimedJob {

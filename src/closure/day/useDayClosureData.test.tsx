@@ -4,13 +4,13 @@ import { afterEach, beforeAll, expect, test } from 'vitest';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { longList } from '../../../tests/support/longList.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { aClient, aContract, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { getClient } from '@/core/backend/state';
 import { useDayClosureData } from './useDayClosureData';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 afterEach(cleanup);
 
 const ada = aClient({ email: 'ada@clients.example' });

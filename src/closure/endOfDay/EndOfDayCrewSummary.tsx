@@ -12,7 +12,7 @@ import { canShowShiftMargin, useOfficePermissions } from '@/core/permissions';
 import { loadTeamPayRates } from '@/core/teamDirectory';
 import { fetchCrewTimes } from '@/hours/crewTimes';
 import { t } from '@/i18n/messages';
-import { crewJobsOf } from '@/hours/crewRows';
+import { crewJobsOn } from '@/hours/crewRows';
 import type { HomeJob } from '@/run/home/types';
 import { nowIn } from '@/core/clock';
 import { crewShiftHours } from '@/hours/crewShiftHours';
@@ -43,7 +43,7 @@ export function EndOfDayCrewSummary({ date, jobs, names, onReview }: Props) {
     () => fetchCrewClock(businessId, date, seePay),
     [businessId, date, seePay],
   );
-  const dayJobs = crewJobsOf(jobs, date);
+  const dayJobs = crewJobsOn(jobs, date);
   if (!dayJobs.length) return null;
 
   const spread = seeFinances && priceSpread(dayJobs);

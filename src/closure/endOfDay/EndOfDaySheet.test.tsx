@@ -2,7 +2,7 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { aHomeJob } from '../../../tests/support/homeJobs.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { aBookingMail, aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { __registerDialogHost } from '@/core/dialogs';
@@ -11,7 +11,7 @@ import { EndOfDaySheet } from './EndOfDaySheet';
 import { ScoreCard } from './ScoreCard';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 afterEach(() => {
   cleanup();
   clearAllAuthCaches();

@@ -20,9 +20,9 @@ import { useDayClosureActions } from '../actions/useDayClosureActions';
 import { useDayClosureData } from '../day/useDayClosureData';
 import { EndOfDayCrewSummary } from './EndOfDayCrewSummary';
 import { NextRun } from './NextRun';
-import { PendingReview } from './PendingReview';
+import { PendingVisits } from './PendingVisits';
 import { ScoreCard } from './ScoreCard';
-import { TeamDetails } from './TeamDetails';
+import { DayClosureInSheet } from './DayClosureInSheet';
 import { ToSortOut } from './ToSortOut';
 
 interface Props {
@@ -144,7 +144,7 @@ function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
               onPending={panels.togglePending}
               pendingReview={
                 panels.isPendingOpen && pendingJobs.length ? (
-                  <PendingReview
+                  <PendingVisits
                     jobs={pendingJobs}
                     tzid={tzid}
                     onMarkDone={({ id }) => void handleCompleteAllPending([id])}
@@ -184,7 +184,7 @@ function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
         </FooterBar>
       </View>
       {areDetailsShown ? (
-        <TeamDetails date={date} navigate={navigate} onBack={() => panels.showDetails(false)} />
+        <DayClosureInSheet date={date} navigate={navigate} onBack={() => panels.showDetails(false)} />
       ) : null}
     </>
   );

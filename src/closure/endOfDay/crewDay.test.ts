@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aHomeJob } from '../../../tests/support/homeJobs.ts';
 import { setCachedBusinessId } from '@/core/identity';
-import { crewJobsOf } from '@/hours/crewRows';
+import { crewJobsOn } from '@/hours/crewRows';
 import type { HomeJob } from '@/run/home/types';
 import { crewDayRows, hasPriceOutlier, priceSpread } from './crewDay';
 
@@ -55,7 +55,7 @@ test.each([
   [[40, 400], null],
 ])('prices of %s', (prices, spread) => {
   const otherDay = done(1, { scheduled_date: '2025-01-07' });
-  const found = priceSpread(crewJobsOf([...prices.map((price) => done(price)), otherDay], '2025-01-06'));
+  const found = priceSpread(crewJobsOn([...prices.map((price) => done(price)), otherDay], '2025-01-06'));
   expect(found && [found.lowest.price, found.highest.price]).toEqual(spread);
 });
 

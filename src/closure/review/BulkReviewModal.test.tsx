@@ -4,7 +4,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { finishedWork } from '../../../tests/support/billing.ts';
 import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { setOnline } from '../../../tests/support/network.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { aContract, aJob, anInvoice } from '../../../tests/support/records.ts';
 import '../../../tests/support/screens.ts';
 import { isOff, press } from '../../../tests/support/taps.ts';
@@ -16,7 +16,7 @@ import { links } from '@/platform/links';
 import { BulkReviewModal } from './BulkReviewModal';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 withCardAccount(backend);
 afterEach(cleanup);
 

@@ -11,7 +11,7 @@ import { embeddedRow } from '@/core/embedded';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { useInvoiceSetup } from '@/invoicing/setupGate/useInvoiceSetup';
-import { useServerTexts } from '@/messaging/serverSms';
+import { useCanServerText } from '@/messaging/serverSms';
 import { useDayClosureActions } from '../actions/useDayClosureActions';
 import { fetchUninvoicedJob, type UninvoicedJob } from '../day/closureData';
 import { type DayClosureData, useDayClosureData } from '../day/useDayClosureData';
@@ -63,7 +63,7 @@ function BulkReview({ visible, navigation, onRefresh, onClose, onRunning }: Revi
   const insets = useContext(SafeAreaInsetsContext);
   const data = useDayClosureData({ visible, uninvoicedWindowDays: WINDOW_DAYS });
   const gate = useInvoiceSetup();
-  const canText = useServerTexts(visible);
+  const canText = useCanServerText(visible);
   const actions = useDayClosureActions({
     ...data,
     // This review completes no visits.

@@ -4,7 +4,7 @@ import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { embeddedRow } from '@/core/embedded';
-import { amountWithCents, readAmount } from '@/core/money';
+import { amountWithCents, readStoredAmount } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { workCardStyles } from '@/run/cards/cardFrame';
 import { jobDisplayAddress } from '@/timer/displayAddress';
@@ -52,7 +52,7 @@ export function ReviewRow({ job, notes, isCharge, symbol, buttons }: Props) {
         {delivery ? <Text style={[styles.detail, isUnreached && styles.unreached]}>{delivery}</Text> : null}
       </View>
       <View style={styles.amounts}>
-        <Text style={styles.price}>{amountWithCents(readAmount(job.price), symbol)}</Text>
+        <Text style={styles.price}>{amountWithCents(readStoredAmount(job.price), symbol)}</Text>
         {fee ? <Text style={styles.detail}>+{amountWithCents(fee, symbol)}</Text> : null}
         {isUnreached ? <Icon name="call-outline" size={18} color={warningText} /> : null}
       </View>

@@ -1,5 +1,5 @@
 import { embeddedRow } from '@/core/embedded';
-import { readAmount } from '@/core/money';
+import { readStoredAmount } from '@/core/money';
 import { bulkChannel, isTextablePhone, type SendChannel } from '@/invoicing/sendChannels';
 import {
   type ContractForPrice,
@@ -56,6 +56,6 @@ export function cardFeeOf(job: ReviewedJob, { country, passFees, canTakeCards }:
     businessDefault: passFees,
   });
   return canTakeCards && isPassedOn
-    ? calculateInvoiceFee(readAmount(job.price), true, 'card', country).fee
+    ? calculateInvoiceFee(readStoredAmount(job.price), true, 'card', country).fee
     : 0;
 }

@@ -1,5 +1,5 @@
 import { abortAfter, pause } from '@/core/net';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { regionForCountry } from '../../../supabase/functions/_shared/regions';
 import { RegionRecord } from './regionRecord';
 import { bundledConfig, getBundledRegionConfig, type RegionConfig, RegionUnavailableError } from './state';
@@ -14,7 +14,7 @@ type Lookup = { status: 'mapped'; config: RegionConfig } | { status: 'unknown' }
 async function ask(path: string, init?: RequestInit): Promise<Lookup> {
   const limit = abortAfter(REQUEST_MS);
   try {
-    const response = await fetch(settings.regionResolverUrl() + path, { ...init, signal: limit.signal });
+    const response = await fetch(buildSettings.regionResolverUrl() + path, { ...init, signal: limit.signal });
     if (response.status === 404) return { status: 'unknown' };
     if (!response.ok) return { status: 'unavailable' };
     return { status: 'mapped', config: RegionRecord.parse(await response.json()) };

@@ -1,8 +1,8 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import type { Database } from '@/core/database';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { REGIONS, type Region } from '../../../supabase/functions/_shared/regions';
-import { listenersOf } from '../store';
+import { createListeners } from '../store';
 
 // What the whole app knows of its backend. `requests.ts` and the diagnostics import this file, so it must not import
 // anything that sends requests.
@@ -38,7 +38,7 @@ export class RegionUnavailableError extends Error {
 /** The phone can't keep a session or its region, as when its storage is full. */
 export class NotStoredError extends Error {}
 
-export const CLIENT_MISSING =
+export const NO_BACKEND_CLIENT =
   'The backend client is not initialised: initRegionalClient must be called first';
 
 let config: RegionConfig | undefined;
@@ -48,7 +48,7 @@ let revision = 0;
 
 /** The live client. Call this again after each `await`, as a sign-in or a change of region replaces the client. */
 export function getClient(): BackendClient {
-  if (!client) throw new Error(CLIENT_MISSING);
+  if (!client) throw new Error(NO_BACKEND_CLIENT);
   return client;
 }
 
@@ -69,7 +69,7 @@ export const getClientRevision = () => revision;
 
 export const clientReplacedSinceBoot = () => revision > 0;
 
-const { subscribe, notify } = listenersOf();
+const { subscribe, notify } = createListeners();
 
 export const subscribeToClientChanges = subscribe;
 
@@ -83,7 +83,7 @@ export function getBundledRegionConfig(code: string): RegionConfig | null {
   }
 }
 
-export const bundledConfig = (region: Region): RegionConfig => ({ region, ...settings[region]() });
+export const bundledConfig = (region: Region): RegionConfig => ({ region, ...buildSettings[region]() });
 
 export const sessionKeyOf = (url: string) => `sb-${new URL(url).hostname.split('.')[0]}-auth-token`;
 

@@ -2,7 +2,7 @@ import type { Session } from '@supabase/supabase-js';
 import { getRegion } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedCountry, getCachedRole, getCachedUserId } from '@/core/identity';
 import { withTimeout } from '@/core/net';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { withoutPersons } from '@/i18n/messages';
 import { crashService } from '@/platform/crashes';
 import { updates } from '@/platform/updates';
@@ -16,7 +16,7 @@ export function initCrashReporting(): void {
   const { updateId, isEmbedded, channel, runtimeVersion } = updates.installed;
   try {
     crashService.start({
-      address: settings.crashReportAddress(),
+      address: buildSettings.crashReportAddress(),
       environment: channel ?? 'development',
       tracedShare: 0.1,
       tags: {

@@ -2,7 +2,7 @@ import { Dimensions } from 'react-native';
 import { toast } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedRole, getCachedUserId } from '@/core/identity';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { t } from '@/i18n/messages';
 import { osVersion } from '@/platform/device';
 import { files } from '@/platform/files';
@@ -61,11 +61,15 @@ export const LogExporter = {
           install_id: logger.getInstallId(),
           session_id: logger.getSessionId(),
           context,
-          platform: settings.reportedPlatform,
-          app_version: settings.appVersion(),
+          platform: buildSettings.reportedPlatform,
+          app_version: buildSettings.appVersion(),
           user_id: getCachedUserId() ?? undefined,
           breadcrumbs: getBreadcrumbs(),
-          device: { os: settings.reportedPlatform, osVersion: osVersion(), screen: `${width}x${height}` },
+          device: {
+            os: buildSettings.reportedPlatform,
+            osVersion: osVersion(),
+            screen: `${width}x${height}`,
+          },
           network: { isConnected: state?.isConnected, type: state?.type },
           role: getCachedRole() ?? undefined,
           business_id: getCachedBusinessId() ?? undefined,

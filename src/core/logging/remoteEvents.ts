@@ -7,7 +7,7 @@ import {
 } from '@/core/backend/state';
 import { getCachedUserId } from '@/core/identity';
 import { abortAfter, withTimeout } from '@/core/net';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { storage } from '@/platform/storage';
 import { randomUuid } from '@/platform/uuid';
 import { isFailureEvent, safeFailurePayload, safeFailureText } from './scrub';
@@ -193,8 +193,8 @@ async function send(batch: RemoteEvent[]): Promise<number> {
       body: JSON.stringify({
         events: batch.map(({ region: _region, actor_id: _actor, ...event }) => ({
           ...event,
-          app_version: settings.appVersion(),
-          platform: settings.reportedPlatform,
+          app_version: buildSettings.appVersion(),
+          platform: buildSettings.reportedPlatform,
         })),
       }),
       signal: limit.signal,

@@ -127,12 +127,15 @@ export const changeCachedJobs = (change: (jobs: CachedJob[]) => CachedJob[]): Pr
     const known = new Map(before.map((job) => [job.id, job]));
     await keepRows(
       'JOB',
-      change(before).map((job) => withEarlier(known.get(job.id), job)),
+      change(before).map((job) => withEarlierVersion(known.get(job.id), job)),
     );
   });
 
 /** The row after this phone's own change. It remembers the version of `old`: see `versionFor`. */
-export function withEarlier<Row extends CachedJob | CachedClient>(old: Row | undefined, row: Row): Row {
+export function withEarlierVersion<Row extends CachedJob | CachedClient>(
+  old: Row | undefined,
+  row: Row,
+): Row {
   if (!old?.updated_at || old.updated_at === row.updated_at) return row;
   return { ...row, _earlier: [...(old._earlier ?? []), old.updated_at] };
 }
@@ -321,7 +324,7 @@ async function dropCopies(): Promise<void> {
 }
 
 /** For a sign-out by hand, after which anybody may use the device. */
-export const forgetBusiness = (): Promise<void> => withOfflineDataLock(dropCopies);
+export const clearAllDataCaches = (): Promise<void> => withOfflineDataLock(dropCopies);
 
 /** Forgets jobs and clients. What waits to be sent stays. */
 export const clearDataCaches = (): Promise<void> =>

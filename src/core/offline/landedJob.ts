@@ -1,5 +1,5 @@
 import { longToast } from '@/core/dialogs';
-import { localDay } from '@/i18n/dates';
+import { localizedDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { isSameColumnValue } from './compare';
 
@@ -18,5 +18,5 @@ export function tellIfSavedDifferently(
     (column) => !isSameColumnValue(column, landed[column], wanted[column]),
   );
   if (!differs || !landed.scheduled_date) return;
-  longToast(t('quickAdd.jobSavedEarlier', { date: localDay(landed.scheduled_date) }));
+  longToast(t('quickAdd.jobSavedEarlier', { date: localizedDay(landed.scheduled_date) }));
 }

@@ -134,10 +134,10 @@ export async function saveQueue(queue: QueuedAction[]): Promise<boolean> {
 
 /** Returns false if the change can't be stored. */
 export const queueAction = (action: QueuedAction): Promise<boolean> =>
-  withOfflineDataLock(() => addAction(action));
+  withOfflineDataLock(() => queueActionInLock(action));
 
 /** `queueAction` for callers that already run in `withOfflineDataLock`. */
-export async function addAction(action: QueuedAction): Promise<boolean> {
+export async function queueActionInLock(action: QueuedAction): Promise<boolean> {
   const owned: QueuedAction = {
     ...action,
     userId: action.userId ?? getCachedUserId() ?? undefined,

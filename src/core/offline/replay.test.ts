@@ -4,7 +4,7 @@ import { generateLocalUuid } from '@/core/net';
 import { sendWaitingChanges } from '@/root/authEvents';
 import { freshBackend } from '../../../tests/support/backend';
 import { setOnline } from '../../../tests/support/network';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { aClient } from '../../../tests/support/records';
 import { getCachedJobs } from './caches';
@@ -21,7 +21,7 @@ import {
 } from './writers';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 
 const WRITES = { method: 'PATCH' };
 const sentChanges = () => backend.faults.requests(WRITES).length;

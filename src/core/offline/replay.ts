@@ -7,7 +7,7 @@ import { type DataError, isNetReachable, withTimeout } from '@/core/net';
 import { t, tPlural } from '@/i18n/messages';
 import { exclusively } from '@/platform/lock';
 import { network } from '@/platform/network';
-import { listenersOf } from '../store';
+import { createListeners } from '../store';
 import { type CachedJob, getDataCacheEpoch, readStoredRows } from './caches';
 import { canWait } from './canWait';
 import {
@@ -21,7 +21,7 @@ import {
 import { replayTimeEntryAction } from './replayHours';
 import { replayClientAction } from './replayClients';
 import { FollowUpFailed, replayJobAction, type Sent } from './replayJobs';
-import { createSender, readSession, SESSION_MS, type Sender } from './sender';
+import { createSender, readSession, SESSION_CALL_MS, type Sender } from './sender';
 import { isRepeatedByDone, type Outcome, rebaseWaiting, settle } from './settle';
 import { replaySteps } from './steps';
 
@@ -40,7 +40,7 @@ const OWNERLESS_UNTIL = '2026-06-01T00:00:00.000Z';
 const REPLAY_LOCK = 'tavrel offline replay';
 
 let isRunning = false;
-const listeners = listenersOf();
+const listeners = createListeners();
 
 /** Tells screens when waiting changes were sent or dropped. Returns the function that unsubscribes. */
 export const onReplayed = listeners.subscribe;
@@ -195,7 +195,7 @@ async function findUser(client: BackendClient): Promise<string | undefined> {
   const session = await readSession(client).catch(() => null);
   const secondsLeft = (session?.expires_at ?? 0) - Math.floor(Date.now() / 1000);
   if (session && secondsLeft <= LEAST_LIFE_SECONDS) {
-    const refreshed = await withTimeout(client.auth.refreshSession(), SESSION_MS).catch(() => null);
+    const refreshed = await withTimeout(client.auth.refreshSession(), SESSION_CALL_MS).catch(() => null);
     return (refreshed?.data.session ?? session).user.id;
   }
   return session?.user.id;

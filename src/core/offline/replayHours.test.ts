@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { cacheLocalTimeEntry } from './caches';
 import { getQueue } from './queue';
@@ -8,7 +8,7 @@ import { syncOfflineActions } from './replay';
 import { clockInOffline, clockOutOffline } from './writers';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 
 const CLOCK_OUT = { path: /crew_clock_out/ };
 

@@ -1,4 +1,4 @@
-import { isMissingFunctionError, isPhoneDateAhead } from '@/core/dbErrors';
+import { isMissingFunctionError, isPhoneDateAheadError } from '@/core/dbErrors';
 import { toastError } from '@/core/dialogs';
 import { isDuplicateKey } from '@/core/net';
 import { t } from '@/i18n/messages';
@@ -19,7 +19,7 @@ export async function replayTimeEntryAction(action: QueuedAction, sender: Sender
 
   if (op === 'CREATE') {
     const wasThere = await insertEntry(sender, payload).catch((failure) => {
-      if (isPhoneDateAhead(failure) && !action.attempts) toastError(t('crew.phoneDateAhead'));
+      if (isPhoneDateAheadError(failure) && !action.attempts) toastError(t('crew.phoneDateAhead'));
       throw failure;
     });
     if (wasThere) await beginNoLater(sender, payload);

@@ -3,7 +3,7 @@ import type { Database, Json } from '@/core/database';
 import { fieldsOf } from '@/core/json';
 import { logger } from '@/core/logging/logger';
 import { DataError, isDuplicateKey, isOfflineFailure } from '@/core/net';
-import { isOneOf, NO_MONEY_STATES, SETTLED_STATES, type PaymentStatus } from '@/core/states';
+import { isOneOf, NOTHING_PAID_STATES, SETTLED_STATES, type PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { where } from '../edits';
 import { tellOfVoidedInvoices } from '../voidedInvoices';
@@ -27,7 +27,7 @@ type JobRow = Database['public']['Tables']['jobs']['Row'];
 type JobPatch = ReturnType<typeof toServerJobUpdate>;
 
 /** A change of a job, from the queue or straight from a tap. */
-export interface SentChange extends QueuedAction {
+export interface ChangeToSend extends QueuedAction {
   /** The conditions that the job must meet. Set only for taps, which are sent at once. */
   onlyIf?: AddConditions;
   /** Sends the tap again if others have changed the job meanwhile. It overwrites only its own columns. */
@@ -276,7 +276,7 @@ async function insertJob(
   return { row, wasAsKnown };
 }
 
-const REOPENING: PaymentStatus[] = [...NO_MONEY_STATES, 'processing'];
+const REOPENING: PaymentStatus[] = [...NOTHING_PAID_STATES, 'processing'];
 
 /**
  * Copies the visit's earlier changes to its series, before the next change of the visit is sent. After that, it may be
@@ -301,7 +301,7 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
 }
 
 /** Sends a change of a job, and decides what becomes of it if others have changed the job meanwhile. */
-export async function sendUpdate(change: SentChange, sender: Sender): Promise<Sent> {
+export async function sendUpdate(change: ChangeToSend, sender: Sender): Promise<Sent> {
   const sent = await sendWithFallbacks(change, sender);
   if (change.payload.status === 'skipped' && sent.result === 'saved')
     tellOfVoidedInvoices(Number(sent.row.has_voided_invoice));
@@ -309,7 +309,7 @@ export async function sendUpdate(change: SentChange, sender: Sender): Promise<Se
 }
 
 /** Work is recorded even if others have changed the job. */
-async function sendWithFallbacks(action: SentChange, sender: Sender): Promise<Sent> {
+async function sendWithFallbacks(action: ChangeToSend, sender: Sender): Promise<Sent> {
   const { payload, baseUpdatedAt = null, timerGuard, onlyIf } = action;
   const send = onlyIf ? sendTap : sendEdit;
   const sent = await (timerGuard ? sendTimerStep(action, timerGuard, sender) : send(action, sender));
@@ -328,7 +328,7 @@ async function sendWithFallbacks(action: SentChange, sender: Sender): Promise<Se
  * member saw the job as it is now.
  */
 async function recordWork(
-  action: SentChange,
+  action: ChangeToSend,
   version: string | null,
   sent: Sent,
   sender: Sender,
@@ -400,7 +400,7 @@ async function saveHours(action: QueuedAction, sent: Sent, sender: Sender): Prom
 }
 
 /** A queued change may also have fields that only the phone uses, and payments that only the server may set. */
-const columnsToSet = ({ payload, onlyIf }: SentChange): JobPatch =>
+const columnsToSet = ({ payload, onlyIf }: ChangeToSend): JobPatch =>
   onlyIf ? payload : stripServerOwnedPayment(toServerJobUpdate(payload));
 
 const always: AddConditions = (update) => update;
@@ -419,7 +419,7 @@ const columnsOfTimer = ({ startedAt, running, scheduledDate, lead }: TimerGuard)
  * job has other values, a change that `writeJob` sent straight away is put into the queue, to be tried again. A change
  * that already comes from the queue is usually dropped without telling the member.
  */
-async function sendTimerStep(action: SentChange, guard: TimerGuard, sender: Sender): Promise<Sent> {
+async function sendTimerStep(action: ChangeToSend, guard: TimerGuard, sender: Sender): Promise<Sent> {
   const { actionId, entityId, onlyIf = always } = action;
   const patch = columnsToSet(action);
   const key = { id: entityId, user_id: sender.businessId, archived: false, ...columnsOfTimer(guard) };
@@ -432,7 +432,7 @@ async function sendTimerStep(action: SentChange, guard: TimerGuard, sender: Send
   return { result: 'over', row };
 }
 
-async function sendTap(change: SentChange, sender: Sender): Promise<Sent> {
+async function sendTap(change: ChangeToSend, sender: Sender): Promise<Sent> {
   const { entityId, baseUpdatedAt, wins } = change;
   const patch = columnsToSet(change);
   let version = baseUpdatedAt;
@@ -484,7 +484,7 @@ async function sendEdit(action: QueuedAction, sender: Sender): Promise<Sent> {
 /** Returns undefined if the job has another version, or doesn't meet the change's conditions. */
 async function writeOn(
   version: string,
-  action: SentChange,
+  action: ChangeToSend,
   patch: JobPatch,
   sender: Sender,
 ): Promise<JobRow | undefined> {

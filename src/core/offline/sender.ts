@@ -3,7 +3,7 @@ import type { BackendClient } from '@/core/backend/state';
 import { dataOf, withTimeout } from '@/core/net';
 
 const CALL_MS = 20_000;
-export const SESSION_MS = 8000;
+export const SESSION_CALL_MS = 8000;
 
 /** Sends the changes that one member has made in one business, always with that member's own session. */
 export interface Sender {
@@ -16,7 +16,7 @@ export interface Sender {
 }
 
 export const readSession = async (client: BackendClient): Promise<Session | null> =>
-  (await withTimeout(client.auth.getSession(), SESSION_MS)).data.session;
+  (await withTimeout(client.auth.getSession(), SESSION_CALL_MS)).data.session;
 
 export function createSender(client: BackendClient, userId: string, businessId: string): Sender {
   let token = '';

@@ -1,4 +1,4 @@
-import { type CachedJob, readStoredRows, withEarlier, keepRows } from './caches';
+import { type CachedJob, readStoredRows, withEarlierVersion, keepRows } from './caches';
 import { isSameColumnValue } from './compare';
 import {
   withOfflineDataLock,
@@ -163,7 +163,7 @@ async function settleRows(kind: 'JOB' | 'CLIENT', outcomes: Outcome[]): Promise<
       (column) => !(column in payload) && !isSameColumnValue(column, next[column], old?.[column]),
     );
     const isOwn = result === 'saved' && (outcome.wasAsKnown || !isMoved);
-    rows.set(id, isOwn ? withEarlier(old, next) : next);
+    rows.set(id, isOwn ? withEarlierVersion(old, next) : next);
   }
   await keepRows(kind, [...rows.values()]);
 }

@@ -3,7 +3,7 @@ import { generateLocalUuid } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { type CachedClient, type CachedJob, readStoredRows, versionFor, keepRows } from './caches';
 import {
-  addAction,
+  queueActionInLock,
   getQueue,
   withOfflineDataLock,
   type MoveGuard,
@@ -33,7 +33,7 @@ const notSaved = () => new Error(t('common.offlineSaveFailed'));
 
 /** Call within `withOfflineDataLock`. */
 async function add(change: Change): Promise<void> {
-  if (!(await addAction(toAction(change)))) throw notSaved();
+  if (!(await queueActionInLock(toAction(change)))) throw notSaved();
 }
 
 const keep = (change: Change): Promise<void> => withOfflineDataLock(() => add(change));

@@ -9,13 +9,13 @@ import { signedInAuthor } from '@/jobs/writes/member';
 import { completeSeasonalOnline } from '@/run/home/actions/seasonalVisit';
 import type { Run } from '@/run/home/actions/types';
 import { ownedOrHelping } from '@/jobs/ownedOrHelping';
-import type { CrewDay, CrewStore } from '../run/crewStore';
+import type { CrewActionInputs, CrewStore } from '../run/crewStore';
 
 export interface CrewRun extends Run {
   store: CrewStore;
 }
 
-export const crewRunOf = ({ store, reload }: Pick<CrewDay, 'store' | 'reload'>): CrewRun => ({
+export const crewRunOf = ({ store, reload }: Pick<CrewActionInputs, 'store' | 'reload'>): CrewRun => ({
   store,
   reload,
   onlyIf: (update) => update.or(ownedOrHelping(getCachedUserId() ?? '')),

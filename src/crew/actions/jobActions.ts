@@ -9,13 +9,13 @@ import { changeJob } from '@/run/home/actions/taps';
 import type { JobPatch } from '@/run/home/actions/types';
 import { announceUpNext } from '@/run/home/upNext/notice';
 import { onJobDeparture } from '@/timer/jobEndingNotice';
-import type { CrewDay } from '../run/crewStore';
+import type { CrewActionInputs } from '../run/crewStore';
 import { tellOwner } from '../tellOwner';
 import { completeSeasonal, type CrewRun } from './crewRun';
 
 // Changes of one job. They throw only if they can be neither sent nor stored for later.
 
-export function createMarkDone(run: CrewRun, { store, getToday }: CrewDay) {
+export function createMarkDone(run: CrewRun, { store, getToday }: CrewActionInputs) {
   const completing = new Set<string>();
 
   function announce(id: string): void {

@@ -2,13 +2,13 @@ import { confirmDialog } from '@/core/dialogs';
 import { getCachedUserId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
-import type { CrewDay } from '../run/crewStore';
+import type { CrewActionInputs } from '../run/crewStore';
 
 /**
  * Explains the timer at the member's first Start on a phone. Later, offers a clock-in at most once a day, if the member
  * has no shift yet.
  */
-export async function adviseAtStart(day: CrewDay, showTip: () => void): Promise<void> {
+export async function adviseAtStart(day: CrewActionInputs, showTip: () => void): Promise<void> {
   const userId = getCachedUserId();
   if (!userId) return;
   if (await isNewOn(`@job_time_tip_shown_${userId}`, '1')) return showTip();

@@ -15,14 +15,14 @@ import { changeNote } from '@/run/home/actions/taps';
 import { toastFailure } from '@/run/home/cards/toastFailure';
 import type { TimerStep } from '@/jobs/times/steps';
 import type { CrewJobRow } from '../run/crewJob';
-import type { CrewDay } from '../run/crewStore';
+import type { CrewActionInputs } from '../run/crewStore';
 import { crewRunOf } from './crewRun';
 import { createMarkDone, restoreJob, skipJob } from './jobActions';
 import { saveRunOrder, skipRemaining } from './runActions';
 import { adviseAtStart } from './starting';
 
 /** The open sheet. Its job stays set while the sheet closes. */
-export type RunSheet =
+export type CrewActionSheet =
   | { name: 'reorder' | 'reason' }
   | { name: 'map' | 'times'; job: CrewJobRow }
   | { name: 'edit'; row: JobRow };
@@ -30,13 +30,13 @@ export type RunSheet =
 export type CrewActions = ReturnType<typeof useCrewActions>;
 
 /** `day` must be the same object at each render. */
-export function useCrewActions(day: CrewDay) {
-  const [sheet, setSheet] = useState<RunSheet>();
+export function useCrewActions(day: CrewActionInputs) {
+  const [sheet, setSheet] = useState<CrewActionSheet>();
   const [isSheetOpen, setIsSheetOpen] = useState(false);
   const [isTypingReason, setIsTypingReason] = useState(false);
   const [isTipShown, setIsTipShown] = useState(false);
   const taps = useMemo(() => {
-    const openSheet = (next: RunSheet): void => {
+    const openSheet = (next: CrewActionSheet): void => {
       setSheet(next);
       setIsSheetOpen(true);
     };
@@ -57,7 +57,7 @@ export function useCrewActions(day: CrewDay) {
 }
 
 /** These functions stay the same at each render. */
-function createTaps(day: CrewDay, openSheet: (sheet: RunSheet) => void, showTip: () => void) {
+function createTaps(day: CrewActionInputs, openSheet: (sheet: CrewActionSheet) => void, showTip: () => void) {
   const { store } = day;
   const run = crewRunOf(day);
   const markDone = createMarkDone(run, day);

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
-import { USUAL_MINUTES } from '../../../supabase/functions/_shared/jobMinutes';
+import { USUAL_MINUTES } from '../../../supabase/functions/_shared/minutesOrUsual';
 import { Button } from '@/app/ui/Button';
 import { Field } from '@/app/ui/Field';
 import { FooterBar } from '@/app/ui/FooterBar';
@@ -9,13 +9,13 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { Section } from '@/app/ui/Section';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
-import { useIsOpen } from '@/app/ui/useIsOpen';
+import { useIsMounted } from '@/app/ui/useIsMounted';
 import { useLoad } from '@/app/ui/useLoad';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { isIsoDay } from '@/core/businessDay';
 import { humanizeDbError } from '@/core/dbErrors';
 import { toast, toastError } from '@/core/dialogs';
-import { localDay } from '@/i18n/dates';
+import { localizedDay } from '@/i18n/dates';
 import { t, tPlural } from '@/i18n/messages';
 import { ServiceSelector } from '@/invoicing/lines/ServiceSelector';
 import { loadPresets } from '@/jobs/editor/editorData';
@@ -38,7 +38,7 @@ export function CrewEditForm({ job, onClose, onUpdate }: Props) {
   const [edit, setEdit] = useState(() => crewEditOf(job));
   const [failure, setFailure] = useState('');
   const [isSaving, whileSaving] = useBusy();
-  const isOpen = useIsOpen();
+  const isOpen = useIsMounted();
   const { data: presets = [] } = useLoad(() => loadPresets(true), []);
   const change = (fields: Partial<CrewEdit>) => setEdit((before) => ({ ...before, ...fields }));
 
@@ -70,7 +70,7 @@ export function CrewEditForm({ job, onClose, onUpdate }: Props) {
         <Text style={texts.heading}>{job.clients?.name || t('quotes.unknownClient')}</Text>
         <Section title={t('crew.scheduledLabel')}>
           <Text style={texts.body}>
-            {isIsoDay(job.scheduled_date) ? localDay(job.scheduled_date, LONG_DAY) : t('crew.noDate')}
+            {isIsoDay(job.scheduled_date) ? localizedDay(job.scheduled_date, LONG_DAY) : t('crew.noDate')}
           </Text>
         </Section>
         <ServiceSelector value={edit.service} presets={presets} onSelect={changeService} />

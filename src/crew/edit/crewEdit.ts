@@ -1,4 +1,4 @@
-import { jobMinutes } from '../../../supabase/functions/_shared/jobMinutes';
+import { minutesOrUsual } from '../../../supabase/functions/_shared/minutesOrUsual';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import type { JobRow } from '@/jobs/job';
@@ -17,12 +17,12 @@ export interface CrewEdit {
 
 export const crewEditOf = ({ service_type, duration_minutes, notes }: JobRow): CrewEdit => ({
   service: service_type ?? '',
-  minutes: String(jobMinutes(duration_minutes)),
+  minutes: String(minutesOrUsual(duration_minutes)),
   note: notes ?? '',
 });
 
 /** Reads at most four digits. The database would refuse a huge number, and with it all edits in the same update. */
-export const minutesOf = (typed: string): number => jobMinutes(/^\d{1,4}/.exec(typed.trim())?.[0]);
+export const minutesOf = (typed: string): number => minutesOrUsual(/^\d{1,4}/.exec(typed.trim())?.[0]);
 
 /** Only what the member has changed: the office may have changed the rest since. */
 function changedColumns(job: JobRow, { service, minutes, note }: CrewEdit) {

@@ -14,11 +14,11 @@ import { FirstLoginRoleCard } from '@/app/firstRun/FirstLoginRoleCard';
 import { PullToReload } from '@/platform/pullToReload';
 import { JobCard } from '@/run/cards/jobCard/JobCard';
 import type { JobCardProps } from '@/run/cards/jobCard/types';
-import { useSettling } from '@/run/home/list/useSettling';
+import { useTapPause } from '@/run/home/list/useTapPause';
 import { TimezoneBanner } from '@/run/home/ui/TimezoneBanner';
 import { resolveClockTz } from '@/timer/sync/clockDay';
-import { useJobTimers } from '@/timer/useJobTimers';
-import { RunSheets } from '../actions/RunSheets';
+import { useTimerAutomation } from '@/timer/useTimerAutomation';
+import { CrewActionSheets } from '../actions/CrewActionSheets';
 import { RunTools } from '../actions/RunTools';
 import { StartTip } from '../actions/StartTip';
 import { type CrewActions, useCrewActions } from '../actions/useCrewActions';
@@ -46,7 +46,7 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
       [store, fetchData, getToday, requestClockIn],
     ),
   );
-  const { jobTimes, minuteTick } = useJobTimers({
+  const { jobTimes, minuteTick } = useTimerAutomation({
     jobs: state.jobs,
     jobIds: useSameValue(state.jobs.map(({ id }) => id)),
     tzid: zone,
@@ -65,7 +65,7 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
   }
 
   const listed = listedJobs(state.jobs);
-  const isSettling = useSettling(
+  const isSettling = useTapPause(
     shown.day,
     listed.map(({ id, status }) => `${id} ${status}`),
   );
@@ -131,7 +131,7 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
         refreshControl={<PullToReload refreshing={isPulled || isFirstLoad} onRefresh={pull} />}
         contentContainerStyle={styles.list}
       />
-      <RunSheets actions={actions} />
+      <CrewActionSheets actions={actions} />
       <ClockPinModal {...pin} />
     </View>
   );

@@ -1,12 +1,12 @@
 import { getClient } from '@/core/backend/state';
 import { getBusinessDateOffset } from '@/core/businessDay';
-import { isStaff } from '@/core/identity';
+import { isOwnerOrOffice } from '@/core/identity';
 import { dataAndCountOf, dataOf, withTimeout } from '@/core/net';
 import { storage } from '@/platform/storage';
 import { ownedOrHelping } from '@/jobs/ownedOrHelping';
 import { loadTeamDirectory } from '@/core/teamDirectory';
 import { fetchShift } from './clock/shiftData';
-import { withoutPrices } from './withoutPrices';
+import { notesWithoutPrices } from './notesWithoutPrices';
 
 const PLACE_MS = 15_000;
 const READS_MS = 20_000;
@@ -58,10 +58,10 @@ async function fetchJobs({ businessId, memberId, day }: CrewRunKey) {
       .order('sort_order'),
     READS_MS,
   );
-  if (isStaff()) return rows;
+  if (isOwnerOrOffice()) return rows;
   return rows.map(({ clients: client, ...job }) => ({
     ...job,
-    clients: client && { ...client, notes: withoutPrices(client.notes ?? '') },
+    clients: client && { ...client, notes: notesWithoutPrices(client.notes ?? '') },
   }));
 }
 

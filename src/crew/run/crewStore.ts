@@ -1,5 +1,5 @@
 import type { TimeEntry } from '@/core/offline/caches';
-import { listenersOf } from '@/core/store';
+import { createListeners } from '@/core/store';
 import type { JobRow } from '@/jobs/job';
 import {
   createShownChanges,
@@ -33,7 +33,7 @@ export interface CrewState {
 export type CrewStore = ReturnType<typeof createCrewStore>;
 
 /** What the actions of the run need from its screen. */
-export interface CrewDay {
+export interface CrewActionInputs {
   store: CrewStore;
   reload: () => Promise<void>;
   /** Today. But while the shown shift goes on past midnight, the day on which that shift began. */
@@ -57,7 +57,7 @@ export function createCrewStore(day: string, memberId: string | null) {
   };
   let rows: JobRow[] = [];
   const shown = new WeakMap<JobRow, CrewJobRow>();
-  const { subscribe, notify } = listenersOf();
+  const { subscribe, notify } = createListeners();
   const changes = createShownChanges<JobRow>();
 
   function set(next: Partial<CrewState>): void {

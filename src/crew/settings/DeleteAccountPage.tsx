@@ -1,12 +1,12 @@
-import { MemberPage } from '@/app/site/MemberPage';
+import { MemberPageFrame } from '@/app/site/MemberPageFrame';
 import { isOwner } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { DeleteAccountRow as DeleteBusinessRow } from '@/settings/deletion/DeleteAccountRow';
-import { DeleteAccountRow } from './DeleteAccountRow';
+import { DeleteSignInRow } from './DeleteSignInRow';
 
 /** Users who have removed the phone app delete their account here. `DeletionGuide` links to it. */
 export const DeleteAccountPage = () => (
-  <MemberPage title={t('settings.deleteAccountTitle')}>
-    {isOwner() ? <DeleteBusinessRow /> : <DeleteAccountRow />}
-  </MemberPage>
+  <MemberPageFrame title={t('settings.deleteAccountTitle')}>
+    {isOwner() ? <DeleteBusinessRow /> : <DeleteSignInRow />}
+  </MemberPageFrame>
 );

@@ -1,13 +1,13 @@
 import { act, cleanup, screen } from '@testing-library/react';
 import { afterEach, expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { openRoutes, Stack } from '../../../tests/support/routes.tsx';
 import '../../../tests/support/screens.ts';
 import { t } from '@/i18n/messages';
 import { OperatorSettingsScreen } from './OperatorSettingsScreen';
 
-const phone = offlinePhone(freshBackend());
+const phone = freshPhone(freshBackend());
 afterEach(cleanup);
 
 test("an office member who is led to the business's settings learns that they are the owner's", async () => {

@@ -2,7 +2,7 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
 import { settledRequests } from '../../../tests/support/requests.ts';
@@ -14,7 +14,7 @@ import { t } from '@/i18n/messages';
 import { Overview } from './Overview';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const { crew } = people;
 const sql = async (text: string) => (await backend.regions.AU.db.query(text, [crew.id])).rows;
 const FAILURE = { status: 500, body: { message: '' } };

@@ -5,7 +5,7 @@ import { Radius, Spacing, type ThemePalette, useThemedStyles, useThemePreference
 import { askToSignOut } from '@/auth/signOut';
 import { isOperator } from '@/core/identity';
 import { LogExporter } from '@/core/logging/exporter';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { PendingAppUpdate } from '@/help/updates/PendingAppUpdate';
 import { usePendingAppUpdate } from '@/app/help/usePendingAppUpdate';
 import { useLanguage } from '@/i18n/language';
@@ -19,7 +19,7 @@ import { AutoTimerSection } from '@/settings/timer/AutoTimerSection';
 import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { UpNextSection } from '@/settings/UpNextSection';
 import { ClockPinRow } from './ClockPinRow';
-import { DeleteAccountRow } from './DeleteAccountRow';
+import { DeleteSignInRow } from './DeleteSignInRow';
 import { MileageEntryRow } from './MileageEntryRow';
 import { useOwnProfile } from './useOwnProfile';
 
@@ -83,7 +83,7 @@ export function Overview({ onOpen, onChangePassword, onRestarting }: Props) {
           chevron={false}
           onPress={() => void LogExporter.exportLogs()}
         />
-        <DeleteAccountRow />
+        <DeleteSignInRow />
       </SettingsGroup>
       <LegalGroup />
       <SettingsGroup>
@@ -95,7 +95,7 @@ export function Overview({ onOpen, onChangePassword, onRestarting }: Props) {
           onPress={() => void askToSignOut('operator_settings')}
         />
       </SettingsGroup>
-      <Text style={styles.version}>{t('settings.appVersion', { version: settings.appVersion() })}</Text>
+      <Text style={styles.version}>{t('settings.appVersion', { version: buildSettings.appVersion() })}</Text>
     </>
   );
 }

@@ -17,7 +17,7 @@ import { AddMemberSheet } from './ui/AddMemberSheet';
 import { AssignSheet } from './ui/AssignSheet';
 import { ColourSheet } from './ui/ColourSheet';
 import { LoginSheet } from './ui/LoginSheet';
-import { MemberPin } from './ui/MemberPin';
+import { PinSheet } from './ui/PinSheet';
 import { MemberRow } from './ui/MemberRow';
 import { MemberSheet } from './ui/MemberSheet';
 import { PasswordSheet } from './ui/PasswordSheet';
@@ -89,7 +89,7 @@ export function TeamManagementScreen({ navigation }: ScreenProps<'TeamManagement
       <MemberSheet sheets={sheets} actions={actions} />
       <RateSheet sheets={sheets} onSaved={showSaved} />
       <ColourSheet sheets={sheets} members={members} onSaved={showSaved} />
-      <MemberPin sheets={sheets} reload={reload} />
+      <PinSheet sheets={sheets} reload={reload} />
       <AssignSheet sheets={sheets} team={team} people={workers} />
       <AddMemberSheet sheets={sheets} form={form} />
       {/* The key drops what was typed for another member. */}

@@ -19,14 +19,14 @@ export interface Reply {
 }
 
 /** Creates the member's sign-in and membership. Throws if no answer comes: the backend may still have created them. */
-export async function createLogin(member: NewMember): Promise<Reply> {
+export async function createMember(member: NewMember): Promise<Reply> {
   const session = await readSession(getClient());
   if (!session) throw new Error('Not authenticated');
   return call('create-operator', session.access_token, member);
 }
 
 /** Asks even without a session, as the backend's refusal tells the owner what to do. */
-export async function resetPassword(crewMemberId: string, newPassword: string): Promise<Reply> {
+export async function resetMemberPassword(crewMemberId: string, newPassword: string): Promise<Reply> {
   const session = await readSession(getClient());
   return call('reset-crew-password', session?.access_token ?? '', { crewMemberId, newPassword });
 }

@@ -9,7 +9,7 @@ import { t } from '@/i18n/messages';
 import { pickNextCrewColor } from '@/run/cards/crewColors';
 import { hasFieldCrew } from '@/core/teamDirectory';
 import { type FormIssue, mapCreateOperatorError, validateCreateOperatorForm } from './accountForm';
-import { createLogin, type NewMember } from './logins';
+import { createMember, type NewMember } from './logins';
 import { readRate } from './rate';
 import { setFirstRate } from './teamData';
 import type { Sheets } from './useSheets';
@@ -43,7 +43,7 @@ export function useAddMember(sheets: Sheets, { businessId, members, reload }: Te
     logger.logEvent('team_operator_add_attempt', account);
     let isCreated = false;
     try {
-      const reply = await createLogin({
+      const reply = await createMember({
         name: name.trim(),
         email: null,
         password,

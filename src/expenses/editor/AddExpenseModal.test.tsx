@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { anExpense } from '../../../tests/support/records.ts';
 import '../../../tests/support/screens.ts';
@@ -18,7 +18,7 @@ vi.mock('@/jobs/photos/pickers', () => ({ takeJobPhoto: vi.fn(), chooseJobPhoto:
 vi.mock('@/jobs/photos/gallery', () => ({ savePhotoToGallery: vi.fn() }));
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 const { owner } = people;
 const READING = { path: '/functions/v1/extract-receipt' };
 const SAVES = { method: 'POST', path: '/rest/v1/expenses' };

@@ -1,6 +1,6 @@
 import { getBusinessToday } from '@/core/businessDay';
 import { getCachedCountry } from '@/core/identity';
-import { amountWithCents, moneyText, readAmount, withDecimalPoint } from '@/core/money';
+import { amountWithCents, moneyText, readStoredAmount, withDecimalPoint } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { taxName } from '@/i18n/tax';
 import {
@@ -96,5 +96,5 @@ export function priceText(expense: Expense): string {
     gst_amount === null
       ? code && t(gstCodeTexts(code, country).labelKey, { tax })
       : `${tax} ${amountWithCents(gst_amount)}`;
-  return [amountWithCents(readAmount(amount)), taxText].filter(Boolean).join(' · ');
+  return [amountWithCents(readStoredAmount(amount)), taxText].filter(Boolean).join(' · ');
 }

@@ -1,4 +1,4 @@
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 
 /** Whether a country's businesses can send receipts by e-mail. */
 const RECEIPT_FORWARDING_ENABLED: Readonly<Record<string, boolean>> = { AU: true, US: false, GB: false };
@@ -13,5 +13,5 @@ export function receiptForwardAddress(
 ): string | null {
   const code = country?.toUpperCase() === 'UK' ? 'GB' : country;
   if (!code || !isReceiptForwardingLive(code) || !/^[a-z\d]+$/i.test(routingKey ?? '')) return null;
-  return `expenses+${code}${routingKey}`.toLowerCase() + `@${settings.receiptMailDomain()}`;
+  return `expenses+${code}${routingKey}`.toLowerCase() + `@${buildSettings.receiptMailDomain()}`;
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setCachedTzid } from '@/core/identity';
 import { anExpense } from '../../../tests/support/records';
-import { ALL_CATEGORIES, type ExpenseFilters, filterExpenses, UNCATEGORISED } from './filters';
+import { ANY_CATEGORY, type ExpenseFilters, filterExpenses, UNCATEGORISED } from './filters';
 
 const JULY = 7;
 
@@ -16,11 +16,8 @@ afterEach(() => {
 });
 
 const passes = (filters: Partial<ExpenseFilters>, fields: Parameters<typeof anExpense>[0]) =>
-  filterExpenses(
-    [anExpense(fields)],
-    { period: 'all', category: ALL_CATEGORIES, search: '', ...filters },
-    JULY,
-  ).length === 1;
+  filterExpenses([anExpense(fields)], { period: 'all', category: ANY_CATEGORY, search: '', ...filters }, JULY)
+    .length === 1;
 
 test.each([
   ['30days', '2026-01-17', '2026-01-18'],

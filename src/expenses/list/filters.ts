@@ -5,7 +5,7 @@ import { categoryLabel } from '@/tax/expenseCategories';
 import type { Expense } from '../types';
 
 /** Category filters for all expenses, and for those without a category. */
-export const ALL_CATEGORIES = 'all';
+export const ANY_CATEGORY = 'all';
 export const UNCATEGORISED = 'uncategorised';
 
 export interface ExpenseFilters {
@@ -38,7 +38,7 @@ export function filterExpenses(
   return expenses.filter(
     (expense) =>
       (!first || (first <= expense.date_incurred && expense.date_incurred <= last)) &&
-      (category === ALL_CATEGORIES || (expense.category || UNCATEGORISED) === category) &&
+      (category === ANY_CATEGORY || (expense.category || UNCATEGORISED) === category) &&
       (!wanted || textsOf(expense).some((text) => text.toLowerCase().includes(wanted))),
   );
 }

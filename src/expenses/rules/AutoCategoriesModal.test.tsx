@@ -2,14 +2,14 @@ import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/re
 import { afterEach, expect, test } from 'vitest';
 import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
 import { freshBackend } from '../../../tests/support/backend';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import '../../../tests/support/screens';
 import { AutoCategoriesModal } from './AutoCategoriesModal';
 import { prettyVendor } from './ruleData';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 afterEach(cleanup);
 
 const page = (visible = true) => (

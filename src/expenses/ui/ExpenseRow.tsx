@@ -3,7 +3,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { IconButton } from '@/app/ui/IconButton';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { amountWithCents, readAmount } from '@/core/money';
+import { amountWithCents, readStoredAmount } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
@@ -67,7 +67,7 @@ export const ExpenseRow = memo(function ExpenseRow(props: Props) {
           </View>
           <View style={styles.sum}>
             <Text style={[styles.title, isHeld && styles.warning]}>
-              {amountWithCents(readAmount(expense.amount), getCurrencySymbol(country))}
+              {amountWithCents(readStoredAmount(expense.amount), getCurrencySymbol(country))}
             </Text>
             {isHeld ? <Text style={styles.notCounted}>{t('phaseB1.notCounted')}</Text> : null}
           </View>

@@ -5,7 +5,7 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { getFilterOptions } from '@/tax/periods';
-import { ALL_CATEGORIES, UNCATEGORISED } from '../list/filters';
+import { ANY_CATEGORY, UNCATEGORISED } from '../list/filters';
 import { categoryLabel } from '@/tax/expenseCategories';
 import type { ExpensesData } from '../useExpensesData';
 
@@ -21,7 +21,7 @@ export function FilterSheet({ visible, data, onClose }: Props) {
   const { categoriesInUse, uncategorisedCount, categoryFilter, setCategoryFilter } = data;
   const none = `${t('expenseCategories.uncategorised')} (${uncategorisedCount})`;
   const categories: [key: string, label: string][] = [
-    [ALL_CATEGORIES, t('expenses.allCategories')],
+    [ANY_CATEGORY, t('expenses.allCategories')],
     ...(uncategorisedCount ? [[UNCATEGORISED, none] as [string, string]] : []),
     ...categoriesInUse.map((key): [string, string] => [key, categoryLabel(key)]),
   ];

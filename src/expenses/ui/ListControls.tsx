@@ -8,7 +8,7 @@ import { amountWithCents } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol, taxName, type TaxConfig } from '@/i18n/tax';
 import { getFilterOptions } from '@/tax/periods';
-import { ALL_CATEGORIES, UNCATEGORISED } from '../list/filters';
+import { ANY_CATEGORY, UNCATEGORISED } from '../list/filters';
 import { categoryLabel } from '@/tax/expenseCategories';
 import type { ExpensesData } from '../useExpensesData';
 import { TagButton } from './TagButton';
@@ -33,7 +33,7 @@ export function ListControls({ data, country, tax, onAdd, onFilter, onRules }: P
   const amount = (figure?: number) =>
     figure === undefined ? '–' : amountWithCents(figure, getCurrencySymbol(country));
   const taxWord = { tax: taxName(data.operatorCountry) };
-  const isFiltered = data.filterType !== 'all' || data.categoryFilter !== ALL_CATEGORIES;
+  const isFiltered = data.filterType !== 'all' || data.categoryFilter !== ANY_CATEGORY;
   return (
     <View style={styles.controls}>
       <View style={styles.line}>
@@ -95,7 +95,7 @@ function ActiveFilters({ data }: Pick<Props, 'data'>) {
   const styles = useThemedStyles(makeStyles);
   const { filterType, categoryFilter, fyStartMonth } = data;
   const period = getFilterOptions(fyStartMonth).find(({ id }) => id === filterType);
-  const hasCategory = categoryFilter !== ALL_CATEGORIES;
+  const hasCategory = categoryFilter !== ANY_CATEGORY;
   if (filterType === 'all' && !hasCategory) return null;
   return (
     <View style={styles.filters}>
@@ -106,7 +106,7 @@ function ActiveFilters({ data }: Pick<Props, 'data'>) {
         <TagButton
           endIcon="close"
           label={categoryLabel(categoryFilter === UNCATEGORISED ? null : categoryFilter)}
-          onPress={() => data.setCategoryFilter(ALL_CATEGORIES)}
+          onPress={() => data.setCategoryFilter(ANY_CATEGORY)}
         />
       ) : null}
     </View>

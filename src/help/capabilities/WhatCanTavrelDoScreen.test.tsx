@@ -4,7 +4,7 @@ import { cleanup, render, screen } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
 import { aClient } from '../../../tests/support/records.ts';
@@ -18,7 +18,7 @@ import { fetchFeatureStatuses } from './featureStatusData';
 import { WhatCanTavrelDoScreen } from './WhatCanTavrelDoScreen';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const { id: user_id } = people.owner;
 const sql = (text: string) => backend.regions.AU.db.query(text, [user_id]);
 const openHelp = vi.fn();

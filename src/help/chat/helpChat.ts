@@ -3,7 +3,7 @@ import { getRegion } from '@/core/backend/state';
 import { getCachedUserId } from '@/core/identity';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { logger } from '@/core/logging/logger';
-import { listenersOf } from '@/core/store';
+import { createListeners } from '@/core/store';
 import { storage } from '@/platform/storage';
 import { ChatTurn } from '../../../supabase/functions/_shared/chatTurn';
 import { askAssistant } from './askAssistant';
@@ -16,7 +16,7 @@ export interface HelpMessage extends ChatTurn {
 
 /** Stands first in every chat. Its words come from the catalogue, and it is neither sent nor stored. */
 export const WELCOME: HelpMessage = { id: 'welcome', role: 'assistant', content: '' };
-export const NO_MESSAGES: HelpMessage[] = [WELCOME];
+export const ONLY_WELCOME: HelpMessage[] = [WELCOME];
 
 const MOST_SAVED = 60;
 /** How many messages are sent at most, including the question itself. */
@@ -48,8 +48,8 @@ function storedTurns(text: string | null): ChatTurn[] {
 
 /** One member's chat with the assistant. */
 export function createHelpChat(key: string | null | undefined) {
-  const { subscribe, notify } = listenersOf();
-  let state = { messages: NO_MESSAGES, loading: false };
+  const { subscribe, notify } = createListeners();
+  let state = { messages: ONLY_WELCOME, loading: false };
   let isRestored = false;
   let made = 0;
 

@@ -1,5 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
-import { chatKey, createHelpChat, NO_MESSAGES } from './helpChat';
+import { chatKey, createHelpChat, ONLY_WELCOME } from './helpChat';
 
 /** The signed-in member's chat with the assistant. It loads once `active` is true. */
 export function useHelpChat(active = true) {
@@ -11,5 +11,5 @@ export function useHelpChat(active = true) {
   }, [active, chat]);
 
   const { messages, loading } = useSyncExternalStore(chat.subscribe, chat.get);
-  return { messages: chat.key === key ? messages : NO_MESSAGES, loading, sendMessage: chat.sendMessage };
+  return { messages: chat.key === key ? messages : ONLY_WELCOME, loading, sendMessage: chat.sendMessage };
 }

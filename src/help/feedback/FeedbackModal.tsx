@@ -6,7 +6,7 @@ import { Icon, type IconName } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
 import { Sheet } from '@/app/ui/Sheet';
 import { type ThemePalette, Spacing, useTheme } from '@/app/ui/theme';
-import { useIsOpen } from '@/app/ui/useIsOpen';
+import { useIsMounted } from '@/app/ui/useIsMounted';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { toastError, toastSuccess } from '@/core/dialogs';
 import { pause } from '@/core/net';
@@ -81,7 +81,7 @@ function Form({ type, onSent }: { type: FeedbackType; onSent: () => void }) {
   const [isSending, whileSending] = useBusy();
   const message = text.trim();
   // The member can close the form while it sends, and open the next one.
-  const isOpen = useIsOpen();
+  const isOpen = useIsMounted();
 
   const send = () =>
     whileSending(async () => {

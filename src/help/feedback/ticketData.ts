@@ -1,10 +1,10 @@
 import { getClient } from '@/core/backend/state';
 import type { Insert } from '@/core/database';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 
 export const reportingApp = () => ({
-  platform: settings.reportedPlatform,
-  app_version: settings.appVersion() || 'unknown',
+  platform: buildSettings.reportedPlatform,
+  app_version: buildSettings.appVersion() || 'unknown',
 });
 
 export const insertTicket = (ticket: Pick<Insert<'support_tickets'>, 'user_id' | 'type' | 'message'>) =>

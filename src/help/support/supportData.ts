@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { FunctionError, replyOf } from '@/core/net';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { updates } from '@/platform/updates';
 import { rememberCheck, rememberHasThread } from './marks';
 import { type OutboxItem, ThreadMessage } from './types';
@@ -75,8 +75,8 @@ const MOST_LETTERS = 60;
 function supportClientInfo() {
   const { runtimeVersion, updateId } = updates.installed;
   return {
-    platform: settings.reportedPlatform,
-    app_version: settings.appVersion() || undefined,
+    platform: buildSettings.reportedPlatform,
+    app_version: buildSettings.appVersion() || undefined,
     runtime: runtimeVersion?.slice(0, MOST_LETTERS),
     update_id: updateId?.slice(0, MOST_LETTERS),
   };

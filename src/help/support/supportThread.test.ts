@@ -7,7 +7,7 @@ import { freshBackend } from '../../../tests/support/backend';
 import { people, type PersonName } from '../../../tests/support/people';
 import { mergeSupportRows } from './mergeSupportRows';
 import { loadOutbox, saveOutbox } from './outbox';
-import { createSupportThread, type SupportThread } from './supportThread';
+import { createThreadStore, type SupportThread } from './supportThread';
 import type { OutboxItem } from './types';
 
 const backend = freshBackend();
@@ -31,7 +31,7 @@ const shown = (thread: SupportThread) => {
 
 /** The support tab after a restart of the app. */
 async function reopened() {
-  const thread = createSupportThread(() => {});
+  const thread = createThreadStore(() => {});
   await thread.restore();
   return thread;
 }
@@ -49,7 +49,7 @@ beforeEach(async () => {
 });
 
 test('a message that is sent during a slow load stays on the screen', async () => {
-  const thread = createSupportThread(() => {});
+  const thread = createThreadStore(() => {});
   await thread.send('One', null);
   const slow = backend.faults.next(get, 'late-answer');
   const loading = thread.refresh();
@@ -64,7 +64,7 @@ test('a message that is sent during a slow load stays on the screen', async () =
 
 test('after a lost answer, the message waits on the phone and is stored once', async () => {
   backend.faults.next(sending, 'lost-answer');
-  const first = createSupportThread(() => {});
+  const first = createThreadStore(() => {});
   await first.send('Hello', [{ role: 'user', content: 'Help!' }]);
   expect(shown(first)).toEqual(['Hello (failed)']);
 
@@ -80,7 +80,7 @@ test('after a lost answer, the message waits on the phone and is stored once', a
 
 test('a load shows that a message had arrived after all', async () => {
   backend.faults.next(sending, 'lost-answer');
-  const thread = createSupportThread(() => {});
+  const thread = createThreadStore(() => {});
   await thread.send('Hello', null);
   await thread.refresh();
   expect(shown(thread)).toEqual(['Hello']);
@@ -89,7 +89,7 @@ test('a load shows that a message had arrived after all', async () => {
 
 test('what waits belongs to its member: nobody else on the phone sees or sends it', async () => {
   backend.faults.next(CALL, 'cut', { times: 2 });
-  const crews = createSupportThread(() => {});
+  const crews = createThreadStore(() => {});
   await crews.refresh();
   expect(crews.get()).toMatchObject({ loaded: true, loadError: true });
   await crews.send('Private', null);

@@ -1,6 +1,6 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
-import { listenersOf } from '@/core/store';
+import { createListeners } from '@/core/store';
 import type { ChatTurn } from '../../../supabase/functions/_shared/chatTurn';
 import { identityKey } from '../identityKey';
 import { arrivedIds } from './mergeSupportRows';
@@ -18,17 +18,17 @@ interface ThreadState {
   outbox: OutboxItem[];
 }
 
-export type SupportThread = ReturnType<typeof createSupportThread>;
+export type SupportThread = ReturnType<typeof createThreadStore>;
 
 /**
  * One member's conversation with our support people, in one business. Once somebody else is signed in, it
  * neither changes nor sends anything any more.
  */
-export function createSupportThread(onRead: () => void) {
+export function createThreadStore(onRead: () => void) {
   const identity = identityKey();
   const isCurrent = () => identityKey() === identity;
   const isReady = () => isCurrent() && !!getCachedUserId() && !!getCachedBusinessId();
-  const { subscribe, notify } = listenersOf();
+  const { subscribe, notify } = createListeners();
   const underWay = new Set<string>();
   let state: ThreadState = { messages: [], status: null, loaded: false, loadError: false, outbox: [] };
 

@@ -3,7 +3,7 @@ import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getAppState, onAppStateChange } from '@/platform/appState';
 import { identityKey } from '../identityKey';
 import { mergeSupportRows } from './mergeSupportRows';
-import { createSupportThread } from './supportThread';
+import { createThreadStore } from './supportThread';
 
 const POLL_MS = 15_000;
 
@@ -13,8 +13,8 @@ const POLL_MS = 15_000;
  */
 export function useSupportThread(active: boolean, onRead: () => void) {
   const tellRead = useStableCallback(onRead);
-  const [thread, setThread] = useState(() => createSupportThread(tellRead));
-  if (thread.identity !== identityKey()) setThread(createSupportThread(tellRead));
+  const [thread, setThread] = useState(() => createThreadStore(tellRead));
+  if (thread.identity !== identityKey()) setThread(createThreadStore(tellRead));
 
   useEffect(() => {
     if (!active) return;

@@ -9,7 +9,7 @@ import { fetchSupportUnread } from './supportData';
 const NOBODY = { owner: '', count: 0 };
 
 /** The replies of our support people that the member hasn't read. Counted again when the app is opened. */
-export function useSupportUnread(isAtWork: boolean) {
+export function useSupportUnread(isSignedInAndSetUp: boolean) {
   const [unread, setUnread] = useState(NOBODY);
   const isChecking = useRef(false);
   const timesRead = useRef(0);
@@ -18,7 +18,7 @@ export function useSupportUnread(isAtWork: boolean) {
   const refreshSupportUnread = useStableCallback(async (): Promise<void> => {
     if (isChecking.current) return;
     const owner = identityKey();
-    if (!isAtWork || !getCachedUserId()) return setUnread(NOBODY);
+    if (!isSignedInAndSetUp || !getCachedUserId()) return setUnread(NOBODY);
     isChecking.current = true;
     try {
       if (await shouldCheckSupport()) {
@@ -35,7 +35,7 @@ export function useSupportUnread(isAtWork: boolean) {
     if (identityKey() !== owner) setTimeout(() => void refreshSupportUnread(), 0);
   });
 
-  useEffect(() => void refreshSupportUnread(), [identity, isAtWork, refreshSupportUnread]);
+  useEffect(() => void refreshSupportUnread(), [identity, isSignedInAndSetUp, refreshSupportUnread]);
   useEffect(
     () => onAppStateChange((state) => state === 'active' && void refreshSupportUnread()),
     [refreshSupportUnread],

@@ -6,7 +6,7 @@ import { Sheet } from '@/app/ui/Sheet';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { toastError } from '@/core/dialogs';
-import { shortDate } from '@/i18n/dates';
+import { shortDayOnPhone } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { links } from '@/platform/links';
 import { type AppUpdateNotice, useAppUpdates } from '@/app/help/appUpdates';
@@ -45,7 +45,7 @@ function Note({ note }: { note: AppUpdateNotice }) {
       <Text role="heading" style={styles.title}>
         {title}
       </Text>
-      <Text style={styles.date}>{shortDate(published_at)}</Text>
+      <Text style={styles.date}>{shortDayOnPhone(published_at)}</Text>
       <Text style={styles.body}>{body}</Text>
       {label && url ? (
         <Button

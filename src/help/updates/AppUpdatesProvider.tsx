@@ -2,7 +2,7 @@ import { type ReactNode, useCallback, useEffect, useMemo, useState } from 'react
 import { registerOpenWhatsNew } from '@/app/navigation/ref';
 import { storage } from '@/platform/storage';
 import { type AppUpdateNotice, AppUpdatesContext } from '@/app/help/appUpdates';
-import { fetchAppUpdates } from './appUpdatesData';
+import { fetchUpdateNotes } from './updateNotesData';
 
 const LAST_SEEN_KEY = 'tavrel_updates_last_seen';
 
@@ -16,7 +16,7 @@ interface Notes {
 
 async function loadNotes(): Promise<Notes> {
   const lastSeen = await storage.get(LAST_SEEN_KEY).catch(() => null);
-  const updates = await fetchAppUpdates();
+  const updates = await fetchUpdateNotes();
   const newest = updates[0]?.published_at ?? '';
   // For a new user, the existing notes are no news.
   if (!lastSeen && newest) remember(newest);

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useIsOpen } from '@/app/ui/useIsOpen';
+import { useIsMounted } from '@/app/ui/useIsMounted';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
@@ -22,7 +22,7 @@ interface Props {
 export function PendingAppUpdate({ prepareToRestart, disabled, onBusyChange }: Props) {
   const { state, downloadedId, runningId, channel, isRestarting } = usePendingAppUpdate();
   const [isBusy, setIsBusy] = useState(false);
-  const isShown = useIsOpen();
+  const isShown = useIsMounted();
 
   /** Returns whether the app is about to restart. */
   async function restartInto(updateId: string): Promise<boolean> {

@@ -1,4 +1,4 @@
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 
 /** The newest Android package. The address changes, so that no cache returns an old package. */
-export const apkDownloadUrl = (): string => `${settings.APK_URL()}?t=${Date.now()}`;
+export const apkDownloadUrl = (): string => `${buildSettings.APK_URL()}?t=${Date.now()}`;

@@ -7,9 +7,9 @@ import { Sheet } from '@/app/ui/Sheet';
 import { SwitchRow } from '@/app/ui/SwitchRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
-import { localDay } from '@/i18n/dates';
+import { localizedDay } from '@/i18n/dates';
 import { t, type TextKey } from '@/i18n/messages';
-import { type EntryForm, timeAsTyped } from './entryForm';
+import { type EntryForm, withColon } from './entryForm';
 import { type EntryEditor, useEntryEditor } from './useEntryEditor';
 
 interface Props {
@@ -45,7 +45,7 @@ function Form({ editor }: { editor: EntryEditor }) {
   return (
     <View style={styles.form}>
       <Text style={texts.body}>
-        {name} — {localDay(day)}
+        {name} — {localizedDay(day)}
       </Text>
       {jobTimes ? <Text style={texts.hint}>{t('timesheets.jobTimesHint', { hint: jobTimes })}</Text> : null}
       {days.length > 1 ? (
@@ -53,7 +53,7 @@ function Form({ editor }: { editor: EntryEditor }) {
           {days.map((choice) => (
             <Chip
               key={choice}
-              label={localDay(choice)}
+              label={localizedDay(choice)}
               selected={choice === day}
               onPress={() => change({ day: choice })}
             />
@@ -118,7 +118,7 @@ function TimeField({ labelKey, placeholder, value, errorKey, onChange }: TimeFie
         maxLength={5}
         value={value}
         isWrong={!!errorKey}
-        onChangeText={(typed) => onChange(timeAsTyped(typed))}
+        onChangeText={(typed) => onChange(withColon(typed))}
       />
       <InlineError message={errorKey && t(errorKey)} />
     </View>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { TextKey } from '@/i18n/messages';
-import { type EntryForm, type FormErrors, readShift, timeAsTyped } from './entryForm';
+import { type EntryForm, type FormErrors, readShift, withColon } from './entryForm';
 
 const read = (clockIn: string, clockOut = '', fields: Partial<EntryForm> = {}) => {
   const rest = { userId: 'tom', name: 'Tom', day: '2024-10-05', entryId: null, days: [], hadOpenEnd: true };
@@ -14,7 +14,7 @@ test.each([
   ['73', '73'],
   ['7.30 am', '73:0'],
   ['073015', '07:30'],
-])('“%s” shows as “%s”', (typed, shown) => expect(timeAsTyped(typed)).toBe(shown));
+])('“%s” shows as “%s”', (typed, shown) => expect(withColon(typed)).toBe(shown));
 
 test('a shift is read by the clocks of the business, past midnight too', () => {
   expect(read('07:30')).toEqual({ clock_in: '2024-10-04T21:30:00.000Z', clock_out: null });

@@ -75,7 +75,7 @@ export const formForMissingDays = ({ userId, displayName, missingDates }: Report
 });
 
 /** Puts the colon into "0730". */
-export function timeAsTyped(text: string): string {
+export function withColon(text: string): string {
   const digits = text.replace(/\D/g, '').slice(0, 4);
   return digits.length > 2 ? `${digits.slice(0, 2)}:${digits.slice(2)}` : digits;
 }

@@ -5,7 +5,7 @@ import { confirmDialog, toastError } from '@/core/dialogs';
 import { changesOf, type ColumnGroup } from '@/core/edits';
 import { requireBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { localDay } from '@/i18n/dates';
+import { localizedDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { hoursSpan } from '../requests/words';
 import { deleteEntry, saveEntry } from './entryData';
@@ -62,7 +62,7 @@ export function useEntryEditor(opened: EntryForm, zone: string, reload: () => Pr
   const remove = useOneAtATime(async () => {
     const isSure = await confirmDialog({
       title: t('timesheets.deleteEntryTitle'),
-      message: t('timesheets.deleteEntryBody', { name: form.name, date: localDay(day) }),
+      message: t('timesheets.deleteEntryBody', { name: form.name, date: localizedDay(day) }),
       confirmText: t('common.delete'),
       cancelText: t('common.cancel'),
       destructive: true,

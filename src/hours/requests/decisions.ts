@@ -6,14 +6,14 @@ import { randomUuid } from '@/platform/uuid';
 import { notifyHoursRequests } from '../requestChanges';
 import { fetchRequestPage, fetchRequests, invalidResponse, PAGE_ROWS, requestIn } from './hoursData';
 import {
-  isRequestFor,
+  isRequestVisibleTo,
   mergeReceipts,
-  notifyWithRequest,
+  notifyRequestScreens,
   readReceipts,
   RECEIPTS,
   retainReceipt,
 } from './receipts';
-import { isInConflict, LONGEST_REASON, presentValues } from './records';
+import { isInConflict, LONGEST_REASON, hoursValuesOf } from './records';
 import {
   askAsMember,
   authorize,
@@ -26,10 +26,10 @@ import {
 } from './scope';
 import {
   mendList,
-  MOST_STORED,
+  MOST_STORED_CHARACTERS,
   readList,
   readStored,
-  startLoad,
+  nextLoadNumber,
   type StoredList,
   writeCopy,
   writeList,
@@ -72,7 +72,7 @@ const historyKey = ({ key }: HoursScope): string => `HOURS_HISTORY_V1:${key}`;
 
 export async function listHoursRequests(status: HoursRequestStatus = 'pending'): Promise<HoursRequest[]> {
   const member = scope();
-  const load = startLoad();
+  const load = nextLoadNumber();
   await authorize(member, { ownerOnly: true });
   const requests = await fetchRequests(member, status);
   await locked(async () => {
@@ -88,7 +88,7 @@ export async function listHoursRequests(status: HoursRequestStatus = 'pending'):
 export async function listHoursHistoryPage(cursor?: string): Promise<HoursHistoryPage> {
   const member = scope();
   if (cursor !== undefined && !isId(cursor)) throw new Error('time_invalid_range');
-  const load = startLoad();
+  const load = nextLoadNumber();
   await authorize(member, { ownerOnly: true });
   const requests = await fetchRequestPage(member, 'history', cursor ?? null);
   const after = requests.length === PAGE_ROWS ? requests.at(-1)!.id : null;
@@ -107,7 +107,7 @@ const isId = (value: unknown): boolean => z.guid().safeParse(value).success;
 /** Cuts the page to what the phone can store. The next one begins after the last request that was kept. */
 function shortened(page: HoursHistoryPage): HoursHistoryPage {
   let kept = page;
-  while (JSON.stringify(kept).length > MOST_STORED) {
+  while (JSON.stringify(kept).length > MOST_STORED_CHARACTERS) {
     const requests = kept.requests.slice(0, -1);
     kept = { requests, after: requests.at(-1)?.id ?? null };
   }
@@ -119,7 +119,7 @@ export async function getCachedHoursRequests(): Promise<HoursRequest[]> {
   const member = scope();
   requireOwner(member);
   const isList = (value: unknown): value is HoursRequest[] =>
-    Array.isArray(value) && value.every((item) => isRequestFor(item, member));
+    Array.isArray(value) && value.every((item) => isRequestVisibleTo(item, member));
   const [listed, history, receipts] = await Promise.all([
     readStored(member, pendingKey(member), isList),
     readHistory(member),
@@ -137,7 +137,7 @@ export async function getCachedHoursHistory(): Promise<HoursHistoryPage> {
 }
 
 async function readHistory(member: HoursScope): Promise<HoursHistoryPage> {
-  const isDecided = (value: unknown) => isRequestFor(value, member) && value.status !== 'pending';
+  const isDecided = (value: unknown) => isRequestVisibleTo(value, member) && value.status !== 'pending';
   const History = z.object({
     requests: z.array(z.custom<HoursRequest>(isDecided)),
     after: z.guid().nullable(),
@@ -178,7 +178,7 @@ export async function decideHoursRequest(
     const others = intents.filter(({ decisionId }) => decisionId !== intent.decisionId);
     await writeList(INTENTS, member, others);
   });
-  notifyWithRequest(decided);
+  notifyRequestScreens(decided);
   return decided;
 }
 
@@ -243,7 +243,7 @@ export async function fetchHoursRequestCurrent(request: HoursRequest): Promise<H
   if (!isRecord(present) || typeof present.exists !== 'boolean') throw invalidResponse();
   return {
     ...request,
-    latest: presentValues(present),
+    latest: hoursValuesOf(present),
     conflict: isInConflict(request.status, request.line.baselineToken, present),
   };
 }

@@ -3,7 +3,7 @@ import type { Database } from '@/core/database';
 import { getCachedCountry, getCachedTzid, setCachedCountry, setCachedTzid } from '@/core/identity';
 import { fieldsOf } from '@/core/json';
 import { isOnShift } from '../clockEntry';
-import { hoursLineKey, isLine, parseRequest, presentValues } from './records';
+import { hoursLineKey, isLine, parseRequest, hoursValuesOf } from './records';
 import { askAsMember, type HoursScope, TABLE_MS } from './scope';
 import type { HoursLine, HoursRequest, HoursTargetKind } from './types';
 
@@ -84,7 +84,7 @@ function lineOf(row: LineRow, { businessId, userId }: HoursScope, today: string)
   const { worker_id: workerId, scheduled_date: day, target_id: targetId } = row;
   const targetKind = row.target_kind as HoursTargetKind;
   const { source, address, auto_clock_out } = fieldsOf(row.base);
-  const recorded = presentValues(row);
+  const recorded = hoursValuesOf(row);
   const line: HoursLine = {
     key: hoursLineKey(targetKind, targetId, day),
     targetKind,

@@ -3,7 +3,7 @@ import { instantOf } from '@/jobs/times/timerRules';
 import { notifyHoursRequests } from '../requestChanges';
 import { isRequest } from './records';
 import { type HoursScope, isOwner } from './scope';
-import { MOST_STORED, mendList, readList, type StoredList, writeList } from './stored';
+import { MOST_STORED_CHARACTERS, mendList, readList, type StoredList, writeList } from './stored';
 import type { HoursRequest } from './types';
 
 // A receipt is a request as the backend returned it when it was sent, withdrawn or decided on this phone. With
@@ -12,12 +12,12 @@ import type { HoursRequest } from './types';
 const MOST_RECEIPTS = 1000;
 
 /** The owner may see everybody's requests, others their own. */
-export const isRequestFor = (value: unknown, member: HoursScope): value is HoursRequest =>
+export const isRequestVisibleTo = (value: unknown, member: HoursScope): value is HoursRequest =>
   isRequest(value) &&
   value.businessId === member.businessId &&
   (isOwner(member) || value.workerId === member.userId);
 
-export const RECEIPTS: StoredList<HoursRequest> = { name: 'HOURS_RECEIPTS_V1', isItem: isRequestFor };
+export const RECEIPTS: StoredList<HoursRequest> = { name: 'HOURS_RECEIPTS_V1', isItem: isRequestVisibleTo };
 
 export const readReceipts = (member: HoursScope): Promise<HoursRequest[]> => readList(RECEIPTS, member);
 
@@ -26,7 +26,7 @@ export async function retainReceipt(member: HoursScope, request: HoursRequest): 
   await mendList(RECEIPTS, member); // a broken list would refuse every receipt
   const others = (await readReceipts(member)).filter(({ id }) => id !== request.id);
   const receipts = [...others, request].slice(-MOST_RECEIPTS);
-  while (receipts.length > 1 && JSON.stringify(receipts).length > MOST_STORED) receipts.shift();
+  while (receipts.length > 1 && JSON.stringify(receipts).length > MOST_STORED_CHARACTERS) receipts.shift();
   await writeList(RECEIPTS, member, receipts);
 }
 
@@ -49,7 +49,7 @@ const isNewer = (receipt: HoursRequest, row: HoursRequest): boolean =>
   timeOf(receipt) > timeOf(row) || (row.status === 'pending' && receipt.status !== 'pending');
 
 /** Notifies the screens that show requests or, after an approval, job times. */
-export function notifyWithRequest({ status }: HoursRequest): void {
+export function notifyRequestScreens({ status }: HoursRequest): void {
   if (status === 'approved') notifyJobTimes();
   notifyHoursRequests();
 }

@@ -6,7 +6,7 @@ import { fieldsOf, isRecord } from '@/core/json';
 import { acceptedWorkingMinutes } from '@/timer/breaks';
 import { AUTOTIMER_RULES, CLOCK_LEAD_MS, MINUTE_MS } from '@/jobs/times/timerRules';
 import { resolveShiftInstant } from './shiftTime';
-import type { HoursLine, HoursReader, HoursRequest, HoursTargetKind, HoursValues } from './types';
+import type { HoursLine, HoursMember, HoursRequest, HoursTargetKind, HoursValues } from './types';
 
 const LONGEST_SHIFT_MS = 24 * 60 * MINUTE_MS;
 /** The backend refuses a longer reason, of a member or of the owner. */
@@ -95,7 +95,7 @@ export const hoursLineKey = (kind: HoursTargetKind, targetId: string | null, day
   `${kind}:${targetId ?? day}`;
 
 /** The times and the break of a line, a request or a newer snapshot. */
-export const presentValues = (row: {
+export const hoursValuesOf = (row: {
   start_at?: unknown;
   end_at?: unknown;
   break_minutes?: unknown;
@@ -107,14 +107,14 @@ export const presentValues = (row: {
 
 /** Also reads times that are named like the columns of their table, such as `clock_in`. */
 const snapshotValues = (base: Record<string, unknown>): HoursValues =>
-  presentValues({
+  hoursValuesOf({
     start_at: base.start_at ?? base.clock_in ?? base.started_at ?? base.arrived_at,
     end_at: base.end_at ?? base.clock_out ?? base.completed_at ?? base.departed_at,
     break_minutes: base.break_minutes,
   });
 
 /** Reads a request from the backend's answer. Throws if the reader may not see it. */
-export function parseRequest(answer: unknown, { userId, businessId }: HoursReader): HoursRequest {
+export function parseRequest(answer: unknown, { userId, businessId }: HoursMember): HoursRequest {
   const row = RequestRow.safeParse(answer).data ?? refuse();
   if (row.business_id !== businessId || ![businessId, row.worker_id].includes(userId)) refuse();
 
@@ -140,7 +140,7 @@ export function parseRequest(answer: unknown, { userId, businessId }: HoursReade
       running: false,
       provisional: false,
     },
-    proposed: presentValues(row),
+    proposed: hoursValuesOf(row),
     reason: row.reason,
     status: row.status,
     createdAt: row.submitted_at,
@@ -148,7 +148,7 @@ export function parseRequest(answer: unknown, { userId, businessId }: HoursReade
     reviewerName: textOrNull(row.decided_by_name),
     reviewReason: textOrNull(row.decision_reason),
     conflict: isInConflict(row.status, base, latest),
-    latest: latest === undefined ? null : presentValues(fieldsOf(latest)),
+    latest: latest === undefined ? null : hoursValuesOf(fieldsOf(latest)),
   };
 }
 

@@ -3,10 +3,10 @@ import { messageOf } from '@/core/net';
 import { randomUuid } from '@/platform/uuid';
 import { notifyHoursRequests } from '../requestChanges';
 import { invalidResponse, requestIn } from './hoursData';
-import { notifyWithRequest, retainReceipt } from './receipts';
+import { notifyRequestScreens, retainReceipt } from './receipts';
 import { isLine, LONGEST_REASON, validateHoursValues, Values } from './records';
 import { askAsMember, assertCurrent, authorize, type HoursScope, locked, scope } from './scope';
-import { MOST_STORED, readList, type StoredList, writeList } from './stored';
+import { MOST_STORED_CHARACTERS, readList, type StoredList, writeList } from './stored';
 import type { HoursLine, HoursRequest, HoursValues } from './types';
 
 // A member drafts corrections of their own hours on the phone, and sends those of a day to the owner. A draft keeps its
@@ -70,7 +70,7 @@ export async function saveHoursDraft(
     const others = drafts.filter((other) => other.line.key !== line.key);
     requireUnsent(drafts.find((other) => other.line.key === line.key));
     const next = [...others, draft];
-    if (next.length > MOST_DRAFTS || JSON.stringify(next).length > MOST_STORED) {
+    if (next.length > MOST_DRAFTS || JSON.stringify(next).length > MOST_STORED_CHARACTERS) {
       throw new Error('hours_draft_full');
     }
     await writeList(DRAFTS, member, next);
@@ -173,7 +173,7 @@ async function sendDraft(draft: HoursDraft, member: HoursScope): Promise<HoursRe
       drafts.filter((other) => other.requestId !== requestId),
     );
   });
-  notifyWithRequest(request);
+  notifyRequestScreens(request);
   return request;
 }
 
@@ -209,6 +209,6 @@ export async function withdrawHoursRequest({ id, ...request }: HoursRequest): Pr
     member,
   );
   await locked(() => retainReceipt(member, withdrawn));
-  notifyWithRequest(withdrawn);
+  notifyRequestScreens(withdrawn);
   return withdrawn;
 }

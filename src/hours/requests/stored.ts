@@ -4,7 +4,7 @@ import { assertCurrent, type HoursScope } from './scope';
 // What the phone keeps for each member: lists that it makes itself, and copies of what was loaded.
 
 /** How long a stored list may be, in characters. A phone's storage is small. */
-export const MOST_STORED = 400_000;
+export const MOST_STORED_CHARACTERS = 400_000;
 
 const BROKEN = 'time_storage_invalid';
 
@@ -71,7 +71,7 @@ let loads = 0;
 const newestOf = new Map<string, number>();
 
 /** Call it as a load begins, and pass its number to `writeCopy`. */
-export const startLoad = (): number => ++loads;
+export const nextLoadNumber = (): number => ++loads;
 
 /** Stores what was loaded, unless a later load was quicker. Call it only within `locked`. */
 export async function writeCopy(

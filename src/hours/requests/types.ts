@@ -59,7 +59,7 @@ export interface HoursRequest {
 }
 
 /** The member for whom requests are read. For the owner, both ids are the same. */
-export interface HoursReader {
+export interface HoursMember {
   userId: string;
   businessId: string;
 }

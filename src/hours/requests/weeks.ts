@@ -4,11 +4,11 @@ import { HOURS_WEEK_KEY_START } from '@/core/offline/caches';
 import { storage } from '@/platform/storage';
 import { notifyHoursRequests } from '../requestChanges';
 import { businessClock, type DaySpan, fetchLines, fetchRequests } from './hoursData';
-import { isRequestFor, mergeReceipts, readReceipts, RECEIPTS } from './receipts';
+import { isRequestVisibleTo, mergeReceipts, readReceipts, RECEIPTS } from './receipts';
 import { isLine } from './records';
 import { assertCurrent, authorize, type HoursScope, locked, scope } from './scope';
 import { DRAFTS } from './store';
-import { mendList, readStored, startLoad, writeCopy, writeStored } from './stored';
+import { mendList, readStored, nextLoadNumber, writeCopy, writeStored } from './stored';
 import type { HoursLine, HoursRequest } from './types';
 
 const MOST_WEEKS = 12;
@@ -41,7 +41,7 @@ export async function getCachedHoursWeek(startDay: string): Promise<HoursWeek | 
   const days = weekRange(startDay);
   const member = scope();
   const isOwn = (value: unknown): value is HoursRequest =>
-    isRequestFor(value, member) && value.workerId === member.userId;
+    isRequestVisibleTo(value, member) && value.workerId === member.userId;
   const Week = z.object({
     startDay: z.literal(startDay),
     endDay: z.string(),
@@ -63,7 +63,7 @@ export async function getCachedHoursWeek(startDay: string): Promise<HoursWeek | 
 export async function refreshHoursWeek(startDay: string): Promise<HoursWeek> {
   const days = weekRange(startDay);
   const member = scope();
-  const load = startLoad();
+  const load = nextLoadNumber();
   await authorize(member);
   const clock = await businessClock(member);
   const [lines, requests] = await Promise.all([

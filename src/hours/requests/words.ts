@@ -1,4 +1,4 @@
-import { dateAndTime, localDay, timeOfDay } from '@/i18n/dates';
+import { dateAndTime, localizedDay, timeOfDay } from '@/i18n/dates';
 import { t, type TextKey } from '@/i18n/messages';
 import { instantOf } from '@/jobs/times/timerRules';
 import { businessDayOf } from '@/jobs/times/recordedVisits';
@@ -40,7 +40,7 @@ const KINDS = {
 
 export const hoursKind = (kind: HoursTargetKind): string => t(KINDS[kind]);
 
-export const durationLabel = (kind: string): string =>
+export const durationHeading = (kind: string): string =>
   t(kind === 'shift' ? 'crewHours.shiftHours' : 'crewHours.workingTime');
 
 const STATUSES = {
@@ -71,5 +71,5 @@ export function requestSpan(values: HoursValues, day: string, zone: string): str
 /** "Cora Hedge · Mon 7 Apr 2025" */
 export function workerAndDay({ workerName, line }: Pick<HoursRequest, 'workerName' | 'line'>): string {
   const date = { weekday: 'short', day: 'numeric', month: 'short', year: 'numeric' } as const;
-  return `${workerName} · ${localDay(line.day, date)}`;
+  return `${workerName} · ${localizedDay(line.day, date)}`;
 }

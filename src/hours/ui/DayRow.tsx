@@ -2,7 +2,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { localDay } from '@/i18n/dates';
+import { localizedDay } from '@/i18n/dates';
 import { t, tPlural } from '@/i18n/messages';
 import type { ReportDay, Viewer } from '../types';
 import { duration, payWords, shiftWords } from '../words';
@@ -38,7 +38,7 @@ export function DayRow({ day, viewer: { isOwner, seesPay, zone }, onPress }: Pro
       style={({ pressed }) => [styles.row, pressed && styles.pressed]}
     >
       <View style={styles.shift}>
-        <Text style={styles.date}>{localDay(day.date)}</Text>
+        <Text style={styles.date}>{localizedDay(day.date)}</Text>
         <Text style={styles.times}>
           {shiftWords(day, zone)}
           {day.entryId && !day.shiftEnd ? (

@@ -4,7 +4,7 @@ import { IconButton } from '@/app/ui/IconButton';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { getBusinessToday } from '@/core/businessDay';
-import { localDay } from '@/i18n/dates';
+import { localizedDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { keyOf, lastDayOf, neighbourOf, presetRanges, type Range } from '../range';
 
@@ -41,7 +41,7 @@ export function RangeBar({ range, weeksOnly, onChange }: Props) {
           onPress={() => onChange(neighbourOf(range, -1))}
         />
         <Text style={[label, styles.range]}>
-          {localDay(range.first)} – {localDay(lastDayOf(range))}
+          {localizedDay(range.first)} – {localizedDay(lastDayOf(range))}
         </Text>
         <IconButton
           icon="chevron-forward"

@@ -4,19 +4,19 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { playCardKit } from '../../../tests/support/cardKit.tsx';
 import { withCardAccount } from '../../../tests/support/cards.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { findAndPress, press } from '../../../tests/support/taps.ts';
 import { setCachedCountry } from '@/core/identity';
 import { findCardKit } from '@/platform/cardKit';
-import { signInPage } from '@/platform/signInPage';
+import { externalPage } from '@/platform/externalPage';
 import { StripeEmbeddedOnboarding } from './StripeEmbeddedOnboarding';
 import { useStripeOnboarding } from './useStripeOnboarding';
 
 vi.mock('@/platform/cardKit', { spy: true });
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 withCardAccount(backend);
 
 const SESSION = { path: '/functions/v1/stripe-create-account-session' };
@@ -64,7 +64,7 @@ test('the form can be loaded again after a failure, and leaving it is reported',
 
 test('a browser, which has no such form, leads to the processor’s page at once', async () => {
   vi.mocked(findCardKit).mockReturnValue(null);
-  const open = vi.spyOn(signInPage, 'open').mockResolvedValue({ type: 'cancel' });
+  const open = vi.spyOn(externalPage, 'open').mockResolvedValue({ type: 'cancel' });
   const onDone = startSetup();
   await waitFor(() => expect(onDone).toHaveBeenCalledOnce());
   expect(open).toHaveBeenCalledOnce();
@@ -100,9 +100,9 @@ test.each([
   ],
   [{ type: 'locked' }, 0, []],
 ])('the browser ends with %j', async (outcome, timesDone, toasts) => {
-  vi.spyOn(signInPage, 'open').mockResolvedValue(outcome);
-  const close = vi.spyOn(signInPage, 'close').mockClear();
-  const prepare = vi.spyOn(signInPage, 'prepare').mockClear();
+  vi.spyOn(externalPage, 'open').mockResolvedValue(outcome);
+  const close = vi.spyOn(externalPage, 'close').mockClear();
+  const prepare = vi.spyOn(externalPage, 'prepare').mockClear();
   const onDone = startSetup();
   await findAndPress('form failed');
   press('Open in browser instead');
@@ -131,7 +131,7 @@ test.each(['cut', 'lost-answer'] as const)('a linked account is taken despite a 
     `insert into account_setups (user_id, via, stripe_account_id) values ($1, 'linked', 'acct_own') returning id`,
   );
   const url = `tavrel://stripe-return?result=${rows[0].id}`;
-  vi.spyOn(signInPage, 'open').mockResolvedValue({ type: 'success', url });
+  vi.spyOn(externalPage, 'open').mockResolvedValue({ type: 'success', url });
   backend.faults.next({ path: '/functions/v1/stripe-connect-oauth/complete' }, fault);
   const onDone = startSetup();
   await findAndPress('Link existing Stripe account');

@@ -7,7 +7,7 @@ import { Spacing } from '@/app/ui/theme';
 import { getCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { canLinkExistingStripe } from './linking';
@@ -67,8 +67,8 @@ export function StripeEmbeddedOnboarding({
       <Provider instance={state.instance}>
         <Onboarding
           title={title}
-          privacyPolicyUrl={`${settings.siteUrl()}/privacy`}
-          fullTermsOfServiceUrl={`${settings.siteUrl()}/terms`}
+          privacyPolicyUrl={`${buildSettings.siteUrl()}/privacy`}
+          fullTermsOfServiceUrl={`${buildSettings.siteUrl()}/terms`}
           onPageDidLoad={() => setIsPageLoaded(true)}
           onLoadError={({ error }) => {
             logger.logEvent('stripe_embedded_load_error', { message: messageOf(error).slice(0, 100) });

@@ -2,8 +2,8 @@ import { toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
 import { t } from '@/i18n/messages';
-import { signInPage } from '@/platform/signInPage';
-import type { PageOutcome } from '@/platform/signInPage/types';
+import { externalPage } from '@/platform/externalPage';
+import type { PageOutcome } from '@/platform/externalPage/types';
 import { STRIPE_RETURN_LINK } from '../../../supabase/functions/_shared/cards/accountWire';
 import { type BrowserFlow, completeLinking, fetchSetupPage } from './accountData';
 import { stripeOnboardingError, StripeRecoveryError, stripeReturnError } from './onboardingErrors';
@@ -19,7 +19,7 @@ const FAILURE_TITLES = {
  */
 export async function setUpInBrowser(flow: BrowserFlow): Promise<boolean> {
   logger.logEvent('stripe_connect_start', { flow });
-  signInPage.prepare();
+  externalPage.prepare();
   try {
     const url = await fetchSetupPage(flow);
     if (!url) throw new StripeRecoveryError(t('settings.stripeConnectRetry'));
@@ -30,14 +30,14 @@ export async function setUpInBrowser(flow: BrowserFlow): Promise<boolean> {
     toastError(`${t(FAILURE_TITLES[flow])} — ${message}`);
     return false;
   } finally {
-    signInPage.close();
+    externalPage.close();
   }
 }
 
 async function visit(flow: BrowserFlow, url: string): Promise<boolean> {
   let outcome: PageOutcome;
   try {
-    outcome = await signInPage.open(url, STRIPE_RETURN_LINK);
+    outcome = await externalPage.open(url, STRIPE_RETURN_LINK);
   } catch (failure) {
     logger.logEvent('stripe_connect_browser_error', { flow, message: messageOf(failure).slice(0, 120) });
     return false;

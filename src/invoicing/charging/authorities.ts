@@ -3,7 +3,7 @@ import { readAllPages } from '@/core/readAllPages';
 import { CONTRACTS_FOR_PRICE } from '../../../supabase/functions/_shared/contracts/agreedPrice';
 
 /** The saved cards and bank accounts whose AutoPay is active. */
-export const fetchAuthorities = (businessId: string) =>
+export const fetchActiveAuthorities = (businessId: string) =>
   getClient()
     .from('payment_authorities')
     .select('client_id, brand, max_amount_cents')
@@ -14,9 +14,9 @@ export const fetchAuthorities = (businessId: string) =>
     .not('platform_payment_method_id', 'is', null);
 
 /** The payment methods whose AutoPay is active, with the client's taxes, fees and contracts. */
-export const fetchAutopayTerms = (businessId: string) =>
+export const fetchAuthoritiesWithClients = (businessId: string) =>
   readAllPages(() =>
-    fetchAuthorities(businessId)
+    fetchActiveAuthorities(businessId)
       .select(
         `client_id, brand, max_amount_cents,
         client:clients(gst_free, custom_tax_rate, pass_fees, ${CONTRACTS_FOR_PRICE})`,
@@ -25,6 +25,6 @@ export const fetchAutopayTerms = (businessId: string) =>
   );
 
 export async function fetchAutopayClientIds(businessId: string): Promise<Set<string>> {
-  const authorities = await readAllPages(() => fetchAuthorities(businessId).order('id'));
+  const authorities = await readAllPages(() => fetchActiveAuthorities(businessId).order('id'));
   return new Set(authorities.map(({ client_id }) => client_id));
 }

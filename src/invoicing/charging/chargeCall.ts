@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
-import { dataOf, refusalOf, replyOf } from '@/core/net';
+import { dataOf, functionRefusalOf, replyOf } from '@/core/net';
 import { NotSentError, writeJobsOnline } from '@/jobs/writes/writeOnline';
 
 // Charges an invoice to a saved card or bank account. Each screen puts the result into its own words.
@@ -65,7 +65,7 @@ export async function requestCharge(jobId: string, invoiceId: string): Promise<C
 async function fetchAnswer(jobId: string, invoiceId: string) {
   const call = getClient().functions.invoke('stripe-charge-client', { body: { jobId, invoiceId } });
   const reply = await replyOf(call, CHARGE_MS).catch((failure: unknown) => {
-    const refusal = refusalOf(failure);
+    const refusal = functionRefusalOf(failure);
     if (!refusal) throw failure;
     return refusal.body;
   });

@@ -1,6 +1,6 @@
 import { LinkNotFound } from '@/app/site/LinkNotFound';
 import { PortalLink } from '@/app/site/PortalLink';
-import { StandingBanner } from '@/app/site/StandingBanner';
+import { StatusBanner } from '@/app/site/StatusBanner';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
 import { LoadFailed } from '@/app/ui/LoadFailed';
@@ -24,7 +24,7 @@ export function InvoicePage({ query }: { query: URLSearchParams }) {
   const { document, photos, logo } = page;
   return (
     <>
-      {document.standing && <StandingBanner standing={document.standing} />}
+      {document.standing && <StatusBanner standing={document.standing} />}
       <DocumentPaper document={document} logo={logo}>
         <InlineError message={problem || (hasFailed ? t('clientPage.refreshFailed') : '')} />
         {document.action && <Button label={t(ACTION_KEYS[document.action])} busy={isBusy} onPress={act} />}

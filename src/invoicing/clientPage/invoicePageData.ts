@@ -26,5 +26,5 @@ export const findInvoicePage = (token: string): Promise<FoundPage | null> =>
 export const acceptQuote = ({ backendUrl, token, version }: FoundPage) =>
   call<AcceptAnswer>(backendUrl, { action: 'accept', token, version });
 
-export const openPayPage = ({ backendUrl, token }: FoundPage) =>
+export const requestPayPage = ({ backendUrl, token }: FoundPage) =>
   call<PayAnswer>(backendUrl, { action: 'pay', token });

@@ -5,7 +5,7 @@ import { useLoad } from '@/app/ui/useLoad';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { t } from '@/i18n/messages';
 import { sitePage } from '@/platform/sitePage';
-import { acceptQuote, findInvoicePage, type FoundPage, openPayPage } from './invoicePageData';
+import { acceptQuote, findInvoicePage, type FoundPage, requestPayPage } from './invoicePageData';
 
 export const downloadPdf = ({ token, backendUrl }: FoundPage): void =>
   sitePage.goTo(`${functionUrl(backendUrl, 'pdf-invoice')}?t=${encodeURIComponent(token)}&dl=1`);
@@ -37,7 +37,7 @@ export function useInvoicePage(token: string, wantsDownload: boolean) {
   }
 
   async function pay(invoice: FoundPage): Promise<void> {
-    const answer = await openPayPage(invoice).catch(() => null);
+    const answer = await requestPayPage(invoice).catch(() => null);
     if (answer?.success) return sitePage.goTo(answer.url);
     await reload();
     setProblem(t('clientPage.payFailed'));

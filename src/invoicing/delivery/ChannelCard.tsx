@@ -1,11 +1,17 @@
 import type { IconName } from '@/app/ui/Icon';
-import { channelDetail, channelLabel, type ClientChannel, type Contacts, sendsEmail } from './clientChannels';
+import {
+  channelDetail,
+  channelLabel,
+  type ClientChannel,
+  type PhoneAndEmail,
+  sendsEmail,
+} from './clientChannels';
 import { ChoiceCard } from '@/app/ui/ChoiceCard';
 import { UndeliveredEmailLine } from './UndeliveredEmailLine';
 
 interface Props {
   channel: ClientChannel;
-  contacts: Contacts;
+  contacts: PhoneAndEmail;
   checked?: boolean;
   /** The client's e-mail address is known not to receive our mail. */
   emailUndelivered?: boolean;

@@ -7,11 +7,11 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import type { SendChannel } from '../sendChannels';
 import type { DeliveryMode } from '../types';
-import { type ClientChannel, type Contacts, sendsEmail } from './clientChannels';
+import { type ClientChannel, type PhoneAndEmail, sendsEmail } from './clientChannels';
 import { ChannelCard } from './ChannelCard';
-import { KeepButtons } from './KeepButtons';
+import { SaveOrDownloadButtons } from './SaveOrDownloadButtons';
 
-export interface SendChannelSheetProps extends Contacts {
+export interface SendChannelSheetProps extends PhoneAndEmail {
   visible: boolean;
   onClose: () => void;
   clientName?: string | null;
@@ -86,7 +86,7 @@ export function SendChannelSheet(props: SendChannelSheetProps) {
           onPress={props.onSend}
           style={[styles.send, selected === 'charge' && styles.charge]}
         />
-        <KeepButtons
+        <SaveOrDownloadButtons
           draftLabel={props.draftLabel}
           disabled={props.busy || props.canSave === false}
           onSaveDraft={props.onSaveDraft}

@@ -11,12 +11,12 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import type { DeliveryMode } from '../types';
-import type { ClientChannel, Contacts } from './clientChannels';
+import type { ClientChannel, PhoneAndEmail } from './clientChannels';
 import { ChannelCard } from './ChannelCard';
 import { ChoiceStep } from './ChoiceStep';
 import { DeliveryWarning } from './DeliveryWarning';
 import { HighValueWarning } from './HighValueWarning';
-import { KeepButtons } from './KeepButtons';
+import { SaveOrDownloadButtons } from './SaveOrDownloadButtons';
 import { QuoteValidityChips, type ValidityField } from './QuoteValidityChips';
 
 /** A charge above the usual AutoPay limit. */
@@ -28,7 +28,7 @@ interface HighValue {
 /** `whaleCheck`: nothing was charged yet, as the user must confirm the amount. */
 type DeliveryResult = ({ whaleCheck?: boolean } & Partial<HighValue>) | null | void;
 
-export interface StepDeliveryProps extends Contacts {
+export interface StepDeliveryProps extends PhoneAndEmail {
   mode: 'send' | 'resend' | 'new' | 'charge';
   isQuote?: boolean;
   alreadySent?: boolean;
@@ -152,7 +152,7 @@ function Methods(props: StepDeliveryProps & { onChoose: (method: DeliveryMode) =
       {props.mode === 'charge' && !canCharge ? (
         <DeliveryWarning text={t('invoiceWizard.deliveryAutopayInactive')} />
       ) : null}
-      <KeepButtons
+      <SaveOrDownloadButtons
         draftLabel={t(
           props.alreadySent ? 'invoiceWizard.deliverySaveChanges' : 'invoiceWizard.deliverySaveDraft',
         )}

@@ -7,7 +7,7 @@ export type ClientChannel = SendChannel | 'charge';
 
 export type QuoteDeliveryMethod = Exclude<DeliveryMode, 'charge' | 'share'>;
 
-export interface Contacts {
+export interface PhoneAndEmail {
   clientPhone?: string | null;
   clientEmail?: string | null;
 }
@@ -27,7 +27,7 @@ export function channelLabel(channel: DeliveryMode): string {
 }
 
 /** The recipient's number or address, or what the channel does. */
-export function channelDetail(channel: ClientChannel, { clientPhone, clientEmail }: Contacts): string {
+export function channelDetail(channel: ClientChannel, { clientPhone, clientEmail }: PhoneAndEmail): string {
   switch (channel) {
     case 'sms':
       return clientPhone?.trim() || t('invoiceWizard.deliverySavedPhone');

@@ -18,7 +18,7 @@ async function updateBusiness(businessId: string, change: Update<'profiles'>): P
  * Saves a bank field only if the user has edited it. `before` has the values from before the edits. If the business
  * keeps its bank details off invoices, the form starts with empty fields, and saving these would erase the details.
  */
-export async function saveBankDetails(
+export async function saveBankForInvoices(
   businessId: string,
   before: BankDetails,
   bank: BankDetails,

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { fetchBusinessProfile } from '../setupGate/setupData';
-import { saveBankDetails, savePaymentInstructions } from './howToPayData';
+import { saveBankForInvoices, savePaymentInstructions } from './howToPayData';
 import { invoicePaymentRail, needsInvoicePaymentSetup } from './rail';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const business = people.owner.id;
 
 const cash = { payment_instructions: { cash: { on: true } } };
@@ -47,7 +47,7 @@ test.each([
     .eq('id', business)
     .throwOnError();
   const opened = invoicePaymentRail(await fetchBusinessProfile(business), true).bank;
-  await saveBankDetails(business, opened, { ...opened, ...typed });
+  await saveBankForInvoices(business, opened, { ...opened, ...typed });
   expect(await fetchBusinessProfile(business)).toMatchObject({
     ...bank,
     ...changed,

@@ -2,8 +2,8 @@ import type { Row } from '@/core/database';
 import { getCachedCountry } from '@/core/identity';
 import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
 import {
-  hasCardAccount,
-  isAccountComplete,
+  takesOnlinePayments,
+  isBankAccountComplete,
   transferDetails,
 } from '../../../supabase/functions/_shared/invoices/capability';
 import {
@@ -38,7 +38,7 @@ export function invoicePaymentRail(profile: Partial<Row<'profiles'>>, owner: boo
   const takesInstructions = normalizeBusinessCountry(country) === 'US' && payment_instructions !== undefined;
   const shown = profile.show_bank_on_invoices === true ? profile : {};
   return {
-    stripe: hasCardAccount(profile),
+    stripe: takesOnlinePayments(profile),
     owner,
     howToPay: takesInstructions ? parsePaymentInstructions(payment_instructions) : null,
     bank: {
@@ -52,7 +52,7 @@ export function invoicePaymentRail(profile: Partial<Row<'profiles'>>, owner: boo
 
 /** A transfer needs no bank name. */
 export const isBankComplete = ({ branch, account, payId }: BankDetails): boolean =>
-  !!payId || isAccountComplete({ country: getCachedCountry(), bank_bsb: branch, bank_account: account });
+  !!payId || isBankAccountComplete({ country: getCachedCountry(), bank_bsb: branch, bank_account: account });
 
 export const railSaysHowToPay = ({ stripe, bank, howToPay }: PaymentRail): boolean =>
   stripe || isBankComplete(bank) || hasUsableInstructions(howToPay);

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { RegionMissing } from '@/app/site/RegionMissing';
-import { SignedIn } from '@/app/site/SignedIn';
+import { WithSiteSession } from '@/app/site/WithSiteSession';
 import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
@@ -17,9 +17,9 @@ import { BusinessPaper } from './ui/BusinessPaper';
 /** Where a business's clients see what they owe and have paid, their quotes and visits, and AutoPay. */
 export const PortalPage = ({ query }: { query: URLSearchParams }) => (
   <DialogProvider>
-    <SignedIn page="portal" query={query}>
+    <WithSiteSession page="portal" query={query}>
       {(session, onEnded) => <Portal key={session} session={session} onEnded={onEnded} />}
-    </SignedIn>
+    </WithSiteSession>
   </DialogProvider>
 );
 

@@ -45,5 +45,5 @@ export async function fetchPortal(session: string) {
 export const stopAutopay = (session: string, { backendUrl }: FoundBusiness, clientId: string) =>
   call<PortalStopAnswer>(session, backendUrl, { action: 'stop', clientId });
 
-export const openAutopaySetup = (session: string, { backendUrl }: FoundBusiness, clientId: string) =>
+export const requestAutopaySetupPage = (session: string, { backendUrl }: FoundBusiness, clientId: string) =>
   call<PortalSetUpAnswer>(session, backendUrl, { action: 'set_up', clientId });

@@ -4,7 +4,7 @@ import { toastError } from '@/core/dialogs';
 import { getCachedBusinessId } from '@/core/identity';
 import type { Row } from '@/core/database';
 import { isSameJson } from '@/core/json';
-import { readAmount } from '@/core/money';
+import { readStoredAmount } from '@/core/money';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { isSeasonOffer } from '../quoteRules';
@@ -40,7 +40,7 @@ type Quote = Row<'invoices'> & { client: Row<'clients'> | null };
 async function renewTax(quote: Quote, profile: Row<'profiles'>): Promise<void> {
   const { isTaxInclusive, gstFree } = choicesOf(quote, quote.client, profile.country);
   const items = (quote.items ?? []) as { price?: unknown }[];
-  const price = items.reduce((sum, item) => sum + readAmount(item.price), 0);
+  const price = items.reduce((sum, item) => sum + readStoredAmount(item.price), 0);
   const parties = { profile, client: { ...quote.client, gst_free: gstFree } };
   const amounts = {
     secondary_tax_amount: null,

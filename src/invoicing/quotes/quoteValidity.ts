@@ -76,7 +76,7 @@ export const wouldArriveExpired = (quote: Quote, today = quoteBusinessToday()): 
   isQuoteExpired({ ...quote, status: 'sent' }, today);
 
 /** Whether a draft still needs a last day: nothing was chosen, or the chosen day has passed. */
-export const isValidityOpen = (quote: Quote, today = quoteBusinessToday()): boolean =>
+export const needsLastDay = (quote: Quote, today = quoteBusinessToday()): boolean =>
   quote.status === 'draft' &&
   !quote.accepted_at &&
   (!isValidityChosen(quote) || wouldArriveExpired(quote, today));
@@ -87,7 +87,7 @@ export function draftSendValidityColumns(
   businessDefault: unknown,
   today = quoteBusinessToday(),
 ): QuoteValidity | null {
-  if (!isValidityOpen(quote, today)) return null;
+  if (!needsLastDay(quote, today)) return null;
   const days = wouldArriveExpired(quote, today)
     ? resendValidDays(quote, businessDefault)
     : normalizeValidDays(businessDefault);

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Row } from '../../../local/rows';
 import { freshBackend } from '../../../tests/support/backend';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { aJob, anInvoice } from '../../../tests/support/records';
 import { voidUnbookedQuote } from './quoteBookings';
@@ -10,7 +10,7 @@ import { prepareQuote } from './prepareQuote';
 import { loadQuoteValidity, planRedate, prepareDraftQuoteValidity, redateQuote } from './validityData';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 const business = people.owner.id;
 const accepted = { accepted_at: '2025-04-01T08:00:00Z' };
 const inDays = (days: number) => validUntilFor(days, quoteBusinessToday());

@@ -5,7 +5,7 @@ import { dataOf } from '@/core/net';
 import type { InvoiceStatus } from '@/core/states';
 import {
   draftSendValidityColumns,
-  isValidityOpen,
+  needsLastDay,
   normalizeValidDays,
   normalizeValidUntil,
   quoteBusinessToday,
@@ -48,7 +48,7 @@ export async function prepareDraftQuoteValidity(quoteId: string): Promise<boolea
   if (!businessId) return false;
   try {
     const quote = await loadQuoteValidity(quoteId, businessId);
-    if (!quote || !isValidityOpen(quote)) return true;
+    if (!quote || !needsLastDay(quote)) return true;
     const columns = draftSendValidityColumns(quote, await fetchDefaultValidDays(businessId));
     if (!columns) return true;
     // If another phone has chosen meanwhile, no row changes: that choice stands.

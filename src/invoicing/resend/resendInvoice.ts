@@ -7,14 +7,14 @@ import {
 } from '@/clients/properties/addressee';
 import { loadInvoicePropertyBillingStrict } from '@/clients/properties/propertyBilling';
 import { toast, toastSuccess } from '@/core/dialogs';
-import { getCachedBusinessId, isStaff } from '@/core/identity';
+import { getCachedBusinessId, isOwnerOrOffice } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { currencySymbol } from '@/core/money';
 import { withAuthRetry } from '@/core/session';
 import {
   type InvoiceStatus,
   isOneOf,
-  OPEN_INVOICE_STATUSES,
+  EDITABLE_INVOICE_STATUSES,
   RESENDABLE_INVOICE_STATUSES,
 } from '@/core/states';
 import { t } from '@/i18n/messages';
@@ -22,7 +22,7 @@ import { firstNameOf } from '@/i18n/names';
 import { loadChannelHints } from '../channelData';
 import { sendInvoiceEmail } from '../invoiceEmail';
 import { getInvoiceViewUrl } from '@/app/site/invoiceLinks';
-import { hasReachedNobody, type SendChannel } from '../sendChannels';
+import { couldReachNobody, type SendChannel } from '../sendChannels';
 import { openSMS } from '@/messaging/handOff';
 import { type InvoiceTextRoute, textInvoiceFromServer } from '@/messaging/serverInvoiceText';
 import { smsReasonText } from '@/messaging/serverSms';
@@ -57,18 +57,18 @@ export async function resendExistingInvoice(
 ): Promise<boolean> {
   if (running.has(invoiceId)) return false;
   const businessId = getCachedBusinessId();
-  if (!businessId || !isStaff()) throw notResendable();
+  if (!businessId || !isOwnerOrOffice()) throw notResendable();
   running.add(invoiceId);
   try {
     const resend = await loadResend(
       invoiceId,
       businessId,
-      visitId ? OPEN_INVOICE_STATUSES : RESENDABLE_INVOICE_STATUSES,
+      visitId ? EDITABLE_INVOICE_STATUSES : RESENDABLE_INVOICE_STATUSES,
     );
     ready();
     // If `isFirst`, the user can also answer that they have told the client the total. With a `visitId`, they can give
     // this answer again, as it may have been saved on the invoice, but not on the visit.
-    const isFirst = visitId ? !resend.invoice.last_sent_at : hasReachedNobody(resend.invoice);
+    const isFirst = visitId ? !resend.invoice.last_sent_at : couldReachNobody(resend.invoice);
     const way = await chooseResendChannel(resend.reach, isFirst);
     if (way === 'told') await markTold(invoiceId, visitId);
     else if (way) await deliver(resend, way);

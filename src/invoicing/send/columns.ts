@@ -1,7 +1,10 @@
 import type { Json } from '@/core/database';
 import { isSameJson } from '@/core/json';
 import type { JobUpdate } from '@/jobs/job';
-import { itemColumns, snapshotColumns } from '../../../supabase/functions/_shared/invoices/financials';
+import {
+  itemAndMoneyColumns,
+  snapshotColumns,
+} from '../../../supabase/functions/_shared/invoices/financials';
 import { newInvoiceDates, type StoredInvoiceItem } from '../financials';
 import { invoiceItemsToLineItems } from '../lines/invoiceLines';
 import { jobToLineItems, linesToJobColumns } from '../lines/jobLines';
@@ -28,7 +31,7 @@ export function draftColumns(request: InvoiceSendRequest) {
     status: 'draft',
     ...snapshotColumns(client),
     ...newInvoiceDates(profile.tzid, profile.country),
-    ...itemColumns(request),
+    ...itemAndMoneyColumns(request),
     ...detailColumns(request),
   } as const;
 }

@@ -1,13 +1,13 @@
 import { generateLocalUuid } from '@/core/net';
 import { storage } from '@/platform/storage';
 import type { InvoiceSendRequest } from '../types';
-import { isStandaloneJob } from './standaloneJob';
+import { isStandaloneInvoice } from './standaloneInvoice';
 
 // The phone creates the id of a new document, and stores it until a save has succeeded. So if an insert's answer gets
 // lost, the next attempt finds that row and creates no second one.
 
 function keyOf({ userId, job, isQuote }: InvoiceSendRequest): string {
-  const subject = isStandaloneJob(job) ? job.clients?.id : job.id;
+  const subject = isStandaloneInvoice(job) ? job.clients?.id : job.id;
   return `tavrel_new_${isQuote ? 'quote' : 'invoice'}_id:${userId}:${subject}`;
 }
 

@@ -7,7 +7,7 @@ import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { aSendRequest, aVisitToBill, documentsOf } from '../../../tests/support/invoiceSending.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { buildInvoiceViewUrl } from '@/app/site/invoiceLinks';
 import { chargeCard, ChargeRefusedError } from './chargeCard';
 import { finalizeInvoice } from './finalizeInvoice';
@@ -15,7 +15,7 @@ import { generateLinks } from './generateLinks';
 import { upsertInvoice } from './upsertInvoice';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 withCardAccount(backend);
 
 const JOB_WRITE = { method: 'PATCH', path: '/rest/v1/jobs' };

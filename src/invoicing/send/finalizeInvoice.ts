@@ -2,7 +2,7 @@ import { t } from '@/i18n/messages';
 import type { ChargeOutcome, DeliveryMode, Invoice, InvoiceSendRequest } from '../types';
 import { rethrowWithText } from './failures';
 import { fetchInvoice, updateUnless } from './sendData';
-import { isStandaloneJob } from './standaloneJob';
+import { isStandaloneInvoice } from './standaloneInvoice';
 import { closeVisit } from './visitWrites';
 
 const failed = rethrowWithText('invoiceWizard.failedToFinaliseInvoice');
@@ -41,7 +41,7 @@ export async function finalizeInvoice(
     );
   }
 
-  if (!isDelivery || isStandaloneJob(job)) return;
+  if (!isDelivery || isStandaloneInvoice(job)) return;
   const visit = written.visits.find(({ id }) => id === job.id);
   const payment = isSettling ? 'processing' : 'invoiced';
   await closeVisit(job, visit, charged === 'succeeded' ? null : payment);

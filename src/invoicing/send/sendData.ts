@@ -56,7 +56,7 @@ export async function fetchInvoiceOfVisit(jobId: string) {
   return (await ask(() => read().eq('id', jobId).maybeSingle()))?.invoice ?? null;
 }
 
-export const markUnitBilling = (clientId: string) =>
+export const markClientUnitBilling = (clientId: string) =>
   ask(() => getClient().from('clients').update({ unit_billing: true }).eq('id', clientId));
 
 export async function recordSend(id: string, via: 'sms' | 'share'): Promise<void> {

@@ -9,7 +9,7 @@ import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice } from '../../../tests/support/cards.ts';
 import { aSendRequest } from '../../../tests/support/invoiceSending.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { openSmsComposer, shareInvoiceLink } from './textAndShare';
 
@@ -17,7 +17,7 @@ vi.mock('@/platform/clipboard', () => ({ copyText: vi.fn() }));
 vi.mock('@/platform/share', () => ({ shareText: vi.fn() }));
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 
 const LINKS = { payUrl: '', setupUrl: '', viewUrl: 'https://site.example/invoice?t=abc' };
 let opened: string[];

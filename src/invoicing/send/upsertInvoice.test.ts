@@ -6,11 +6,11 @@ import { storage } from '@/platform/storage';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice } from '../../../tests/support/cards.ts';
 import { aSendRequest, aVisitToBill, documentsOf } from '../../../tests/support/invoiceSending.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { upsertInvoice } from './upsertInvoice';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const sql = (text: string, ...values: unknown[]) => backend.regions.AU.db.query(text, values);
 
 const INSERT = { method: 'POST', path: /add_visit_invoice|v1\/invoices/ };

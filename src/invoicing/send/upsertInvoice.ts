@@ -5,10 +5,10 @@ import { logger } from '@/core/logging/logger';
 import { amountWithCents } from '@/core/money';
 import { isDuplicateKey, messageOf } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
-import { isOneOf, OPEN_INVOICE_STATUSES } from '@/core/states';
+import { isOneOf, EDITABLE_INVOICE_STATUSES } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
-import { itemColumns } from '../../../supabase/functions/_shared/invoices/financials';
+import { itemAndMoneyColumns } from '../../../supabase/functions/_shared/invoices/financials';
 import { invoiceItemsToLineItems } from '../lines/invoiceLines';
 import type { Invoice, InvoiceSendRequest, SavedInvoice } from '../types';
 import { detailColumns, draftColumns, statusAfterSave, visitColumns } from './columns';
@@ -19,11 +19,11 @@ import {
   fetchInvoiceOfVisit,
   insertInvoice,
   insertInvoiceOfVisit,
-  markUnitBilling,
+  markClientUnitBilling,
   STEP_MS,
   updateIfStill,
 } from './sendData';
-import { isStandaloneJob } from './standaloneJob';
+import { isStandaloneInvoice } from './standaloneInvoice';
 import { linkVisit } from './visitWrites';
 
 /** Somebody else has changed the document, and the user chose not to overwrite it. */
@@ -44,7 +44,7 @@ export class OtherVersionKept extends Error {
 export async function upsertInvoice(request: InvoiceSendRequest): Promise<SavedInvoice> {
   const { job, loaded, financials } = request;
   if (financials.total == null) throw new Error(t('invoiceWizard.noPriceSet'));
-  const hasVisit = !isStandaloneJob(job);
+  const hasVisit = !isStandaloneInvoice(job);
   if (hasVisit && !(await sendWaitingTaps([job.id]))) throw new Error(t('common.connectionRetry'));
 
   const saved = await (loaded ? saveOver(loaded, request) : saveNew(request));
@@ -70,7 +70,7 @@ async function saveNew(request: InvoiceSendRequest): Promise<SavedInvoice> {
   const landed = await read(id);
   // An earlier attempt has stored a document with this id. If there is no visit, the phone keeps the id for the same
   // client's next document. So a document that was already sent may be for other work.
-  const isSameWork = isStandaloneJob(request.job) ? landed.status === 'draft' : landed.status !== 'void';
+  const isSameWork = isStandaloneInvoice(request.job) ? landed.status === 'draft' : landed.status !== 'void';
   if (isSameWork) return saveOver(landed, request);
   return insertDraft(await newDraftIdFor(request), request).catch(failed);
 }
@@ -91,7 +91,9 @@ function insertDraft(id: string, request: InvoiceSendRequest): Promise<SavedInvo
   const insert = async (invoiceNumber: number) => {
     const row = { ...draftColumns(request), id, invoice_number: invoiceNumber, share_token: shareToken };
     const { job } = request;
-    const invoiceDate = await (isStandaloneJob(job) ? insertInvoice(row) : insertInvoiceOfVisit(job.id, row));
+    const invoiceDate = await (isStandaloneInvoice(job)
+      ? insertInvoice(row)
+      : insertInvoiceOfVisit(job.id, row));
     return { invoiceId: id, invoiceNumber, shareToken, invoiceDate, lastSentAt: null };
   };
   return withAuthRetry(() => withInvoiceNumber(request.userId, insert));
@@ -104,9 +106,9 @@ async function saveOver(loaded: Invoice, request: InvoiceSendRequest): Promise<S
   const failed = rethrowWithText('invoiceWizard.failedToUpdateInvoice');
   const now = await read(loaded.id);
   if (now.status === 'processing' || now.processing_at) throw new Error(invoiceLockedEditMessage());
-  if (now.accepted_at || !isOneOf(OPEN_INVOICE_STATUSES, now.status)) throw closed();
+  if (now.accepted_at || !isOneOf(EDITABLE_INVOICE_STATUSES, now.status)) throw closed();
 
-  const billed = itemColumns({ ...request, isQuote });
+  const billed = itemAndMoneyColumns({ ...request, isQuote });
   const edit = {
     loaded,
     // The items are saved even if the user didn't edit them: the client must get what this user saw.
@@ -148,6 +150,6 @@ async function billVisit({ job, items }: InvoiceSendRequest, invoiceId: string):
   const client = job.clients;
   if (client && !client.unit_billing && items.some(({ quantity }) => quantity != null)) {
     // If this fails, this client's next new lines just open without a quantity.
-    await markUnitBilling(client.id).catch(() => {});
+    await markClientUnitBilling(client.id).catch(() => {});
   }
 }

@@ -11,7 +11,7 @@ import { handleQuoteDelivery } from '@/booking/quote/delivery';
 import { startSiteVisit } from '@/booking/quote/visitChoice';
 import { getBusinessDateOffset } from '@/core/businessDay';
 import { t } from '@/i18n/messages';
-import { resendQuote } from '@/payments/quotes/resendQuote';
+import { sendQuoteByEmail } from '@/payments/quotes/sendQuoteByEmail';
 import { TaxQuestionSheet } from './TaxQuestionSheet';
 
 const backend = freshBackend();
@@ -58,7 +58,7 @@ test('a site visit needs no answer, and its quote gets the tax when it is sent',
   const [draft] = await quotes();
   expect(draft).toMatchObject({ status: 'draft', total: 500 });
 
-  const sent = resendQuote(draft);
+  const sent = sendQuoteByEmail(draft);
   await charge('8.25');
   expect(await sent).toBe(true);
   expect(await quotes()).toMatchObject([{ status: 'sent', total: 541.25 }]);

@@ -4,13 +4,13 @@ import { afterEach, expect, test } from 'vitest';
 import { setCachedBusinessId } from '@/core/identity';
 import { pause } from '@/core/net';
 import { freshBackend } from '../../../tests/support/backend';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { findAndPress, isOff, press } from '../../../tests/support/taps';
 import { type InvoiceSetupGate, useInvoiceSetup } from './useInvoiceSetup';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 afterEach(cleanup);
 
 const SAVE = { path: '/rest/v1/rpc/confirm_invoice_setup' };

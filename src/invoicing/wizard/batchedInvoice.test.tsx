@@ -7,12 +7,12 @@ import { setBusiness, withCardAccount } from '../../../tests/support/cards';
 import { callFunction } from '../../../tests/support/functions';
 import { aVisitToBill, documentsOf } from '../../../tests/support/invoiceSending';
 import { invoiceWizard } from '../../../tests/support/invoiceWizard';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { aContract, aJob } from '../../../tests/support/records';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 withCardAccount(backend);
 const { open } = invoiceWizard();
 

@@ -5,12 +5,12 @@ import type { Row } from '@/core/database';
 import { pause } from '@/core/net';
 import { quoteBusinessToday } from '../quotes/quoteValidity';
 import { freshBackend } from '../../../tests/support/backend';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { anInvoice } from '../../../tests/support/records';
 import { useQuoteValidity } from './useQuoteValidity';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 afterEach(cleanup);
 beforeAll(async () => {
   await backend.regions.AU.db.query('update profiles set default_quote_valid_days = 30');

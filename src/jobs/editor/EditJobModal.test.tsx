@@ -10,7 +10,7 @@ import { people, type PersonName } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
 import { button } from '../../../tests/support/taps.ts';
 import { formatJobFromDB } from '../job';
-import type { EditedJob } from './edit';
+import type { JobToEdit } from './edit';
 import { EditJobModal } from './EditJobModal';
 
 const backend = freshBackend();
@@ -39,14 +39,14 @@ async function book(fields: Partial<Row<'jobs'>> = {}) {
   return { ...job, clients: client };
 }
 
-const read = async ({ id }: EditedJob): Promise<Row<'jobs'>> =>
+const read = async ({ id }: JobToEdit): Promise<Row<'jobs'>> =>
   (await backend.regions.AU.db.query('select row_to_json(j) as job from jobs j where id = $1', [id])).rows[0]
     .job;
 
-const editor = (job: EditedJob | null, visible = true) => (
+const editor = (job: JobToEdit | null, visible = true) => (
   <EditJobModal visible={visible} job={job} {...calls} />
 );
-const open = (job: EditedJob) => act(async () => render(editor(job)));
+const open = (job: JobToEdit) => act(async () => render(editor(job)));
 const press = (name: string | RegExp) => act(async () => fireEvent.click(button(name)));
 const showAll = () => press('Date, repeat, photos and more');
 const type = (field: HTMLElement, value: string) => fireEvent.change(field, { target: { value } });

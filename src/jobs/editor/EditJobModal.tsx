@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { PageSheet } from '@/app/ui/PageSheet';
 import { t } from '@/i18n/messages';
-import type { EditedJob } from './edit';
+import type { JobToEdit } from './edit';
 import { FullForm } from './ui/FullForm';
 import { ServiceView } from './ui/ServiceView';
 import { useJobEditor } from './useJobEditor';
@@ -9,7 +9,7 @@ import { useJobEditor } from './useJobEditor';
 interface Props {
   visible: boolean;
   /** Pass the same object while the editor is open: with another one, the user's changes are lost. */
-  job: EditedJob | null;
+  job: JobToEdit | null;
   onClose: () => void;
   /** Called when the job was changed or deleted. */
   onUpdate: () => void;
@@ -37,7 +37,7 @@ export function EditJobModal({ visible, job, ...props }: Props) {
   );
 }
 
-function Editor(props: Omit<Props, 'visible'> & { job: EditedJob }) {
+function Editor(props: Omit<Props, 'visible'> & { job: JobToEdit }) {
   const editor = useJobEditor(props);
   const [isWhole, setWhole] = useState(false);
   return isWhole || !editor.isBusinessSide || editor.isPricingLocked ? (

@@ -3,12 +3,12 @@ import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
 import type { Row } from '../../../local/rows';
 import { day, visitsOf } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records';
 import { deleteVisit } from './deleteVisit';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const onDeleting = vi.fn();
 let request: DialogRequest | undefined;
 let answer: unknown;

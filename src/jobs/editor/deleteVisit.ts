@@ -2,21 +2,21 @@ import { toastError } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { alertPlanAnchor, anchorsActivePlan, offerSeasonChoice } from '../series/billingSeason';
+import { alertPlanAnchor, anchorsActivePlan, offerSkipOrEndSeason } from '../series/billingSeason';
 import { confirmJobDelete, deleteJobSoft, deletionWarning, deleteConditions } from '../series/deleteJob';
-import { clientIdOf, clientNameOf, type EditedJob, frequencyOf } from './edit';
+import { clientIdOf, clientNameOf, type JobToEdit, frequencyOf } from './edit';
 
 /**
  * Asks, and then deletes a job. While a season is billed, its visit is skipped instead, or the season ends. Returns
  * whether one of these was done. The user has been told of any failure.
  */
-export async function deleteVisit(job: EditedJob, onDeleting: () => void): Promise<boolean> {
+export async function deleteVisit(job: JobToEdit, onDeleting: () => void): Promise<boolean> {
   const businessId = getCachedBusinessId();
   if (!businessId) {
     toastError(t('common.notAuthenticated'));
     return false;
   }
-  const choice = await offerSeasonChoice(job, businessId, clientNameOf(job));
+  const choice = await offerSkipOrEndSeason(job, businessId, clientNameOf(job));
   if (choice) return choice.outcome === 'skipped' || choice.outcome === 'ended';
   if (await anchorsActivePlan(job.id)) {
     alertPlanAnchor();

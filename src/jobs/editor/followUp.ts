@@ -1,9 +1,9 @@
 import { confirmDialog, longToast } from '@/core/dialogs';
 import { t, type TextKey } from '@/i18n/messages';
 import { notifyCrewI18n } from '@/core/notices';
-import { reanchorSeries, renewFutureVisits, SweepRefusedError } from '../series/reanchor';
-import { clientIdOf, clientNameOf, canEditAll } from './edit';
-import { isWorkChanged } from './visitUpdate';
+import { reanchorSeries, copyToLaterVisits, SweepRefusedError } from '../series/reanchor';
+import { clientIdOf, clientNameOf, canEditDayAndPlace } from './edit';
+import { hasChangesToCopy } from './visitUpdate';
 import { needsRebuild, EditRefused, type Save, seriesIntent } from './writeVisit';
 
 /**
@@ -13,13 +13,13 @@ import { needsRebuild, EditRefused, type Save, seriesIntent } from './writeVisit
 export async function renewSeries(save: Save): Promise<void> {
   const { editing, changes, isForAll } = save;
   const { job, edit } = editing;
-  if (!canEditAll(editing) || !clientIdOf(job)) return;
+  if (!canEditDayAndPlace(editing) || !clientIdOf(job)) return;
   if (changes.date && (changes.frequency || isForAll)) return;
   if (needsRebuild(save)) await reanchorSeries(seriesIntent(save));
   if (changes.frequency || isForAll || !edit.frequency || changes.fixedTime) return;
   const shared = job.seasonal_plan_id ? withCrewAlone(save) : save;
-  if (!isWorkChanged(shared.update, shared.changes) || !(await askForFutureVisits())) return;
-  const renewed = await renewFutureVisits(seriesIntent({ ...shared, isForAll: true })).catch((failure) => {
+  if (!hasChangesToCopy(shared.update, shared.changes) || !(await askForFutureVisits())) return;
+  const renewed = await copyToLaterVisits(seriesIntent({ ...shared, isForAll: true })).catch((failure) => {
     throw failure instanceof SweepRefusedError
       ? new EditRefused(t('quickAdd.futureVisitsUnchanged'))
       : failure;
@@ -45,7 +45,7 @@ const askForFutureVisits = (): Promise<boolean> =>
   });
 
 /** Notifies the job's new lead and the former lead. */
-export function tellCrew({ editing: { job, edit }, changes }: Save): void {
+export function tellLeads({ editing: { job, edit }, changes }: Save): void {
   if (!changes.assignee) return;
   const tell = (memberId: string | null | undefined, titleKey: TextKey, date?: string | null) => {
     if (!memberId) return;

@@ -15,19 +15,19 @@ import type { Row } from '../../../local/rows';
 import { day, lastBooked, offsetOf, rebuild, update, visitsOf } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
 import { setOnline } from '../../../tests/support/network';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { aClient, aJob, aMember, anInvoice, aSeasonalPlan } from '../../../tests/support/records';
 import { formatJobFromDB } from '../job';
 import { drainPendingReanchors } from '../series/reanchor';
-import { type EditedJob, type Editing, editOf, type JobEdit, withChangedLines, withLines } from './edit';
+import { type JobToEdit, type Editing, editOf, type JobEdit, withChangedLines, withLines } from './edit';
 import { saveEdit } from './saveEdit';
 
 const notify = vi.hoisted(() => vi.fn<typeof notifyCrewI18n>());
 vi.mock('@/core/notices', () => ({ notifyCrewI18n: notify }));
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const { owner, crew, office } = people;
 const changedElsewhere = 'This visit changed on another device. Refresh and try again.';
 
@@ -63,7 +63,7 @@ type Context = Partial<Omit<Editing, 'job' | 'edit'>>;
 const onClientNoteSaved = vi.fn();
 const onPartlySaved = vi.fn();
 
-function save(job: EditedJob, changes: Partial<JobEdit>, context: Context = {}) {
+function save(job: JobToEdit, changes: Partial<JobEdit>, context: Context = {}) {
   const { isBusinessSide = true } = context;
   const opened = editOf(job, isBusinessSide);
   const edit = { ...opened, ...changes };
@@ -851,7 +851,7 @@ test("a job goes to another of the client's places, and back to the main one", a
   const main = { address_text: '1 Main St', lat: -27, lng: 152 };
   const further = await fetchClientProperties(job.client_id!);
   const propertyId = further[0]!.id;
-  const moved = async (from: EditedJob, to: string | null) => {
+  const moved = async (from: JobToEdit, to: string | null) => {
     await save(from, { propertyId: to }, { places: { main, further } });
     const { property_id, location_address, lat, lng } = await phone.read(job.id);
     return { property_id, location_address, lat, lng };

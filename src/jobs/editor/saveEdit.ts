@@ -13,8 +13,8 @@ import { checkLockTime, storedManualJobTime } from '@/scheduling/locks/manualTim
 import { billingSeasonForJob } from '../series/billingSeason';
 import { askMoveScope } from '../series/moveScope';
 import { promptRecurringDateScope } from '../series/reanchor';
-import { clientIdOf, type Editing, frequencyOf, canEditAll, locksOf, toJob } from './edit';
-import { renewSeries, tellCrew } from './followUp';
+import { clientIdOf, type Editing, frequencyOf, canEditDayAndPlace, locksOf, toJob } from './edit';
+import { renewSeries, tellLeads } from './followUp';
 import { type Changes, changesIn, visitUpdate } from './visitUpdate';
 import { fetchNextSortOrder, type Problems, EditRefused, type Save, writeVisit } from './writeVisit';
 
@@ -46,7 +46,7 @@ export async function saveEdit(editing: Editing, steps: Steps): Promise<'saved' 
     const save: Save = { editing, changes, update, isForAll, businessId };
     if ((await writeVisit(save)) === 'saved') {
       // The crew is told even if the later visits can't be updated.
-      tellCrew(save);
+      tellLeads(save);
       await renewSeries(save).catch((failure) => {
         steps.onPartlySaved();
         throw failure;
@@ -67,7 +67,7 @@ async function check(editing: Editing, changes: Changes): Promise<void> {
   }
   if (!isBusinessSide && !edit.reason.trim())
     throw new EditRefused({ reason: t('jobCard.editReasonRequired') });
-  if (canEditAll(editing) && edit.isTimeFixed) {
+  if (canEditDayAndPlace(editing) && edit.isTimeFixed) {
     if (!storedManualJobTime(edit.fixedTime.trim())) {
       throw new EditRefused({ fixedTime: t('jobCard.invalidFixedTime') });
     }

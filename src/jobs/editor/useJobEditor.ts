@@ -4,7 +4,7 @@ import { useLoad } from '@/app/ui/useLoad';
 import { addService, type NewService } from '../fields/services';
 import { loadClientNotes } from '@/clients/saving/notes';
 import { humanizeDbError } from '@/core/dbErrors';
-import { getCachedBusinessId, isStaff } from '@/core/identity';
+import { getCachedBusinessId, isOwnerOrOffice } from '@/core/identity';
 import { isSameJson } from '@/core/json';
 import { t } from '@/i18n/messages';
 import type { LineItem } from '@/invoicing/lines/lineItems';
@@ -12,10 +12,10 @@ import type { ServicePreset } from '@/invoicing/lines/ServiceSelector';
 import { deleteVisit } from './deleteVisit';
 import {
   clientIdOf,
-  type EditedJob,
+  type JobToEdit,
   type Editing,
   editOf,
-  canEditAll,
+  canEditDayAndPlace,
   type JobEdit,
   linesOf,
   locksOf,
@@ -29,7 +29,7 @@ import { saveEdit } from './saveEdit';
 import type { Problems } from './writeVisit';
 
 interface Opened {
-  job: EditedJob;
+  job: JobToEdit;
   onUpdate: () => void;
   onClose: () => void;
 }
@@ -38,7 +38,7 @@ export type JobEditor = ReturnType<typeof useJobEditor>;
 
 /** Holds what the user changes of one job until it is saved. Another job gets an editor of its own. */
 export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
-  const [isBusinessSide] = useState(isStaff);
+  const [isBusinessSide] = useState(isOwnerOrOffice);
   const [{ job, opened, edit }, setHeld] = useState(() => {
     const opened = editOf(openedJob, isBusinessSide);
     return { job: openedJob, opened, edit: opened };
@@ -51,7 +51,7 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
   const isOpen = useRef(true);
   const clientId = clientIdOf(job);
   const locks = locksOf(job);
-  const canChangeAll = canEditAll({ job, isBusinessSide });
+  const canChangeAll = canEditDayAndPlace({ job, isBusinessSide });
 
   const change = (fields: Partial<JobEdit> | ((edit: JobEdit) => Partial<JobEdit>)) =>
     setHeld((held) => {

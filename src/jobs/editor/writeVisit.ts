@@ -9,7 +9,7 @@ import { billingSeasonForJob } from '../series/billingSeason';
 import { normalizeFrequency } from '../frequencies';
 import { type JobUpdate } from '../job';
 import { moveJob } from '../series/moveJob';
-import { isBilled } from '../series/moveScope';
+import { hasInvoiceOrPayment } from '../series/moveScope';
 import type { ReanchorIntent } from '../types';
 import { changeJobDateAndFrequency, dateAndFrequencyRefusal } from '../visitWrites';
 import { isOnline } from '../writes/turns';
@@ -127,7 +127,7 @@ async function move(save: Save): Promise<Written> {
 
   // `moveJob` writes only the day and the times of a billed visit. The other changes follow here.
   const { scheduled_date: _day, sort_order: _place, ...others } = update;
-  const isIncomplete = isBilled(toJob(job)) && Object.keys(others).length > 0;
+  const isIncomplete = hasInvoiceOrPayment(toJob(job)) && Object.keys(others).length > 0;
   if (moved.queuedOffline) {
     // If only this visit moves, but its series has a new end, a second change is queued to update the series.
     const changesSeries = needsRebuild(save);

@@ -1,5 +1,5 @@
 import { round2Money } from '@/core/money';
-import { serviceKey } from '../../../supabase/functions/_shared/serviceKey';
+import { serviceNameKey } from '../../../supabase/functions/_shared/serviceNameKey';
 import type { VisitRow } from '../visits';
 
 /** The minutes that a job takes, as typed; null for anything but a whole number above 0. */
@@ -34,7 +34,8 @@ export function bookingUsualService<Visit extends PastVisit>(
   const extras = newest.extra_items ?? [];
   if (!service_type?.trim() || typeof price !== 'number' || !duration_minutes || duration_minutes < 0)
     return null;
-  if (completed.some((visit) => serviceKey(visit.service_type) !== serviceKey(service_type))) return null;
+  if (completed.some((visit) => serviceNameKey(visit.service_type) !== serviceNameKey(service_type)))
+    return null;
   if (!Array.isArray(units) || units.length || !Array.isArray(extras)) return null;
 
   const rest = extras.reduce<number>((left, extra) => left - priceOfExtra(extra), price);

@@ -2,9 +2,9 @@ import { useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { boldText, Radius, Spacing, useTheme, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
-import { isStaff } from '@/core/identity';
+import { isOwnerOrOffice } from '@/core/identity';
 import { t, tPlural } from '@/i18n/messages';
-import { statusText } from './panelTexts';
+import { sharedPhotosText } from './panelTexts';
 import { PhotoViewer } from './PhotoViewer';
 import { chooseJobPhoto, launchGallery, takeJobPhoto } from './pickers';
 import { invoicePhotosAtLimit, photoTargetKey } from './targets';
@@ -106,7 +106,7 @@ function Panel({
       ) : (
         <PhotosLine
           icon={showing ? 'eye' : 'images-outline'}
-          text={statusText({ target, context, photos, shared })}
+          text={sharedPhotosText({ target, context, photos, shared })}
           color={showing ? colors.successText : colors.textSecondary}
         />
       )}
@@ -157,7 +157,7 @@ function Panel({
         visible={viewer.isOpen}
         photos={photos}
         initialIndex={viewer.index}
-        canDelete={isStaff()}
+        canDelete={isOwnerOrOffice()}
         onClose={() => setViewer({ ...viewer, isOpen: false })}
         onDelete={(photo) => {
           list.noteDeleted(photo);

@@ -6,13 +6,18 @@ import { Sheet } from '@/app/ui/Sheet';
 import { boldText, useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { PhotosPanel } from './PhotosPanel';
-import { invoicePhotoCapInvoiceId, invoicePhotoTarget, photoTargetKey, type PhotoRow } from './targets';
+import {
+  invoicePhotoCapInvoiceId,
+  invoicePhotoTarget,
+  photoTargetKey,
+  type JobOrInvoiceRow,
+} from './targets';
 import type { PhotoTarget } from './types';
 
 interface Props {
   visible: boolean;
   /** A job, or a row that stands for an invoice. */
-  job?: PhotoRow | null;
+  job?: JobOrInvoiceRow | null;
   /** If set, this and `capInvoiceId` replace the target of `job`. */
   target?: PhotoTarget | null;
   capInvoiceId?: string | null;

@@ -10,7 +10,7 @@ interface Shown {
 }
 
 /** What the client sees of the photos, in a line. */
-export function statusText({ target, context, photos, shared }: Shown): string {
+export function sharedPhotosText({ target, context, photos, shared }: Shown): string {
   if (shared) {
     const cappedNote =
       shared > INVOICE_PHOTO_LIMIT

@@ -19,7 +19,7 @@ import {
   nextMoment,
   photoBucket,
   photoStoragePath,
-  ROW_MS,
+  CALL_MS,
   storeImage,
 } from './sending';
 import type { PhotoTarget, QueuedPhoto } from './types';
@@ -220,12 +220,12 @@ async function send(entry: QueuedPhoto, member: PhotoAuthor): Promise<'arrived' 
 
   const rows = () => getClient().from('job_photos');
   // The answer to an earlier try may have got lost.
-  if (await dataOf(rows().select('id').eq('storage_path', path).maybeSingle(), ROW_MS)) {
+  if (await dataOf(rows().select('id').eq('storage_path', path).maybeSingle(), CALL_MS)) {
     return finish({ via: 'prior_insert' });
   }
   await storeImage(path, await files.bytesAt(uri), { overwrite: true });
   try {
-    await dataOf(rows().insert(newPhotoRow(target, { businessId, userId }, path, sharedWithClient)), ROW_MS);
+    await dataOf(rows().insert(newPhotoRow(target, { businessId, userId }, path, sharedWithClient)), CALL_MS);
   } catch (error) {
     if (!(error instanceof DataError && error.code === '23503')) throw error;
     await photoBucket()

@@ -8,7 +8,7 @@ import type { PhotoTarget } from './types';
 // What the first upload of a photo and the later tries share.
 
 export const LARGEST_BYTES = 5 * 1024 * 1024;
-export const ROW_MS = 15_000;
+export const CALL_MS = 15_000;
 const IMAGE_MS = 60_000;
 const MAX_WIDTH = 1920;
 const QUALITY = 0.7;

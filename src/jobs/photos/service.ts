@@ -19,7 +19,7 @@ import {
   nextMoment,
   photoBucket,
   photoStoragePath,
-  ROW_MS,
+  CALL_MS,
   storeImage,
 } from './sending';
 import { INVOICE_PHOTO_LIMIT, type JobPhoto, type PhotoTarget } from './types';
@@ -67,7 +67,7 @@ export async function uploadPhotoDetailed(target: PhotoTarget, uri: string, shar
     isKept = await queuePhotoForRetry(target, picture, shared, path, origin);
     await storeImage(path, image, { overwrite: false });
     const row = newPhotoRow(target, origin, path, shared);
-    const photo = await dataOf(photoRows().insert(row).select().single(), ROW_MS);
+    const photo = await dataOf(photoRows().insert(row).select().single(), CALL_MS);
     // If this fails, the next retry finds the photo on the backend, and removes the copy.
     await forgetQueuedPhoto(path).catch(() => {});
     return { photo, outcome: 'uploaded' };
@@ -170,11 +170,11 @@ export async function fetchInvoiceSharedPhotoCount(invoiceId: string): Promise<n
     // Extra work that was added to this invoice has no `invoice_id` of its own.
     const isMoreWork = `invoice_id.is.null,bill_to_invoice_id.eq.${invoiceId},archived.is.false`;
     const isOnIt = `invoice_id.eq.${invoiceId},and(${isMoreWork})`;
-    const jobs = await dataOf(getClient().from('jobs').select('id').or(isOnIt), ROW_MS);
+    const jobs = await dataOf(getClient().from('jobs').select('id').or(isOnIt), CALL_MS);
     const ids = jobs.map(({ id }) => id);
     const counts = await Promise.all([
-      dataAndCountOf(shared().eq('invoice_id', invoiceId), ROW_MS),
-      ids.length ? dataAndCountOf(shared().in('job_id', ids), ROW_MS) : { count: 0 },
+      dataAndCountOf(shared().eq('invoice_id', invoiceId), CALL_MS),
+      ids.length ? dataAndCountOf(shared().in('job_id', ids), CALL_MS) : { count: 0 },
     ]);
     return counts[0].count + counts[1].count;
   } catch {

@@ -1,10 +1,15 @@
 import { expect, test } from 'vitest';
-import { invoicePhotoCapInvoiceId, invoicePhotoTarget, jobPhotosContext, type PhotoRow } from './targets';
+import {
+  invoicePhotoCapInvoiceId,
+  invoicePhotoTarget,
+  jobPhotosContext,
+  type JobOrInvoiceRow,
+} from './targets';
 
 const job = '0a1b2c3d-0000-4000-8000-00000000000A';
 const invoice = '0a1b2c3d-0000-4000-8000-00000000000b';
 
-test.each<[string, PhotoRow | null, object | null, string | null]>([
+test.each<[string, JobOrInvoiceRow | null, object | null, string | null]>([
   ['nothing', null, null, null],
   ['a job', { id: job }, { jobId: job }, null],
   ['a billed job', { id: job, invoice_id: invoice }, { jobId: job }, invoice],

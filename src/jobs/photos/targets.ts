@@ -3,7 +3,7 @@ import { INVOICE_PHOTO_LIMIT, type PhotoTarget } from './types';
 
 // Lists show jobs, invoices and instalments in rows of one shape. These functions tell whose photos belong to a row.
 
-export interface PhotoRow {
+export interface JobOrInvoiceRow {
   /** A job's id, or a made-up one for an invoice without a job. */
   id?: unknown;
   /** If set, the row stands for an invoice. */
@@ -15,7 +15,7 @@ export interface PhotoRow {
   payment_status?: PaymentStatus | null;
 }
 
-type MaybeRow = PhotoRow | null | undefined;
+type MaybeRow = JobOrInvoiceRow | null | undefined;
 
 const ROW_ID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
 const MADE_UP_ID = /^(standalone|seasonal)-inv-/;
@@ -23,7 +23,8 @@ const MADE_UP_ID = /^(standalone|seasonal)-inv-/;
 const rowId = (value: unknown): string | null =>
   typeof value === 'string' && ROW_ID.test(value) ? value : null;
 
-const isMadeUp = (row: PhotoRow) => row._isStandaloneInvoice === true || row._isSeasonalInvoice === true;
+const isMadeUp = (row: JobOrInvoiceRow) =>
+  row._isStandaloneInvoice === true || row._isSeasonalInvoice === true;
 
 /** Null for a row that can't carry photos. */
 export function invoicePhotoTarget(row: MaybeRow): PhotoTarget | null {

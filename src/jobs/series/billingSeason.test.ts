@@ -3,13 +3,13 @@ import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
 import { day, visitsOf } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
 import { setOnline } from '../../../tests/support/network';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { aClient, aJob, aSeasonalPlan } from '../../../tests/support/records';
 import { writeJob } from '../writes/writeJob';
-import { billingSeasonForJob, offerSeasonChoice } from './billingSeason';
+import { billingSeasonForJob, offerSkipOrEndSeason } from './billingSeason';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 
 type Visit = Awaited<ReturnType<typeof phone.job>>;
 type State = ReturnType<typeof aSeasonalPlan>['billing_status'];
@@ -38,7 +38,7 @@ beforeEach(async () => {
   });
 });
 
-const endSeason = async () => (await offerSeasonChoice(visit, visit.user_id, 'Ada Fern'))?.outcome;
+const endSeason = async () => (await offerSkipOrEndSeason(visit, visit.user_id, 'Ada Fern'))?.outcome;
 const left = async () => (await visitsOf(backend.regions.AU.db, visit.client_id)).length;
 const setState = (state: State) =>
   backend.regions.AU.db.query('update seasonal_plans set billing_status = $2 where id = $1', [

@@ -3,7 +3,7 @@ import { getClient } from '@/core/backend/state';
 import { where } from '@/core/edits';
 import { dataOf, isOfflineFailure, messageOf } from '@/core/net';
 import {
-  BILLING_STATES,
+  BILLED_PLAN_STATES,
   isOneOf,
   type PaymentStatus,
   SETTLED_OR_SETTLING_STATES,
@@ -35,7 +35,7 @@ export async function billingSeasonForJob(job: {
     if (!planId) return null;
     const read = getClient().from('seasonal_plans').select('billing_status').eq('id', planId).maybeSingle();
     const plan = await dataOf(read, READ_MS);
-    return isOneOf(BILLING_STATES, plan?.billing_status) ? planId : null;
+    return isOneOf(BILLED_PLAN_STATES, plan?.billing_status) ? planId : null;
   } catch {
     return planId ?? null;
   }
@@ -47,7 +47,7 @@ export async function anchorsActivePlan(jobId: string): Promise<boolean> {
     .from('seasonal_plans')
     .select('id')
     .eq('root_job_id', jobId)
-    .in('billing_status', BILLING_STATES)
+    .in('billing_status', BILLED_PLAN_STATES)
     .limit(1);
   const plans = await dataOf(read).catch(() => []);
   return plans.length > 0;
@@ -96,7 +96,7 @@ interface SeasonalVisitDelete {
 }
 
 /** Instead of deleting a season's visit, offers to skip it or end the season. Null if the season isn't billed. */
-export async function offerSeasonChoice(
+export async function offerSkipOrEndSeason(
   job: Parameters<typeof billingSeasonForJob>[0] &
     Parameters<typeof canSkipVisit>[0] &
     Parameters<typeof skipSeasonalVisitOnline>[0],

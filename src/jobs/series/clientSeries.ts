@@ -6,7 +6,7 @@ import { normalizeFrequency } from '../frequencies';
 import { nextVersion, type JobUpdate } from '../job';
 import type { ReanchorIntent } from '../types';
 import { isOpenVisit, hasNoBill, type PrepaidRow, type VisitRow } from '../visits';
-import { serviceKey } from '../../../supabase/functions/_shared/serviceKey';
+import { serviceNameKey } from '../../../supabase/functions/_shared/serviceNameKey';
 
 // Before a repeating job is booked: does the client have that series already?
 
@@ -57,18 +57,18 @@ export function findExistingSeries(
   prepaid: readonly PrepaidRow[] = [],
   localIds?: ReadonlySet<string>,
 ): SeriesCandidate | null {
-  const key = serviceKey(service);
+  const key = serviceNameKey(service);
   const [visit] = rows
     .filter(isOpenVisit)
     .filter((row) => row.scheduled_date >= today && normalizeFrequency(row.frequency))
     .filter((row) => (row.property_id ?? null) === propertyId)
-    .filter((row) => !key || serviceKey(row.service_type) === key)
+    .filter((row) => !key || serviceNameKey(row.service_type) === key)
     .sort((a, b) => compareTexts(a.scheduled_date, b.scheduled_date) || compareTexts(a.id, b.id));
   if (!visit) return null;
 
   const held = (reason: SeriesCandidate['reason']) => ({ visit, reason, movable: false });
   const covers = (balance: PrepaidRow) =>
-    serviceKey(balance.service_type) === key &&
+    serviceNameKey(balance.service_type) === key &&
     (visit.price ?? 0) <= fromCents(balance.price_per_visit_cents ?? 0);
   if (visit.seasonal_plan_id) return held('seasonal');
   if (!hasNoBill(visit) || prepaid.some(covers)) return held('prepaid');

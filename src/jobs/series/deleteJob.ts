@@ -10,11 +10,11 @@ import { tellOfVoidedInvoices } from '@/core/voidedInvoices';
 import { t, tPlural } from '@/i18n/messages';
 import { voidUnpaidInvoice } from '../writes/voidInvoices';
 import { pulseWarning } from '@/platform/haptics';
-import { offerSeasonChoice } from './billingSeason';
+import { offerSkipOrEndSeason } from './billingSeason';
 import { isMoneyCommitted } from '../job';
 import type { JobDeleteResult } from '../types';
 import { authoredBy, signedInMember } from '../writes/member';
-import { withItsSeries } from '../writes/phoneCopy';
+import { withClientsRepeatingJobs } from '../writes/phoneCopy';
 import type { ChangeAuthor } from '../writes/types';
 import { writeJobsOnline } from '../writes/writeOnline';
 
@@ -78,7 +78,7 @@ export async function deleteJobSoft({
 }: Deletion): Promise<JobDeleteResult> {
   const args = { p_job_id: jobId, p_sweep_future: sweepFuture, p_seen: seen };
   const answer = await writeJobsOnline(
-    await withItsSeries(jobId),
+    await withClientsRepeatingJobs(jobId),
     () => dataOf(getClient().rpc('archive_job_with_recurrence_scope', args), 8000),
     (result) => isRecord(result) && result.archived === true,
   );
@@ -194,7 +194,7 @@ async function offerSkipIfSeason<Row extends JobListRow>(request: DeleteRowReque
   const { job, feedback, refresh, onSeasonalChanged } = request;
   const businessId = businessOf(job);
   if (!businessId) return false;
-  const choice = await offerSeasonChoice(job, businessId, clientOf(job)?.name, (message, isError) =>
+  const choice = await offerSkipOrEndSeason(job, businessId, clientOf(job)?.name, (message, isError) =>
     feedback.notify(t(isError ? 'common.error' : 'seasonals.deleteChoiceTitle'), message),
   );
   if (!choice) return false;

@@ -5,7 +5,7 @@ import { deleteJobOffline } from '@/core/offline/writers';
 import { day, offsetOf, visitsOf } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
 import { setOnline } from '../../../tests/support/network';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { formatJobFromDB } from '../job';
 import { skipChange } from '../skipChange';
 import { writeEdit } from '../writes/writeEdit';
@@ -15,7 +15,7 @@ import { moveJob } from './moveJob';
 import { finishPendingReanchors } from './reanchor';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 beforeEach(() => setOnline(true));
 
 test.each<[string, () => void]>([

@@ -8,11 +8,11 @@ import { billingSeasonForJob } from './billingSeason';
 import { normalizeFrequency } from '../frequencies';
 import { changedColumns, isMoneyCommitted, type Job, type JobUpdate, nextVersion } from '../job';
 import type { MoveJobResult, ReanchorIntent, RecurringDateScope } from '../types';
-import { addToCopy, currentVersion } from '../writes/phoneCopy';
+import { addToCopy, versionAfterOwnWrites } from '../writes/phoneCopy';
 import type { AddConditions } from '../writes/writeData';
 import { writeJob } from '../writes/writeJob';
 import { NotSentError, sendWaitingTaps, updateJobsOnline } from '../writes/writeOnline';
-import { askMoveScope, canMoveSeries, isBilled } from './moveScope';
+import { askMoveScope, canMoveSeries, hasInvoiceOrPayment } from './moveScope';
 import { reanchorSeries } from './reanchor';
 import { billingSeasonMoveCopy, moveBillingSeasonVisit } from './seasonMove';
 
@@ -51,7 +51,7 @@ export async function moveJob(request: MoveRequest): Promise<MoveJobResult> {
   if (!businessId) return refused('missing_business');
 
   const isNewDay = job.scheduled_date !== toDate;
-  const hasMoney = isBilled(job);
+  const hasMoney = hasInvoiceOrPayment(job);
   const reopens = job.status === 'skipped' && request.updates?.status === 'pending' && !hasMoney;
   const scope = request.scope ?? (isNewDay && job.frequency ? await askMoveScope(job, reopens) : 'this_one');
   if (scope === 'cancel') return refused('cancelled');
@@ -107,7 +107,7 @@ export async function moveJob(request: MoveRequest): Promise<MoveJobResult> {
     : !isNewDay || 'sort_order' in updates;
   const follows = isSeriesMove && !isSeasonMove && job.clientId ? await reanchorSeries(move.series) : null;
   const told = isNewDay ? move.crew : [];
-  for (const memberId of told) tellOfMove(memberId);
+  for (const memberId of told) tellMemberOfMove(memberId);
   return {
     ...NOTHING_DONE,
     dateSaved: true,
@@ -227,7 +227,7 @@ async function moveSeason(move: Move): Promise<MoveJobResult | null> {
 async function fetchWithOwnChanges(move: Move): Promise<Visit> {
   const { id, updated_at } = move.job;
   if (!(await sendWaitingTaps([id]))) throw new NotSentError();
-  return fetchMovable(move, await currentVersion(id, updated_at));
+  return fetchMovable(move, await versionAfterOwnWrites(id, updated_at));
 }
 
 /** `version` is the visit's version that the user saw, or a newer one from the user's own changes. */
@@ -282,7 +282,7 @@ const isStill =
       update,
     );
 
-export const tellOfMove = (memberId: string, count = 1): void =>
+export const tellMemberOfMove = (memberId: string, count = 1): void =>
   notifyCrewI18n(
     memberId,
     {

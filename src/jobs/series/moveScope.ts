@@ -6,11 +6,12 @@ import { promptRecurringDateScope } from './reanchor';
 
 type Visit = Pick<Job, 'status' | 'invoice_id' | 'payment_status' | 'seasonal_plan_id'>;
 
-export const isBilled = (job: Visit): boolean => !!job.invoice_id || isMoneyCommitted(job.payment_status);
+export const hasInvoiceOrPayment = (job: Visit): boolean =>
+  !!job.invoice_id || isMoneyCommitted(job.payment_status);
 
 /** Only an open visit that isn't billed can be moved with its series. `reopens`: the move also undoes a skip. */
 export const canMoveSeries = (job: Visit, reopens = false): boolean =>
-  !isBilled(job) && (job.status === 'pending' || (job.status === 'skipped' && reopens));
+  !hasInvoiceOrPayment(job) && (job.status === 'pending' || (job.status === 'skipped' && reopens));
 
 /** Asks which visits of a series go to the new day. Moving the later ones too is offered only where it can be done. */
 export async function askMoveScope(job: Visit, reopens = false): Promise<RecurringDateScope> {

@@ -6,13 +6,13 @@ import { cacheClients } from '@/core/offline/caches';
 import { storage } from '@/platform/storage';
 import { day, type Job, offsetOf, remove, update, visitsOf } from '../../../supabase/tests/visits';
 import { signInApp } from '../../../tests/support/app';
-import { type Client, freshBackend } from '../../../tests/support/backend';
+import { type TestBackendClient, freshBackend } from '../../../tests/support/backend';
 import { setClock } from '../../../tests/support/clock';
 import { people, type PersonName } from '../../../tests/support/people';
 import { aClient, aJob } from '../../../tests/support/records';
 import type { ReanchorIntent } from '../types';
 import { jobsUpdate } from '../writes/writeData';
-import { drainPendingReanchors, queueReanchor, reanchorSeries, renewFutureVisits } from './reanchor';
+import { drainPendingReanchors, queueReanchor, reanchorSeries, copyToLaterVisits } from './reanchor';
 
 const backend = freshBackend();
 const businessId = people.owner.id;
@@ -245,12 +245,12 @@ test('a new price reaches the later visits on their days, at once or later', asy
   };
   // If the server refuses, the user is told, and nothing waits.
   backend.faults.next({ path: sweep }, { status: 400, body: { code: 'P0001', message: 'Access denied' } });
-  await expect(renewFutureVisits(renewal)).rejects.toThrow('Access denied');
+  await expect(copyToLaterVisits(renewal)).rejects.toThrow('Access denied');
   expect(await pending()).toEqual([]);
 
   backend.faults.next({ path: sweep }, 'cut', { times: 2 });
-  expect(await renewFutureVisits(renewal)).toBe('queued');
-  expect(await renewFutureVisits(renewal)).toBe('queued');
+  expect(await copyToLaterVisits(renewal)).toBe('queued');
+  expect(await copyToLaterVisits(renewal)).toBe('queued');
   expect(await prices()).toEqual([75, ...Array(8).fill(60)]);
   await drainPendingReanchors(businessId);
   expect(await prices()).toEqual(Array(9).fill(75));
@@ -258,7 +258,7 @@ test('a new price reaches the later visits on their days, at once or later', asy
   expect((await days(move)).slice(0, 3)).toEqual([2, 7, 14]);
 });
 
-test.each<[string, (app: Client, visit: Job) => Promise<unknown>, boolean]>([
+test.each<[string, (app: TestBackendClient, visit: Job) => Promise<unknown>, boolean]>([
   ['done', (app, visit) => update(app, visit, { status: 'completed' }), true],
   ['skipped', (app, visit) => update(app, visit, { status: 'skipped' }), true],
   ['deleted', (app, visit) => remove(app, visit), true],
@@ -273,9 +273,9 @@ test.each<[string, (app: Client, visit: Job) => Promise<unknown>, boolean]>([
       items: [{ ...edging, every_n_visits, start_at_visit: 1 }],
     });
     const changed = { changed: ['recurring_items'], lines: { before: lines(1), after: lines(2) } };
-    await renewFutureVisits({ ...move, newDate: day(0), changed: ['price', 'extra_items'] });
+    await copyToLaterVisits({ ...move, newDate: day(0), changed: ['price', 'extra_items'] });
     backend.faults.next({ path: sweep }, 'cut');
-    expect(await renewFutureVisits({ ...move, newDate: day(0), ...changed })).toBe('queued');
+    expect(await copyToLaterVisits({ ...move, newDate: day(0), ...changed })).toBe('queued');
 
     const visits = () => visitsOf(backend.regions.AU.db, move.clientId);
     await end(await backend.clientFor('office'), (await visits())[0]!);
@@ -290,7 +290,7 @@ test('a new price does not make a series forget that it still has to follow a mo
   const move = await aMove({ price: 75 });
   backend.faults.next({ path: sweep }, 'cut');
   expect(await reanchorSeries(move)).toBe('queued');
-  await renewFutureVisits({ ...move, originalDate: day(9) });
+  await copyToLaterVisits({ ...move, originalDate: day(9) });
   expect(await days(move)).toEqual(followed);
   expect(await pending()).toEqual([]);
 });

@@ -15,7 +15,7 @@ import { storage } from '@/platform/storage';
 import { parseFixedTime } from '@/core/clock';
 import { normalizeFrequency } from '../frequencies';
 import type { ReanchorIntent, RecurringDateScope } from '../types';
-import { withItsSeries } from '../writes/phoneCopy';
+import { withClientsRepeatingJobs } from '../writes/phoneCopy';
 import { sendQueueFor } from '../writes/waiting';
 
 // The server books the later visits of a series. To change a visit and all that follow, the app usually writes that one
@@ -193,7 +193,7 @@ export async function reanchorNow(intent: ReanchorIntent): Promise<'done' | 'que
 
 /** Sends the waiting changes of these visits and their series. Call this before the later visits are updated. */
 export const sendChangesOfSeries = async (...jobIds: string[]) =>
-  sendQueueFor(await withItsSeries(...jobIds));
+  sendQueueFor(await withClientsRepeatingJobs(...jobIds));
 
 /** If this fails, the request is sent a second time, which changes nothing. */
 async function forget(kept: PendingReanchor | null): Promise<void> {
@@ -225,7 +225,7 @@ async function follow(intent: ReanchorIntent): Promise<void> {
  * Copies what has changed in this visit to the later ones, which keep their days. "queued": this happens once there is
  * a network. Throws if the server refuses.
  */
-export async function renewFutureVisits(intent: ReanchorIntent): Promise<'done' | 'queued'> {
+export async function copyToLaterVisits(intent: ReanchorIntent): Promise<'done' | 'queued'> {
   await sendChangesOfSeries(intent.jobId);
   const renewal = { ...intent, keepsRhythm: true };
   const kept = await keep(renewal).catch(() => null);
@@ -355,7 +355,7 @@ async function visitsToFollowFirst(
           column === 'status' || changed.includes(column) || (column === 'scheduled_date' && !keepsRhythm),
       ),
   );
-  const series = others.length ? await withItsSeries(id) : [];
+  const series = others.length ? await withClientsRepeatingJobs(id) : [];
   return others.map(({ jobId }) => jobId).filter((jobId) => series.includes(jobId));
 }
 

@@ -3,7 +3,7 @@ import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import type { JobUpdate } from '../job';
-import { currentVersion, withItsSeries } from '../writes/phoneCopy';
+import { versionAfterOwnWrites, withClientsRepeatingJobs } from '../writes/phoneCopy';
 import { writeJobsOnline } from '../writes/writeOnline';
 import { REQUEST_MS } from './reanchor';
 
@@ -30,7 +30,7 @@ const moveAnswer = z.object({
 /** Moves a visit of a season that is still billed, and the later visits with it: either all of them or none. */
 export const moveBillingSeasonVisit = async (move: BillingSeasonMove) =>
   writeJobsOnline(
-    await withItsSeries(move.jobId),
+    await withClientsRepeatingJobs(move.jobId),
     () => sendMove(move),
     ({ status }) => status === 'done',
   );
@@ -50,7 +50,7 @@ async function sendMove(
       ...Object.fromEntries(others),
       ...(isReopening && { status, skip_reason: null, started_at: null, completed_at: null }),
     },
-    p_expected_updated_at: await currentVersion(move.jobId, move.expectedUpdatedAt),
+    p_expected_updated_at: await versionAfterOwnWrites(move.jobId, move.expectedUpdatedAt),
   });
   const { success, data } = moveAnswer.safeParse(await dataOf(call, REQUEST_MS));
   if (!success) throw new Error('seasonal_move_invalid');

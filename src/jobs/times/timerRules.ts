@@ -1,4 +1,4 @@
-import { jobMinutes } from '../../../supabase/functions/_shared/jobMinutes';
+import { minutesOrUsual } from '../../../supabase/functions/_shared/minutesOrUsual';
 import { LONGEST_VISIT_MS } from '../../../supabase/functions/_shared/hours/spans';
 
 export const MINUTE_MS = 60_000;
@@ -30,7 +30,7 @@ export const sameInstant = (a?: string | null, b?: string | null): boolean => in
 
 /** After how many milliseconds a running timer is in doubt: perhaps it should have been stopped. */
 export function timerCheckAfterMs(durationMinutes: unknown): number {
-  const minutes = jobMinutes(durationMinutes);
+  const minutes = minutesOrUsual(durationMinutes);
   return Math.max(2 * minutes, minutes + 90) * MINUTE_MS;
 }
 

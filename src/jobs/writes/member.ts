@@ -8,14 +8,14 @@ export const signedInMember = (): ChangeAuthor => ({
   businessId: getCachedBusinessId(),
 });
 
-export const isSignedIn = ({ userId, businessId }: ChangeAuthor): boolean =>
+export const isStillSignedIn = ({ userId, businessId }: ChangeAuthor): boolean =>
   userId === getCachedUserId() && businessId === getCachedBusinessId();
 
 /** Makes requests with this member's session. Throws an auth error when they are no longer signed in. */
 export async function senderFor(member: ChangeAuthor): Promise<Sender> {
   const { userId, businessId } = member;
   const sender = userId && businessId && createSender(getClient(), userId, businessId);
-  if (sender && (await sender.checkSignIn()) && isSignedIn(member)) return sender;
+  if (sender && (await sender.checkSignIn()) && isStillSignedIn(member)) return sender;
   throw new Error('Not authenticated');
 }
 

@@ -3,14 +3,14 @@ import {
   changeCachedJobs,
   getCachedJobs,
   readStoredRows,
-  withEarlier,
+  withEarlierVersion,
   versionFor,
   keepRows,
 } from '@/core/offline/caches';
 import { withOfflineDataLock } from '@/core/offline/queue';
 import { toRow } from '../cachedJobs';
 import type { Job } from '../job';
-import { isSignedIn } from './member';
+import { isStillSignedIn } from './member';
 import type { ChangeAuthor, WhichJobs } from './types';
 
 /** The job in the phone's copy, without queued changes. */
@@ -18,11 +18,11 @@ export const readStoredJob = async (id: string): Promise<CachedJob | undefined> 
   (await readStoredRows<CachedJob>('JOB')).find((job) => job.id === id);
 
 /** Returns `known`, or the newer version if the member's own writes have replaced it. */
-export const currentVersion = async (id: string, known?: string | null): Promise<string | null> =>
+export const versionAfterOwnWrites = async (id: string, known?: string | null): Promise<string | null> =>
   known ? versionFor(await readStoredJob(id), known) : null;
 
-/** `currentVersion` for several jobs. Without `known`, returns the version in the phone's copy. */
-export async function currentVersions(jobs: { id: string; known?: string | null }[]) {
+/** `versionAfterOwnWrites` for several jobs. Without `known`, returns the version in the phone's copy. */
+export async function versionsAfterOwnWrites(jobs: { id: string; known?: string | null }[]) {
   const stored = new Map((await readStoredRows<CachedJob>('JOB')).map((job) => [job.id, job]));
   return jobs.map(({ id, known }) => versionFor(stored.get(id), known));
 }
@@ -39,7 +39,7 @@ export const isJobOfClient =
     client_id === clientId;
 
 /** These visits and all repeating jobs of their clients: the cached jobs don't tell which of them are one series. */
-export async function withItsSeries(...ids: string[]): Promise<string[]> {
+export async function withClientsRepeatingJobs(...ids: string[]): Promise<string[]> {
   const visits = (await readStoredRows<CachedJob>('JOB')).filter(({ id }) => ids.includes(id));
   const clients = new Set(visits.flatMap(({ client_id }) => client_id ?? []));
   const others = clients.size
@@ -79,14 +79,14 @@ interface Origin {
 /** Pass whole rows: a new `updated_at` with old values would let the next change overwrite what others did. */
 export const cacheRows = (rows: CachedJob[], { member, isOwn, orElse }: Origin): Promise<void> =>
   withOfflineDataLock(async () => {
-    if (!rows.length || !isSignedIn(member)) return;
+    if (!rows.length || !isStillSignedIn(member)) return;
     const jobs = new Map((await readStoredRows<CachedJob>('JOB')).map((job) => [job.id, job]));
     for (const row of rows) {
       const old = jobs.get(row.id) ?? orElse;
       if (!old) continue;
       const { _dirty, ...next }: CachedJob = { ...old, ...row };
       if (!isOwn && old.updated_at !== row.updated_at) delete next._earlier;
-      jobs.set(row.id, isOwn ? withEarlier(old, next) : next);
+      jobs.set(row.id, isOwn ? withEarlierVersion(old, next) : next);
     }
     await keepRows('JOB', [...jobs.values()]);
   });

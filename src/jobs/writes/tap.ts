@@ -1,8 +1,8 @@
-import { type CachedJob, getCachedJobs, withEarlier } from '@/core/offline/caches';
+import { type CachedJob, getCachedJobs, withEarlierVersion } from '@/core/offline/caches';
 import { hasPatchValues } from '@/core/offline/compare';
 import { keepJobUpdate } from '@/core/offline/writers';
 import { CLOSED_STATUSES, isOneOf } from '@/core/states';
-import { authoredBy, isSignedIn, signedInMember } from './member';
+import { authoredBy, isStillSignedIn, signedInMember } from './member';
 import { readStoredJob } from './phoneCopy';
 import { noteTap } from './tapJournal';
 import type { JobChange, ChangeAuthor, WriteOutcome } from './types';
@@ -40,7 +40,7 @@ export async function withTaps<T>(changes: JobChange[], task: (taps: Tap[]) => P
 export function passOnToLaterTaps({ member }: Tap, row: CachedJob): void {
   for (const later of underWay) {
     if (later.change.id !== row.id || later.member.userId !== member.userId) continue;
-    later.job = later.job.then((job) => withEarlier(job, { ...row, _earlier: job?._earlier }));
+    later.job = later.job.then((job) => withEarlierVersion(job, { ...row, _earlier: job?._earlier }));
   }
 }
 
@@ -58,7 +58,9 @@ export async function keepForLater(tap: Tap): Promise<WriteOutcome> {
   const { change, member, wasSent, writtenAt } = tap;
   const { id, patch, known, seen, whilePending, reanchor, moveGuard, timerGuard } = change;
   if (seen || whilePending || closesJob(change)) {
-    const job = isSignedIn(member) ? (await getCachedJobs()).find((job) => job.id === id) : await tap.job;
+    const job = isStillSignedIn(member)
+      ? (await getCachedJobs()).find((job) => job.id === id)
+      : await tap.job;
     if (job?.archived || (job && seen && !hasPatchValues(job, seen))) return 'refused';
     const needsOpen = whilePending || closesJob(change);
     if (job && needsOpen && isOneOf(CLOSED_STATUSES, job.status) && (await isSavedOrQueued(job))) {

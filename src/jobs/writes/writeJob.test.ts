@@ -3,7 +3,7 @@ import type { Row } from '../../../local/rows';
 import { day, offsetOf, visitsOf } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
 import { setOnline } from '../../../tests/support/network';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { __registerDialogHost } from '@/core/dialogs';
 import { clearAllAuthCaches } from '@/core/identity';
@@ -24,7 +24,7 @@ import { writeJob } from './writeJob';
 import { updateJobsOnline, writeJobsOnline } from './writeOnline';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const WRITE = { method: 'PATCH', path: '/rest/v1/jobs' };
 
 type Job = Row<'jobs'>;

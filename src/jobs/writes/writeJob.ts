@@ -24,7 +24,7 @@ import { toAction } from '@/core/offline/writers';
 import { withAuthRetry } from '@/core/session';
 import { nextVersion } from '../job';
 import { isSeriesBehind } from '../series/reanchor';
-import { isSignedIn, senderFor } from './member';
+import { isStillSignedIn, senderFor } from './member';
 import { cacheRows, patchCachedJobs, readStoredJob } from './phoneCopy';
 import { closesJob, keepForLater, passOnToLaterTaps, type Tap, withTaps } from './tap';
 import { afterEarlierWrites, jobsToSendNow } from './turns';
@@ -70,14 +70,14 @@ async function sendOrKeep(tap: Tap, options: WriteOptions): Promise<WriteOutcome
   // If a change of the series must first be copied to this visit, this change is queued: only the replay of the queue
   // knows that the copied values aren't somebody else's change.
   if ((seen || moveGuard) && (await isSeriesBehind(id, columns))) return keepForLater(tap);
-  const isSendable = isSignedIn(member) && (await jobsToSendNow([id], columns)).length > 0;
+  const isSendable = isStillSignedIn(member) && (await jobsToSendNow([id], columns)).length > 0;
   // Sending the queue takes time, in which the member may have signed out.
-  if (!isSendable || !isSignedIn(member)) return keepForLater(tap);
+  if (!isSendable || !isStillSignedIn(member)) return keepForLater(tap);
   let sent;
   try {
     sent = await withAuthRetry(() => send(tap, options));
   } catch (failure) {
-    if (options.keepsAnyFailure || canWait(failure) || !isSignedIn(member)) return keepForLater(tap);
+    if (options.keepsAnyFailure || canWait(failure) || !isStillSignedIn(member)) return keepForLater(tap);
     throw failure;
   }
   const row = sent.row && { ...sent.row, id };
@@ -138,7 +138,7 @@ export const writeJobsAtOnce = (
     afterEarlierWrites(idsOf(taps), async () => {
       const member = taps[0]?.member;
       const columns = changes.flatMap(({ patch }) => Object.keys(patch));
-      const ids = member && isSignedIn(member) ? await jobsToSendNow(idsOf(taps), columns) : [];
+      const ids = member && isStillSignedIn(member) ? await jobsToSendNow(idsOf(taps), columns) : [];
       const sendable = taps.filter(({ change }) => ids.includes(change.id));
       const queued = await keepAll(taps.filter((tap) => !sendable.includes(tap)));
       if (!member || !sendable.length) return queued;

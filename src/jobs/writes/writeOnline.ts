@@ -2,7 +2,7 @@ import type { Database, Row } from '@/core/database';
 import { dataOf, isOfflineFailure, withTimeout } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import type { JobUpdate } from '../job';
-import { isSignedIn, senderFor, signedInMember } from './member';
+import { isStillSignedIn, senderFor, signedInMember } from './member';
 import { cacheRows, idsOf } from './phoneCopy';
 import { afterEarlierWrites, isOnline, sendWaiting } from './turns';
 import type { ChangeAuthor, WhichJobs } from './types';
@@ -34,7 +34,7 @@ async function afterWaitingChanges<T>(
   // overtake this one.
   const ids = Array.isArray(which) ? which : await idsOf(which);
   return afterEarlierWrites(ids, async () => {
-    const isReady = (await isOnline()) && !(await sendWaiting(ids)).length && isSignedIn(member);
+    const isReady = (await isOnline()) && !(await sendWaiting(ids)).length && isStillSignedIn(member);
     if (!isReady) throw new NotSentError();
     try {
       return await write(member, ids);

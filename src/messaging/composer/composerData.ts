@@ -1,4 +1,4 @@
-import { sendWaitingChanges } from '@/clients/saving/waiting';
+import { checkWaitingAfterSync } from '@/clients/saving/waiting';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { changeCachedClient } from '@/core/offline/caches';
@@ -56,7 +56,7 @@ export async function updateContact(
   contact: { email: string } | { phone: string },
 ): Promise<void> {
   const author = signedInAuthor();
-  const hasWaiting = await sendWaitingChanges(clientId);
+  const hasWaiting = await checkWaitingAfterSync(clientId);
   await dataOf(
     getClient()
       .from('clients')

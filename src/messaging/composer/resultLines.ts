@@ -1,5 +1,5 @@
 import { t, tPlural } from '@/i18n/messages';
-import { ownWordsLines } from '../ownWordsLines';
+import { ownWordsResultLines } from '../ownWordsResultLines';
 import { smsReasonText } from '../serverSms';
 import type { ResultLine } from '../ui/TonedLine';
 import type { ComposerResult, Draft } from './types';
@@ -31,5 +31,5 @@ export function resultLines(result: ComposerResult, clientsById: Draft['clientsB
   add(result.unreachable, 'warning', (count) => t('phaseB2.notReachableCount', { count }));
   add(result.unconfirmed, 'warning', (count) => tPlural('phaseB2.bookingQueueUnknown', count));
   const { ownWords } = result;
-  return ownWords ? [...lines, ...ownWordsLines(ownWords, (id) => nameOf(clientsById.get(id)))] : lines;
+  return ownWords ? [...lines, ...ownWordsResultLines(ownWords, (id) => nameOf(clientsById.get(id)))] : lines;
 }

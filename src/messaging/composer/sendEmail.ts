@@ -1,4 +1,4 @@
-import { loadPropertyBillings } from '@/clients/properties/propertyBilling';
+import { loadPropertyBillingsStrict } from '@/clients/properties/propertyBilling';
 import { piecesOf } from '@/core/piecesOf';
 import { t, tPlural } from '@/i18n/messages';
 import { mayBeOnline } from '@/core/connection';
@@ -48,7 +48,7 @@ export async function sendEmail(store: ComposerStore): Promise<void> {
 /** False if a visit's property has its own contact, to whom the backend can't write. */
 async function goToTheClientsThemselves({ bookingsToSend, clientsById }: Draft): Promise<boolean> {
   const propertyIds = new Set(bookingsToSend.flatMap(({ property_id }) => property_id ?? []));
-  const billings = await loadPropertyBillings([...propertyIds]);
+  const billings = await loadPropertyBillingsStrict([...propertyIds]);
   return !bookingsToSend.some(({ client_id, property_id }) => {
     const client = clientsById.get(client_id ?? '');
     return client && needsPropertyEmailHandoff(client, property_id, billings.get(property_id ?? ''), false);

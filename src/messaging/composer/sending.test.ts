@@ -7,7 +7,7 @@ import { setOnline } from '../../../tests/support/network.ts';
 import { addBillingColumns, addRental } from '../../../tests/support/properties.ts';
 import { aBookingMail, aJob } from '../../../tests/support/records.ts';
 import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
-import { localDay } from '@/i18n/dates';
+import { localizedDay } from '@/i18n/dates';
 import { nowIn } from '@/core/clock';
 import { readQueuedEmails, readTextHandoffs } from '../notify/deviceHistory';
 import { fetchServerSmsStatus } from '../serverSms';
@@ -182,8 +182,8 @@ describe('texts through the phone', () => {
     store.set({ body: ' See you soon ', isTyped: true });
     await openNextText(store);
     expect(phone.opened).toEqual([
-      expect.stringMatching(`^sms:${ada.phone}.*Ada.* on ${localDay(inDays(2))}`),
-      expect.stringMatching(`^sms:${bea.phone}.*Bea.* on ${localDay(inDays(4))}`),
+      expect.stringMatching(`^sms:${ada.phone}.*Ada.* on ${localizedDay(inDays(2))}`),
+      expect.stringMatching(`^sms:${bea.phone}.*Bea.* on ${localizedDay(inDays(4))}`),
       `sms:${cal.phone}?body=See you soon`,
     ]);
     expect([asked.length, outcomeOf(store)]).toEqual([1, ['3 text messages opened']]);

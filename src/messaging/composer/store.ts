@@ -1,6 +1,6 @@
 import { getBusinessToday } from '@/core/businessDay';
 import { isOperator } from '@/core/identity';
-import { listenersOf } from '@/core/store';
+import { createListeners } from '@/core/store';
 import { canUseCachedSingle } from '../notify/emailRules';
 import { reachOf } from './reach';
 import { bodyFor, isJobText, templatesFor } from './templates';
@@ -68,7 +68,7 @@ function draftOf(state: ComposerState): Draft {
 
 /** The composer gets a new store each time it opens, so that an earlier send or load can't change it. */
 export function createComposerStore(options: ComposerOptions): ComposerStore {
-  const { subscribe, notify } = listenersOf();
+  const { subscribe, notify } = createListeners();
   let draft = draftOf(startingState(options));
   return {
     get: () => draft,

@@ -1,7 +1,7 @@
 import { cleanup, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import '../../../tests/support/screens.ts';
 import { withTextSender } from '../../../tests/support/sms.ts';
@@ -12,7 +12,7 @@ import { fetchServerSmsStatus, publishSmsStatus } from '../serverSms';
 import { BuyTextsPage } from './BuyTextsPage';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 withTextSender(backend);
 const CHECKOUT = '/functions/v1/sms-pack-checkout';
 

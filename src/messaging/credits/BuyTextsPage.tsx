@@ -1,6 +1,6 @@
 import { Text } from 'react-native';
 import { openScreen } from '@/app/navigation/ref';
-import { MemberPage } from '@/app/site/MemberPage';
+import { MemberPageFrame } from '@/app/site/MemberPageFrame';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
 import { Loading } from '@/app/ui/Loading';
@@ -22,9 +22,9 @@ import { usePackPurchase } from './usePackPurchase';
 export function BuyTextsPage() {
   const texts = useTextStyles();
   return (
-    <MemberPage title={t('yourPlan.creditsTitle')}>
+    <MemberPageFrame title={t('yourPlan.creditsTitle')}>
       {isOwner() ? <Credits /> : <Text style={texts.body}>{t('yourPlan.ownerOnly')}</Text>}
-    </MemberPage>
+    </MemberPageFrame>
   );
 }
 

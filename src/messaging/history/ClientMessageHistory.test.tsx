@@ -1,9 +1,9 @@
 import '../../../tests/support/screens.ts';
 import { cleanup, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { answerText } from '../../../local/outside/sms.ts';
+import { replyToText } from '../../../local/outside/sms.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aTextableClient, withTextSender } from '../../../tests/support/sms.ts';
 import { findAndPress, press } from '../../../tests/support/taps.ts';
@@ -13,7 +13,7 @@ import { ClientMessageHistory } from './ClientMessageHistory';
 
 const backend = freshBackend();
 withTextSender(backend);
-offlinePhone(backend);
+freshPhone(backend);
 
 beforeEach(() => {
   setCachedRole('admin');
@@ -27,7 +27,7 @@ const unread = async () => (await fetchUnreadSmsReplies(people.owner.id))!.map((
 test('the replies that are listed count as read, and one that comes while the list loads does not', async () => {
   const bea = await aTextableClient(backend);
   await bea.send();
-  const reply = (words: string) => answerText(backend.regions.AU, bea.texts()[0]!, words);
+  const reply = (words: string) => replyToText(backend.regions.AU, bea.texts()[0]!, words);
   await reply('Gate is open');
   const slow = backend.faults.next({ path: '/rest/v1/client_messages' }, 'stall');
   const hasReadTexts = () =>

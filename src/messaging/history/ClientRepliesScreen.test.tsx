@@ -1,7 +1,7 @@
 import { act, cleanup, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient } from '../../../tests/support/records.ts';
 import { openRoutes, Stack } from '../../../tests/support/routes.tsx';
@@ -11,7 +11,7 @@ import { setCachedCountry, setCachedRole } from '@/core/identity';
 import { ClientRepliesScreen } from './ClientRepliesScreen';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 
 const READ = { method: 'GET', path: '/rest/v1/sms_messages' };
 const FAILED = "Couldn't load replies. Pull down to try again.";

@@ -1,4 +1,4 @@
-import { refusalOf } from '@/core/net';
+import { functionRefusalOf } from '@/core/net';
 import { piecesOf } from '@/core/piecesOf';
 import { MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
 import { recordQueuedEmail } from './deviceHistory';
@@ -58,7 +58,7 @@ export async function queueForAll(
       const others = new Set([...repeated, ...leftOut]);
       await Promise.all(ids.filter((id) => !others.has(id)).map(recordQueuedEmail));
     } catch (failure) {
-      result[refusalOf(failure) ? 'refusedIds' : 'unknownIds'].push(...ids);
+      result[functionRefusalOf(failure) ? 'refusedIds' : 'unknownIds'].push(...ids);
     }
   }
   return result;

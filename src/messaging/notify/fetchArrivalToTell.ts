@@ -5,11 +5,11 @@ import { ANCHOR_KEY_START } from '@/core/offline/caches';
 import { isToDo } from '@/jobs/status';
 import { isBegun } from '@/jobs/times/steps';
 import { storage } from '@/platform/storage';
-import { alsoDone, timeRun } from '@/scheduling/dayRun';
+import { unassignedDoneBy, timeRun } from '@/scheduling/dayRun';
 import { DEFAULT_DAY_START, minutesToTimeStr } from '@/core/clock';
 import { runLeadOf } from '@/scheduling/runLead';
 import { compareRunOrder } from '@/scheduling/runOrder';
-import { lastBegunIn, readStop } from '@/scheduling/runStops';
+import { lastBegunIndex, readStop } from '@/scheduling/runStops';
 import { businessClock } from '../templates/arrivalText';
 import { fetchProfile, fetchRunVisits } from './notifyData';
 import { isInRunOf } from './visitTimes';
@@ -44,13 +44,13 @@ export async function fetchArrivalToTell(visitId: string): Promise<string | null
     home: { lat, lng },
     nowMinutes,
   };
-  const last = lastBegunIn(run.map((stop) => readStop(stop, clock)));
+  const last = lastBegunIndex(run.map((stop) => readStop(stop, clock)));
   // Crew members who text their next client are on their way there. So the arrival time leaves out earlier visits that
   // nobody has begun. If the owner or the office texts the client, these visits are included.
   const isNext = isOperator() && run.find((stop, place) => place > last && isToDo(stop)) === visit;
   const left = isNext ? run.filter((stop) => stop === visit || !isToDo(stop) || isBegun(stop)) : run;
   const lead = runLeadOf(worked);
-  const stops = [...left, ...alsoDone(visits, lead)];
+  const stops = [...left, ...unassignedDoneBy(visits, lead)];
   const stop = timeRun(stops, lead === getCachedUserId(), clock).find(({ id }) => id === visitId);
   return stop
     ? minutesToTimeStr(Math.floor(Math.max(stop.soonest_min, nowMinutes + stop.travel_time)))

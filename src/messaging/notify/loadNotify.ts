@@ -1,4 +1,4 @@
-import { loadPropertyBillings } from '@/clients/properties/propertyBilling';
+import { loadPropertyBillingsStrict } from '@/clients/properties/propertyBilling';
 import { daysFrom } from '@/core/businessDay';
 import { getCachedCountry } from '@/core/identity';
 import { t } from '@/i18n/messages';
@@ -95,7 +95,7 @@ async function fetchMoved(businessId: string, jobIds: readonly string[]) {
  */
 async function siteEmailCheck(rows: readonly VisitRow[]) {
   const propertyIds = new Set(rows.flatMap(({ property_id }) => property_id ?? []));
-  const billings = await loadPropertyBillings([...propertyIds]).catch(() => null);
+  const billings = await loadPropertyBillingsStrict([...propertyIds]).catch(() => null);
   return ({ property_id }: VisitRow, client: ClientRow): boolean =>
     needsPropertyEmailHandoff(client, property_id, billings?.get(property_id ?? ''), !billings);
 }

@@ -6,7 +6,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { composerPhone, inDays } from '../../../tests/support/composer.ts';
 import { sendQueuedMails } from '../../../tests/support/mail.ts';
 import { people } from '../../../tests/support/people.ts';
-import { sendDueTexts, zoneAt } from '../../../tests/support/sms.ts';
+import { sendWaitingTexts, zoneAt } from '../../../tests/support/sms.ts';
 import { loadNotify } from './loadNotify';
 import { sendNotices } from './sendNotices';
 
@@ -40,7 +40,7 @@ async function withReminder(hour: number, fields = {}) {
     phone.query('update jobs set scheduled_date = $1 where id = $2', day, ada.jobIds[0]);
   /** Sends all that is due, and returns the channels by which the client was told. */
   async function heard() {
-    await sendDueTexts(backend);
+    await sendWaitingTexts(backend);
     await sendQueuedMails(backend);
     return backend.regions.AU.outbox
       .list()

@@ -1,5 +1,5 @@
 import { getCachedCountry } from '@/core/identity';
-import { clockTime, localDay } from '@/i18n/dates';
+import { clockTime, localizedDay } from '@/i18n/dates';
 import { firstNameOf } from '@/i18n/names';
 import { clientDateLocaleTag, messageWeekday } from '../../../supabase/functions/_shared/templates/dates';
 import { renderMessageTemplate } from '../templates/render';
@@ -37,7 +37,7 @@ export function renderSavedBookingText(
     client_first_name: firstNameOf(name),
     service,
     business_name: businessName,
-    date: date && localDay(date, undefined, locale),
+    date: date && localizedDay(date, undefined, locale),
     time: time && clockTime(time, locale),
   };
   return renderMessageTemplate(type, vars, templates, CLIENT_TEXT_LOCALE);

@@ -9,7 +9,7 @@ import { getBusinessToday } from '@/core/businessDay';
 import { nowIn } from '@/core/clock';
 import { readQueuedEmails, readTextHandoffs } from './deviceHistory';
 import { loadNotify } from './loadNotify';
-import { emailUnsent, type NoticePlan, openPhoneText, sendNotices } from './sendNotices';
+import { retryUnsentEmails, type NoticePlan, openPhoneText, sendNotices } from './sendNotices';
 
 const backend = freshBackend();
 const phone = composerPhone(backend);
@@ -172,7 +172,7 @@ test('of 1,100 clients, those without the words are named, and another try write
   const { refusedIds, unknownIds } = sent.outcome.ownWords!;
   expect([sent.outcome.emailsQueued, refusedIds.length, unknownIds.length]).toEqual([100, 500, 500]);
 
-  const { outcome } = await emailUnsent(sent, plan.ownWords);
+  const { outcome } = await retryUnsentEmails(sent, plan.ownWords);
   expect(outcome).toMatchObject({
     emailsQueued: 1100,
     ownWords: { repeated: 0, refusedIds: [], unknownIds: [] },
@@ -195,7 +195,7 @@ test('after a lost answer, letters that wait for another day are not called sent
     ownWords: 'Hello',
     channel: 'email',
   });
-  const { outcome } = await emailUnsent(sent, 'Hello');
+  const { outcome } = await retryUnsentEmails(sent, 'Hello');
   expect(outcome).toMatchObject({
     emailsQueued: 100,
     ownWords: { waiting: 1, goesOnAt: expect.any(String) },

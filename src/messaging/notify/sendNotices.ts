@@ -1,5 +1,5 @@
 import type { Temporal } from 'temporal-polyfill';
-import { refusalOf } from '@/core/net';
+import { functionRefusalOf } from '@/core/net';
 import { piecesOf } from '@/core/piecesOf';
 import { nowIn } from '@/core/clock';
 import { BAD_SEND_TIME, MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
@@ -150,7 +150,7 @@ async function emailOwnWords({ clients, ownWords }: NoticePlan, notices: readonl
 const outcomeOf = (ownWords: OwnWordsSent) => ({ emailsQueued: ownWords.queued, ownWords });
 
 /** Sends the user's own words again to the clients who may not have got them. */
-export async function emailUnsent(
+export async function retryUnsentEmails(
   { outcome, phoneTexts }: NoticesSent,
   ownWords: string,
 ): Promise<NoticesSent> {
@@ -185,7 +185,7 @@ async function emailNotices(
       outcome.emailsNotQueued += batch.length - queued;
       if (isTimed && queued && scheduled === undefined) outcome.emailsWentNow = true;
     } catch (failure) {
-      const isBadTime = refusalOf(failure)?.message === BAD_SEND_TIME;
+      const isBadTime = functionRefusalOf(failure)?.message === BAD_SEND_TIME;
       outcome[isBadTime ? 'emailsNotQueued' : 'emailsUnknown'] += batch.length;
       if (isBadTime) outcome.emailsBadTime = true;
     }

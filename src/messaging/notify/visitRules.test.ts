@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { aNotice } from '../../../tests/support/notify.ts';
+import { aNotifyVisit } from '../../../tests/support/notify.ts';
 import { nowIn } from '@/core/clock';
 import {
   businessZoneFor,
@@ -18,12 +18,12 @@ const namesOf = (records: { name: string }[]) => records.map(({ name }) => name)
 
 test('visits are listed by day and time, those without a time last in the order of the run', () => {
   const visits = [
-    aNotice({ name: 'Friday', date: '2026-03-06', eta: '07:00' }),
-    aNotice({ name: 'third', runOrder: 2 }),
-    aNotice({ name: 'Zoe', runOrder: 1, eta: 'soon' }),
-    aNotice({ name: 'eva', runOrder: 1 }),
-    aNotice({ name: '10:00', eta: '10:00' }),
-    aNotice({ name: '9:05', eta: '9:05' }),
+    aNotifyVisit({ name: 'Friday', date: '2026-03-06', eta: '07:00' }),
+    aNotifyVisit({ name: 'third', runOrder: 2 }),
+    aNotifyVisit({ name: 'Zoe', runOrder: 1, eta: 'soon' }),
+    aNotifyVisit({ name: 'eva', runOrder: 1 }),
+    aNotifyVisit({ name: '10:00', eta: '10:00' }),
+    aNotifyVisit({ name: '9:05', eta: '9:05' }),
   ];
   const sorted = sortVisits(visits, 'chronological');
   expect(namesOf(sorted)).toBe('9:05 10:00 eva Zoe third Friday');
@@ -35,10 +35,10 @@ test('visits are listed by day and time, those without a time last in the order 
 
 test('by name, case and accents make no difference', () => {
   const visits = [
-    aNotice({ name: 'Eva', service: 'later', eta: '09:00' }),
-    aNotice({ name: 'Zoe' }),
-    aNotice({ name: 'éva', service: 'untimed' }),
-    aNotice({ name: 'EVA', service: 'first', eta: '08:00' }),
+    aNotifyVisit({ name: 'Eva', service: 'later', eta: '09:00' }),
+    aNotifyVisit({ name: 'Zoe' }),
+    aNotifyVisit({ name: 'éva', service: 'untimed' }),
+    aNotifyVisit({ name: 'EVA', service: 'first', eta: '08:00' }),
   ];
   const services = sortVisits(visits, 'az').map(({ service }) => service);
   expect(services).toEqual(['first', 'later', 'untimed', 'Lawn mowing']);
@@ -46,16 +46,16 @@ test('by name, case and accents make no difference', () => {
 
 test('clients without a next visit come last, unless the list is by name', () => {
   const clients = [
-    { ...aNotice({ name: 'Ada' }), nextVisit: null },
-    { ...aNotice({ name: 'Cal' }), nextVisit: '2026-03-06' },
-    { ...aNotice({ name: 'Bea' }), nextVisit: '2026-03-06' },
+    { ...aNotifyVisit({ name: 'Ada' }), nextVisit: null },
+    { ...aNotifyVisit({ name: 'Cal' }), nextVisit: '2026-03-06' },
+    { ...aNotifyVisit({ name: 'Bea' }), nextVisit: '2026-03-06' },
   ];
   expect(namesOf(sortClients(clients, 'chronological'))).toBe('Bea Cal Ada');
   expect(namesOf(sortClients(clients, 'az'))).toBe('Ada Bea Cal');
 });
 
 test('the search looks at every contact detail', () => {
-  const visit = aNotice({ phone: null, address: '5 Oak Rd' });
+  const visit = aNotifyVisit({ phone: null, address: '5 Oak Rd' });
   const found = ['', ' oak ', 'MAIL.example', 'fern', '0412'].map((text) => matchesSearch(visit, text));
   expect(found).toEqual([true, true, true, true, false]);
 });
@@ -69,9 +69,9 @@ test.each([
 ])('%j is shortened to %j', (address, expected) => expect(shortAddress(address)).toBe(expected));
 
 test('"Coming tomorrow" is offered only when every ticked visit is tomorrow', () => {
-  const visit = aNotice({ date: TOMORROW });
+  const visit = aNotifyVisit({ date: TOMORROW });
   expect(messagesFor([visit], TOMORROW, false)).toEqual(['booking', 'reschedule', 'dayBefore', 'own']);
-  for (const selected of [[], [visit, aNotice({ date: '2026-03-06' })]]) {
+  for (const selected of [[], [visit, aNotifyVisit({ date: '2026-03-06' })]]) {
     expect(messagesFor(selected, TOMORROW, false)).toEqual(['booking', 'reschedule', 'own']);
   }
   expect(messagesFor([visit], TOMORROW, true)).toEqual(['own']);
@@ -87,9 +87,9 @@ test.each([
   "by %s, %s doesn't reach who has another contact or has unsubscribed",
   (channel, kind, missing) => {
     const visits = [
-      aNotice({ name: 'Ada', siteEmail: true }),
-      aNotice({ name: 'Bea', siteEmail: true, phone: ' ' }),
-      aNotice({ name: 'Cal', phone: null, isUnsubscribed: true }),
+      aNotifyVisit({ name: 'Ada', siteEmail: true }),
+      aNotifyVisit({ name: 'Bea', siteEmail: true, phone: ' ' }),
+      aNotifyVisit({ name: 'Cal', phone: null, isUnsubscribed: true }),
     ];
     expect(reachFor(visits, channel, kind)).toEqual({ reached: 3 - missing.length, missing });
   },
@@ -98,7 +98,7 @@ test.each([
 test('only booking notices wait for a time', () => {
   const zone = 'Australia/Sydney';
   const now = nowIn(zone, new Date('2026-03-04T09:00+11:00'));
-  const visits = [aNotice({ jobId: 'tomorrow' }), aNotice({ jobId: 'today', date: '2026-03-04' })];
+  const visits = [aNotifyVisit({ jobId: 'tomorrow' }), aNotifyVisit({ jobId: 'today', date: '2026-03-04' })];
   const planned = (kind: 'booking' | 'own') => planVisits(visits, kind, 'next8', null, zone, now);
   expect(planned('booking')).toEqual([
     { jobId: 'tomorrow', at: expect.anything() },

@@ -1,6 +1,6 @@
 import { confirmDialog } from '@/core/dialogs';
 import { messageOf, withTimeout } from '@/core/net';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { t } from '@/i18n/messages';
 import { links } from '@/platform/links';
 import { push } from '@/platform/push';
@@ -23,7 +23,7 @@ export async function registerForPushNotifications(userId: string): Promise<void
     // Must come first: Android doesn't ask the user for the permission before the app has a channel.
     await ensureDefaultChannel();
     if (!(await obtainPermission(push))) return;
-    const token = await push.token(settings.pushProjectId());
+    const token = await push.token(buildSettings.pushProjectId());
     if (token) await register(userId, token);
     else console.log('[push] No token returned');
   } catch (error) {

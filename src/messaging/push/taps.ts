@@ -7,7 +7,7 @@ import {
 import { getCachedUserId } from '@/core/identity';
 import { messageOf, pause } from '@/core/net';
 import { resumeEvents } from '@/core/session';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { t } from '@/i18n/messages';
 import { links } from '@/platform/links';
 import { push } from '@/platform/push';
@@ -51,7 +51,7 @@ function takeTap(tap: NoticeTap): void {
 }
 
 async function follow(tap: NoticeTap): Promise<void> {
-  const destination = destinationOf(tap, settings.siteUrl());
+  const destination = destinationOf(tap, buildSettings.siteUrl());
   if (!destination) return;
   if (destination.to === 'headHome') return headHome();
   if (destination.to === 'page') return links.open(destination.url);

@@ -3,16 +3,16 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { showAsHome } from '../../../tests/support/homeRoute.tsx';
 import { connectMailbox, consent } from '../../../tests/support/mailboxes.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import '../../../tests/support/screens.ts';
 import { findAndPress, press } from '../../../tests/support/taps.ts';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { setCachedRole } from '@/core/identity';
-import { signInPage } from '@/platform/signInPage';
+import { externalPage } from '@/platform/externalPage';
 import { EmailSenderRow } from './EmailSenderRow';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const STATUS = { path: /-sender\/status/ };
 
 const dialog = vi.fn<DialogHost>();
@@ -25,7 +25,7 @@ afterEach(cleanup);
 
 /** Taps the button, and chooses on the provider's page. Done when the row shows buttons again. */
 async function connect(name: string, choice: string): Promise<void> {
-  vi.spyOn(signInPage, 'open').mockImplementation(async (url) => ({
+  vi.spyOn(externalPage, 'open').mockImplementation(async (url) => ({
     type: 'success',
     url: (await consent(url, choice)).href,
   }));
@@ -66,7 +66,7 @@ test('on coming back, the owner learns that the provider stopped, and reconnects
 
 test('a browser that opens no page leaves the row as it was', async () => {
   show();
-  vi.spyOn(signInPage, 'open').mockRejectedValue(new Error('The browser did not open the page'));
+  vi.spyOn(externalPage, 'open').mockRejectedValue(new Error('The browser did not open the page'));
   await findAndPress('Gmail');
   await findAndPress('Gmail');
   expect(phone.toasts).toEqual([]);

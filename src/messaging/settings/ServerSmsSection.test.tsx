@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import '../../../tests/support/screens.ts';
 import { findAndPress, isOff, press } from '../../../tests/support/taps.ts';
@@ -22,7 +22,7 @@ vi.mock('@/platform/appState', () => ({
 const enter = (state: string) => act(() => app.listeners.forEach((listener) => listener(state)));
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const SETUP = { path: '/functions/v1/sms-sender-setup' };
 const answers = (body: object) => ({ status: 200, body });
 

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { logger } from '@/core/logging/logger';
 import { ownerMailboxSendsEmail } from '../ownerMailbox';
-import { signInPage } from '@/platform/signInPage';
+import { externalPage } from '@/platform/externalPage';
 import {
   completeMicrosoftReturn,
   connectGmail,
@@ -15,12 +15,12 @@ import {
 } from './mailboxSender';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 const at = (action: string) => ({ path: `/functions/v1/gmail-sender/${action}` });
 const answers = (body: unknown, status = 200) => ({ status, body });
 
-const open = vi.spyOn(signInPage, 'open');
-vi.spyOn(signInPage, 'prepare').mockReturnValue();
+const open = vi.spyOn(externalPage, 'open');
+vi.spyOn(externalPage, 'prepare').mockReturnValue();
 const logged = vi.spyOn(logger, 'logEvent');
 beforeEach(() => {
   logged.mockClear();

@@ -1,9 +1,9 @@
 import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
-import { refusalOf, replyOf } from '@/core/net';
+import { functionRefusalOf, replyOf } from '@/core/net';
 import { forgetOwnerMailboxStatus } from '../ownerMailbox';
-import { signInPage } from '@/platform/signInPage';
+import { externalPage } from '@/platform/externalPage';
 import { MAILBOX_RETURN_LINKS, type MailboxKind } from '../../../supabase/functions/_shared/mail/mailboxWire';
 
 // Connects the owner's own mailbox, to send e-mails to clients. Throws only if the browser can't be opened.
@@ -78,7 +78,7 @@ async function finishMailboxConnect(name: SenderFunction, url: string): Promise<
     const completed = Completed.safeParse(reply).data;
     return completed ? { kind: 'connected', email: completed.email } : failed(codeIn(reply, 'store_failed'));
   } catch (failure) {
-    return failed(refusalOf(failure)?.code || 'network');
+    return failed(functionRefusalOf(failure)?.code || 'network');
   }
 }
 
@@ -87,11 +87,11 @@ export const completeMicrosoftReturn = (url: string) => finishMailboxConnect('mi
 const ConsentPage = z.object({ success: z.literal(true), url: z.string() });
 
 async function connect(kind: MailboxKind): Promise<MailboxConnectOutcome> {
-  signInPage.prepare();
+  externalPage.prepare();
   try {
     return await askForConsent(kind);
   } finally {
-    signInPage.close();
+    externalPage.close();
   }
 }
 
@@ -106,7 +106,7 @@ async function askForConsent(kind: MailboxKind): Promise<MailboxConnectOutcome> 
   const consent = ConsentPage.safeParse(reply).data;
   if (!consent) return failed(codeIn(reply, 'unavailable'));
 
-  const page = await signInPage.open(consent.url, returnLink);
+  const page = await externalPage.open(consent.url, returnLink);
   const outcome: MailboxConnectOutcome =
     page.type === 'success' ? await finish(kind, page.url ?? '') : { kind: 'cancelled' };
   forgetOwnerMailboxStatus();

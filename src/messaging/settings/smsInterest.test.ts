@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { whoCan } from '../../../tests/support/rights.ts';
 import { setCachedBusinessId, setCachedCountry, setCachedRole } from '@/core/identity';
@@ -9,7 +9,7 @@ import { storage } from '@/platform/storage';
 import { hasSmsInterest, recordSmsInterest } from './smsInterest';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const INSERT = { method: 'POST', path: /sms_interest/ };
 const forget = () => storage.remove(`sms_interest_v1:${people.owner.id}`);
 

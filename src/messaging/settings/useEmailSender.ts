@@ -1,5 +1,5 @@
 import { useLoad } from '@/app/ui/useLoad';
-import { useOnReturn } from '@/app/ui/useOnReturn';
+import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
 import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
 import { confirmDialog, toast, toastError, toastSuccess } from '@/core/dialogs';
 import { isOwner } from '@/core/identity';
@@ -26,7 +26,7 @@ export function useEmailSender() {
     async () => (isOwnMailbox ? Promise.all([loadGmailSender(), loadMicrosoftSender()]) : undefined),
     [isOwnMailbox],
   );
-  useOnReturn(reload);
+  useOnScreenReturn(reload);
   const [isBusy, whileBusy] = useBusy();
   const [gmail, microsoft] = data ?? [HIDDEN_STATUS, HIDDEN_STATUS];
 

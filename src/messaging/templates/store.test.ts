@@ -3,12 +3,12 @@ import { clearAllAuthCaches, setCachedBusinessId, setCachedRole } from '@/core/i
 import { pause } from '@/core/net';
 import { storage } from '@/platform/storage';
 import { freshBackend } from '../../../tests/support/backend';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { composeMessage, refreshMessageTemplates, setMessageTemplatesCache } from './store';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 
 const KEY = 'tavrel.messageTemplates.v1';
 const STANDARD = 'Hi there, coming tomorrow.';

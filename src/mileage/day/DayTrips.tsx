@@ -12,7 +12,7 @@ import { type TripCardProps, TripList } from '../TripList';
 import type { useMileageLog } from '../useMileageLog';
 import type { useRecorderStatus } from '../useRecorderStatus';
 import { RecorderNotice } from './RecorderNotice';
-import { StartPlace } from './StartPlace';
+import { HomeOfficeQuestion } from './HomeOfficeQuestion';
 import { TotalsCard } from './TotalsCard';
 import type { useYearSoFar } from './useYearSoFar';
 
@@ -46,7 +46,7 @@ export function DayTrips({ log, ctx, card, day, recorder, ...props }: Props) {
         <View style={styles.header}>
           <RecorderNotice {...recorder} />
           {isManager ? (
-            <StartPlace
+            <HomeOfficeQuestion
               ctx={ctx}
               isSaving={props.isSavingPlace}
               onAnswer={props.onAnswerPlace}

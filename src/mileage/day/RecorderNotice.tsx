@@ -1,7 +1,7 @@
 import { Button } from '@/app/ui/Button';
 import { t } from '@/i18n/messages';
 import { links } from '@/platform/links';
-import { attentionKey } from '../attentionKey';
+import { recorderProblemKey } from '../recorderProblemKey';
 import type { useRecorderStatus } from '../useRecorderStatus';
 import { NoticeCard } from './NoticeCard';
 
@@ -9,7 +9,7 @@ import { NoticeCard } from './NoticeCard';
 export function RecorderNotice({ status, isBusy, turnOn }: ReturnType<typeof useRecorderStatus>) {
   if (status?.kind !== 'attention') return null;
   return (
-    <NoticeCard title={t('mileage.recorderToggle')} text={t(attentionKey(status))}>
+    <NoticeCard title={t('mileage.recorderToggle')} text={t(recorderProblemKey(status))}>
       {status.cause === 'auto_timer_off' ? (
         <Button label={t('mileage.turnOnJobTimers')} disabled={isBusy} onPress={turnOn} />
       ) : (

@@ -4,7 +4,7 @@ import { EmptyState } from '@/app/ui/EmptyState';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { newSessionToken, placeLines, type PlacePrediction } from '@/clients/address/places';
+import { newSearchToken, placeLines, type PlacePrediction } from '@/clients/address/places';
 import { fetchPlaceAddress } from '@/clients/address/placesData';
 import { PlaceRow } from '@/clients/address/ui/PlaceRow';
 import { QueryField } from '@/clients/address/ui/QueryField';
@@ -33,7 +33,7 @@ interface Props {
 export function TripPlacePicker({ clients, home, bias, onPick }: Props) {
   const styles = useThemedStyles(makeStyles);
   const [query, setQuery] = useState('');
-  const [token] = useState(newSessionToken);
+  const [token] = useState(newSearchToken);
   const [isResolving, setResolving] = useState(false);
   const taps = useRef(0);
   const { places, isSearching } = usePredictions(query, token, bias);

@@ -6,7 +6,7 @@ import { combineDateTime, formatTimeOfDay, parseTimeOfDay } from '@/utils/mileag
 import { businessToday } from '@/utils/mileage/totals';
 import { validTripDraft } from '@/utils/mileage/tripWrites';
 import { distanceUnit, milesToUnit, readDecimal, unitToMiles } from '@/utils/mileage/units';
-import { ownersVehicle } from '@/utils/mileage/vehicleData';
+import { defaultBusinessVehicle } from '@/utils/mileage/vehicleData';
 import { formatDay, formatDistance } from '../format';
 import { tripLines } from '../places/tripLabels';
 import { EMPTY_PLACE, type TripPlace } from '../places/tripPlace';
@@ -29,7 +29,7 @@ export function startingTripForm(ctx: MileageContext, trip: MileageTrip | null, 
       time: '',
       purpose: '',
       classification: 'business',
-      vehicleId: ownersVehicle(ctx.vehicles)?.id ?? null,
+      vehicleId: defaultBusinessVehicle(ctx.vehicles)?.id ?? null,
     };
   }
   const miles = readDecimal(trip.miles_counted) ?? 0;

@@ -2,7 +2,7 @@ import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/re
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { withCardAccount } from '../../../tests/support/cards.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import '../../../tests/support/screens.ts';
 import { __registerDialogHost, __registerToastHost, type DialogHost } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
@@ -10,7 +10,7 @@ import { InstantPayoutCard } from './InstantPayoutCard';
 import { parseQuote, payOutInstantly } from './payoutData';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 withCardAccount(backend);
 
 const ACCOUNT = 'acct_olive';

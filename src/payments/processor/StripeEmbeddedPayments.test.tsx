@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { playCardKit } from '../../../tests/support/cardKit.tsx';
 import { withCardAccount } from '../../../tests/support/cards.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { findAndPress } from '../../../tests/support/taps.ts';
 import { setCachedCountry } from '@/core/identity';
 import { StripeEmbeddedPayments } from './StripeEmbeddedPayments';
@@ -11,7 +11,7 @@ import { StripeEmbeddedPayments } from './StripeEmbeddedPayments';
 vi.mock('@/platform/cardKit', { spy: true });
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 withCardAccount(backend);
 
 test('payouts and payments load side by side, and each showing begins anew', async () => {

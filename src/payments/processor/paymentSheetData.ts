@@ -25,7 +25,7 @@ const Reply = z.union([
 ]);
 
 /** Has the backend prepare a payment for the sheet. `error` is empty when no reason is known. */
-export async function requestPayment(
+export async function preparePayment(
   body: PaymentSheetRequest,
 ): Promise<PreparedPayment | 'already_paid' | { error: string }> {
   try {

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
-import { refusalOf, replyOf } from '@/core/net';
+import { functionRefusalOf, replyOf } from '@/core/net';
 import { randomUuid } from '@/platform/uuid';
 import {
   OFFER_CHANGED,
@@ -67,7 +67,7 @@ export async function payOutInstantly(offer: PayoutOffer, requestId: string): Pr
   try {
     reply = await replyOf(getClient().functions.invoke('instant-payout/create', { body }), PAYOUT_TIMEOUT_MS);
   } catch (failure) {
-    const refusal = refusalOf(failure);
+    const refusal = functionRefusalOf(failure);
     if (refusal) return notPaid(refusal.body);
     logger.logEvent('instant_payout_unconfirmed', { reason: 'timeout' });
     return { kind: 'unconfirmed' };

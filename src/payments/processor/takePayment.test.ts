@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { playCardKit } from '../../../tests/support/cardKit.tsx';
 import { anOwedInvoice, withCardAccount } from '../../../tests/support/cards.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { findCardKit } from '@/platform/cardKit';
 import { network } from '@/platform/network';
 import { takePayment } from './takePayment';
@@ -10,7 +10,7 @@ import { takePayment } from './takePayment';
 vi.mock('@/platform/cardKit', { spy: true });
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 withCardAccount(backend);
 
 const CALL = { path: '/functions/v1/create-payment-sheet' };

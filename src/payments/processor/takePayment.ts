@@ -2,12 +2,12 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { isNetReachable, messageOf } from '@/core/net';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { t } from '@/i18n/messages';
 import { findCardKit } from '@/platform/cardKit';
 import type { CardKit } from '@/platform/cardKit/types';
 import { network } from '@/platform/network';
-import { type PreparedPayment, requestPayment } from './paymentSheetData';
+import { type PreparedPayment, preparePayment } from './paymentSheetData';
 
 export type TakePaymentResult =
   | { ok: true; alreadyPaid?: boolean }
@@ -33,7 +33,7 @@ export async function takePayment(invoiceId: string): Promise<TakePaymentResult>
 
   logger.logEvent('take_payment_start', { invoiceId });
   try {
-    const payment = await requestPayment({ invoiceId });
+    const payment = await preparePayment({ invoiceId });
     if (payment === 'already_paid') return { ok: true, alreadyPaid: true };
     if ('error' in payment) {
       return failed(
@@ -71,10 +71,14 @@ export async function takePayment(invoiceId: string): Promise<TakePaymentResult>
 let configuredFor = '';
 
 async function configureFor(payment: PreparedPayment, kit: CardKit): Promise<void> {
-  const publishableKey = payment.publishableKey || settings.cardsPublishableKey();
+  const publishableKey = payment.publishableKey || buildSettings.cardsPublishableKey();
   const stripeAccountId = payment.stripeAccountId || undefined;
   const configuration = `${publishableKey}|${stripeAccountId ?? ''}`;
   if (configuration === configuredFor) return;
-  await kit.configure({ publishableKey, stripeAccountId, merchantIdentifier: settings.walletMerchantId() });
+  await kit.configure({
+    publishableKey,
+    stripeAccountId,
+    merchantIdentifier: buildSettings.walletMerchantId(),
+  });
   configuredFor = configuration;
 }

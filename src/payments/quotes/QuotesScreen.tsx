@@ -7,7 +7,7 @@ import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { useOnReturn } from '@/app/ui/useOnReturn';
+import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
 import { QuickAddModal } from '@/booking/QuickAddModal';
 import { getCachedCountry } from '@/core/identity';
 import { t } from '@/i18n/messages';
@@ -31,7 +31,7 @@ export function QuotesScreen({ navigation }: ScreenProps<'Quotes'>) {
     navigation.navigate('ClientDetails', { clientId, scheduleQuoteId });
   }
   // The quote may have been booked, sent or voided on the client's page.
-  useOnReturn(() => hasOpenedClient.current && reload());
+  useOnScreenReturn(() => hasOpenedClient.current && reload());
 
   const actions = useQuoteActions({ list, reload, edit, review, openClient });
   const [sheet, setSheet] = useState({ quoteId: '', visible: false });

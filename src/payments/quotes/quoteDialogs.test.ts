@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
 import { freshBackend } from '../../../tests/support/backend';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { aClient, anInvoice } from '../../../tests/support/records';
 import { confirmResendNewDate } from './quoteDialogs';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 
 test('the question before a resend names the invoice address, and is asked also without one', async () => {
   const client = aClient({ name: 'Kit', email: 'kit@example.com', invoice_email: 'bills@example.com' });

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { aJob, anInvoice } from '../../../tests/support/records';
 import { fetchQuoteVisits } from './quoteVisits';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 
 test("a quote's site visit is the next one to come, else the last one that was done", async () => {
   const quotes = [1, 2].map(() => anInvoice({ type: 'quote', status: 'draft' }));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { MONEY_COMMITTED_STATES, NO_MONEY_STATES } from '@/core/states';
+import { MONEY_COMMITTED_STATES, NOTHING_PAID_STATES } from '@/core/states';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { aJob } from '../../../tests/support/records.ts';
 import type { InvoiceHistoryRow } from './history/types';
@@ -22,7 +22,7 @@ test.each([
 });
 
 test('the rows at hand fall under the same pills as in the database', async () => {
-  const states = [...NO_MONEY_STATES, ...MONEY_COMMITTED_STATES];
+  const states = [...NOTHING_PAID_STATES, ...MONEY_COMMITTED_STATES];
   const pillOf = (payment_status: string) =>
     (['unpaid', 'invoiced', 'paid'] as const).find(
       (pill) => rowsMatching([{ payment_status } as InvoiceHistoryRow], '', pill).length,

@@ -1,9 +1,10 @@
-import { isOneOf, NO_MONEY_STATES } from '@/core/states';
+import { isOneOf, NOTHING_PAID_STATES } from '@/core/states';
 import type { WizardJob } from '@/invoicing/wizard/engine/types';
 import type { InvoiceHistoryRow, StatusFilter } from './history/types';
 
 /** No money has moved for the row yet. */
-export const isOpenRow = (row: InvoiceHistoryRow): boolean => isOneOf(NO_MONEY_STATES, row.payment_status);
+export const hasNoPayment = (row: InvoiceHistoryRow): boolean =>
+  isOneOf(NOTHING_PAID_STATES, row.payment_status);
 
 export const invoiceIdOf = (row: InvoiceHistoryRow): string | null =>
   row._invoiceId ?? row.invoice_id ?? null;

@@ -16,7 +16,7 @@ import type { InvoiceHistoryRow } from './history/types';
 import { useJobHistoryData } from './history/useJobHistoryData';
 import { useWeeklyAverage } from './history/useWeeklyAverage';
 import { useNewInvoiceFlow } from './newInvoice/useNewInvoiceFlow';
-import { isOpenRow, wizardJobOf } from './rows';
+import { hasNoPayment, wizardJobOf } from './rows';
 import { useRouteRequests } from './useRouteRequests';
 
 export type WorkspaceTab = 'invoices' | 'payments';
@@ -63,7 +63,7 @@ export function useWorkspace(screen: ScreenProps<'JobHistory'>) {
   const actions = useJobActions({ setAllJobs: history.setAllJobs, fetchHistory: reload, openInvoiceModal });
 
   function openRow(row: InvoiceHistoryRow): void {
-    if (!isOpenRow(row)) return void actions.handleStatusPress(row);
+    if (!hasNoPayment(row)) return void actions.handleStatusPress(row);
     pulseSelection();
     actions.setActionSheetJob(row);
   }

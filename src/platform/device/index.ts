@@ -1,6 +1,6 @@
 import { Platform } from 'react-native';
 
-export const isAndroid = Platform.OS === 'android';
+export const isAndroidOrBrowser = Platform.OS === 'android';
 
 export const isBrowser = false;
 

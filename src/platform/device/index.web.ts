@@ -1,5 +1,5 @@
 /** For drives and arrivals, the page simulates an Android phone. */
-export const isAndroid = true;
+export const isAndroidOrBrowser = true;
 
 export const isBrowser = true;
 

@@ -1,4 +1,4 @@
-import { closePage, moveTo as movePhone } from '../../../tests/support/browserPlace';
+import { closePage, movePhoneTo as movePhone } from '../../../tests/support/browserPlace';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Fence } from './types';
 

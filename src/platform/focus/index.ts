@@ -1,4 +1,4 @@
-import type { KeepFocus } from './types';
+import type { RefocusIfLost } from './types';
 
 /** On phones this happens by itself. */
-export const keepFocus: KeepFocus = () => {};
+export const refocusIfLost: RefocusIfLost = () => {};

@@ -1,8 +1,8 @@
-import type { KeepFocus } from './types';
+import type { RefocusIfLost } from './types';
 
 const isHidden = (element: Element) => getComputedStyle(element).visibility === 'hidden';
 
-export const keepFocus: KeepFocus = () => {
+export const refocusIfLost: RefocusIfLost = () => {
   const { activeElement, body } = document;
   const modal = [...document.querySelectorAll<HTMLElement>('[aria-modal]')].at(-1);
   const isKept = activeElement !== body && (modal ?? body).contains(activeElement);

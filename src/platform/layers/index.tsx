@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useRef } from 'react';
 import { Dimensions, Modal, Platform, StyleSheet, ToastAndroid, View } from 'react-native';
 import { FullWindowOverlay } from 'react-native-screens';
-import { ModalTop } from './modalTop';
+import { ModalTopOffset } from './modalTopOffset';
 import type { ModalLayer as Layer, Overlay as OverlayType } from './types';
 import { SurroundingModal, useTurn } from './useTurn';
 
@@ -32,7 +32,11 @@ export const ModalLayer: Layer = (props) => {
   return (
     <Modal statusBarTranslucent navigationBarTranslucent {...props} {...turn}>
       <SurroundingModal value={inside}>
-        {isSheet ? <Sheet>{props.children}</Sheet> : <ModalTop value={AT_THE_TOP}>{props.children}</ModalTop>}
+        {isSheet ? (
+          <Sheet>{props.children}</Sheet>
+        ) : (
+          <ModalTopOffset value={AT_THE_TOP}>{props.children}</ModalTopOffset>
+        )}
       </SurroundingModal>
     </Modal>
   );
@@ -50,7 +54,7 @@ function Sheet({ children }: { children: ReactNode }) {
         top.current = Dimensions.get('window').height - nativeEvent.layout.height;
       }}
     >
-      <ModalTop value={top}>{children}</ModalTop>
+      <ModalTopOffset value={top}>{children}</ModalTopOffset>
     </View>
   );
 }

@@ -1,7 +1,7 @@
 import { createContext, useContext, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { Modal, type ModalProps } from 'react-native';
-import { keepFocus } from '../focus';
+import { refocusIfLost } from '../focus';
 import { openModals } from './openModals';
 import type { ModalLayer as Layer, Overlay as OverlayType } from './types';
 import { useTurn } from './useTurn';
@@ -42,8 +42,8 @@ export const ModalLayer: Layer = (props) => {
  */
 function FocusKeeper() {
   useEffect(() => {
-    keepFocus();
-    return keepFocus;
+    refocusIfLost();
+    return refocusIfLost;
   }, []);
   return null;
 }

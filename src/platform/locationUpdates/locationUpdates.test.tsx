@@ -1,4 +1,4 @@
-import { closePage, moveTo } from '../../../tests/support/browserPlace';
+import { closePage, movePhoneTo } from '../../../tests/support/browserPlace';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { exclusively } from '../lock';
 import type { Kept } from '../simulatedPhone/kept';
@@ -47,7 +47,7 @@ beforeEach(() => {
   localStorage.clear();
   allow({ isAsked: true });
   heard = [];
-  moveTo(HOME, 20);
+  movePhoneTo(HOME, 20);
 });
 afterEach(() => void vi.useRealTimers());
 
@@ -56,7 +56,7 @@ test('a browser tells each task at its times where the phone is, also in a page 
   await updates.start('keeper', keeper);
   await updates.start('recorder', recorder);
   expect(await after(5)).toEqual([`recorder ${HOME} 5`]);
-  moveTo(JOB, 20);
+  movePhoneTo(JOB, 20);
   await updates.start('recorder', { ...recorder, everyMs: 30_000 });
   expect(await after(55)).toEqual([`recorder ${JOB} 35`, `keeper ${JOB} 60`]);
 

@@ -18,7 +18,7 @@ import type {
   MapStyleRule,
   MapView as MapViewType,
 } from './types';
-import { useBrowserCamera } from './useBrowserCamera';
+import { useBrowserMapCamera } from './useBrowserMapCamera';
 import { useBrowserGestures } from './useBrowserGestures';
 
 // A browser's map has no streets: pins and lines lie in their true places on squared paper.
@@ -34,7 +34,7 @@ export const mapLicences = (): string | undefined => undefined;
 
 export const MapView: MapViewType = ({ ref, initialRegion, mapStyle, onReady, onPress, children }) => {
   const [size, setSize] = useState(USUAL_SIZE);
-  const { camera, change } = useBrowserCamera(ref, initialRegion, size);
+  const { camera, change } = useBrowserMapCamera(ref, initialRegion, size);
   const gestures = useBrowserGestures((from, to, zoom) => change((before) => moved(before, from, to, zoom)));
   const tellReady = useEffectEvent(onReady);
   useEffect(() => tellReady(), []);

@@ -12,12 +12,12 @@ import { NOTHING_FOUND } from './needsYouData';
 
 interface Props {
   /** False until the member has a business in which something could wait. */
-  isAtWork?: boolean;
+  isSignedInAndSetUp?: boolean;
   children: ReactNode;
 }
 
 /** Counts what waits for the signed-in member, and lists it for the bell. */
-export function NeedsYouProvider({ isAtWork = true, children }: Props) {
+export function NeedsYouProvider({ isSignedInAndSetUp = true, children }: Props) {
   useLanguage();
   useOfficePermissions();
   const rights = currentRights();
@@ -35,12 +35,12 @@ export function NeedsYouProvider({ isAtWork = true, children }: Props) {
     }),
   );
   useEffect(() => {
-    if (isAtWork) return counting.start();
-  }, [counting, isAtWork]);
+    if (isSignedInAndSetUp) return counting.start();
+  }, [counting, isSignedInAndSetUp]);
   // Counts at first, and again when the right to see the finances changes.
   useEffect(() => {
-    if (isAtWork) void refresh();
-  }, [refresh, isAtWork, seesFinances]);
+    if (isSignedInAndSetUp) void refresh();
+  }, [refresh, isSignedInAndSetUp, seesFinances]);
 
   const all = {
     ...found,
@@ -57,8 +57,8 @@ export function NeedsYouProvider({ isAtWork = true, children }: Props) {
 
   const isBankCounted =
     !(isOwner && seesFinances && hasBankFeed) || payments.count !== null || payments.stale;
-  const isCounting = isAtWork && (found === NOTHING_FOUND || !isBankCounted);
-  const hasFailed = isAtWork && !found.isComplete;
+  const isCounting = isSignedInAndSetUp && (found === NOTHING_FOUND || !isBankCounted);
+  const hasFailed = isSignedInAndSetUp && !found.isComplete;
   const progress = isCounting ? 'counting' : hasFailed ? 'failed' : 'counted';
   const hasBankNews = payments.isLinked && !payments.stale;
   const needsYou = useMemo(

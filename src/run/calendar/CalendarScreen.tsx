@@ -10,7 +10,7 @@ import { CrewChips } from './ui/CrewChips';
 import { MonthAgenda } from './ui/MonthAgenda';
 import { MoveBanner } from './ui/MoveBanner';
 import { RangeRow } from './ui/RangeRow';
-import { StatusRow } from './ui/StatusRow';
+import { LoadStatusRow } from './ui/LoadStatusRow';
 import { ViewRow } from './ui/ViewRow';
 import { WeekStrip } from './ui/WeekStrip';
 import { type Calendar, useCalendar } from './useCalendar';
@@ -26,7 +26,7 @@ export function CalendarScreen() {
       <RangeRow calendar={calendar} />
       <ViewRow calendar={calendar} />
       {calendar.hasCrew ? <CrewChips chosen={calendar.crewFilter} onChoose={calendar.filterBy} /> : null}
-      <StatusRow week={week} />
+      <LoadStatusRow week={week} />
       {movingJob ? <MoveBanner name={movingJob.clientName} onCancel={calendar.cancelMove} /> : null}
       <Days calendar={calendar} />
       <EditJobModal visible={!!openJob} job={openJob} onClose={calendar.closeJob} onUpdate={week.refresh} />

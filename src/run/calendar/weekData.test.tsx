@@ -9,15 +9,15 @@ import type { Row } from '@/core/database';
 import { storage } from '@/platform/storage';
 import { freshBackend } from '../../../tests/support/backend';
 import { setOnline } from '../../../tests/support/network.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { aClient, aJob } from '../../../tests/support/records';
 import { useWeekData } from './weekData';
-import { loadWeek, NOTHING_LOADED } from './weekLoad';
+import { loadCalendarDays, NOTHING_LOADED } from './weekLoad';
 import type { MemberFilter } from './weekSchedule';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const { owner, crew } = people;
 const JOBS = { path: '/rest/v1/jobs' };
 
@@ -286,7 +286,7 @@ test('the calendar knows the team from its first load on', async () => {
   const team = [{ user_id: crew.id, display_name: 'Olive' }];
   await storage.set('tavrel_cached_card_facts', JSON.stringify({ team }));
   let state = NOTHING_LOADED;
-  await loadWeek(
+  await loadCalendarDays(
     { businessId: owner.id, member: null, start: today, end: today },
     { read: () => state, isCurrent: () => true, show: (change) => void (state = { ...state, ...change }) },
   );

@@ -45,7 +45,7 @@ const isAskedFor = (job: ShownJob, query: WeekQuery): boolean =>
   isOfMember(job, query.member);
 
 /** Stops between two pages of jobs once `isWanted` returns false. */
-export async function fetchWeek(query: WeekQuery, isWanted: () => boolean) {
+export async function fetchCalendarDays(query: WeekQuery, isWanted: () => boolean) {
   const [workWeek, profile, jobs] = await withAuthRetry(() =>
     Promise.all([
       fetchWorkWeek(query.businessId),
@@ -79,10 +79,10 @@ function jobsOf({ businessId, start, end, member }: WeekQuery) {
   return call.order('scheduled_date').order('sort_order').order('id');
 }
 
-type WeekRow = Awaited<ReturnType<typeof fetchWeek>>['jobs'][number];
+type WeekRow = Awaited<ReturnType<typeof fetchCalendarDays>>['jobs'][number];
 
 /** Stores the fetched jobs on the phone. Returns them by day, with the member's unsent changes. */
-export async function withOwnChanges(fetched: WeekRow[], query: WeekQuery, epoch: number): Promise<DayMap> {
+export async function keepFetchedJobs(fetched: WeekRow[], query: WeekQuery, epoch: number): Promise<DayMap> {
   const { start, end, member } = query;
   const window: FetchedWindow = { start, end, covers: (job) => isOfMember(job, member) };
   const rows = await mergeServerJobs(fetched, window, epoch).catch(() => fetched);

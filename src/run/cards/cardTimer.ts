@@ -70,11 +70,11 @@ function spentText(job: RunJob, { crew, viewerId, acceptedTimerBreaks }: TimerIn
   if (job.status === 'skipped') return t('jobCard.leftAfter', { duration });
 
   const workerId = crew ? viewerId : (job.assigned_to ?? viewerId);
-  return workedText(job, workerId, acceptedTimerBreaks) ?? t('jobCard.took', { duration });
+  return workedAfterBreakText(job, workerId, acceptedTimerBreaks) ?? t('jobCard.took', { duration });
 }
 
 /** The time on site and the time worked. Null without an accepted break. */
-export function workedText(
+export function workedAfterBreakText(
   { started_at, completed_at }: RunJob,
   workerId: string | null,
   breaks: TimerInputs['acceptedTimerBreaks'] = [],

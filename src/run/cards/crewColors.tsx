@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Colors, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { memberNameOf } from '@/i18n/names';
+import { shortMemberName } from '@/i18n/names';
 import { leastBy } from '@/scheduling/leastBy';
 import { channelsOf, luminanceOf } from '@/app/ui/luminance';
 
@@ -57,7 +57,7 @@ export function findNearbyColorOwner(
   const distances = members.map((member) => distanceBetween(color, member.color));
   const nearest = Math.min(...distances);
   if (!(nearest < threshold)) return null;
-  return memberNameOf(members[distances.indexOf(nearest)]?.name) || t('team.anotherMember');
+  return shortMemberName(members[distances.indexOf(nearest)]?.name) || t('team.anotherMember');
 }
 
 function distanceBetween(...colors: [string, string | null | undefined]): number {

@@ -85,7 +85,7 @@ export const RowButton = ({ actions, ...props }: PressableProps & { actions?: It
 );
 
 /** Props for a panel's button. They hide it from keys and screen readers while the card covers it (`progress` is 0). */
-export function useCover(progress: SharedValue<number>) {
+export function useHiddenWhileCovered(progress: SharedValue<number>) {
   const [isCovered, setIsCovered] = useState(true);
   useAnimatedReaction(
     () => progress.value === 0,
@@ -163,7 +163,7 @@ export function SwipePanel({ action, progress, bottomGap, large, beforePress, ..
   const growing = useAnimatedStyle(() => ({ transform: [{ scale: 0.5 + progress.value / 2 }] }), [progress]);
   return (
     <Pressable
-      {...useCover(progress)}
+      {...useHiddenWhileCovered(progress)}
       role="button"
       aria-label={label}
       onPress={() => {

@@ -10,7 +10,7 @@ import {
   fromQuote,
   fromSeasonalAgreement,
   fromStandaloneInvoice,
-  type InvoiceRow,
+  type JobOrInvoice,
   type WorkRunJob,
   type WorkQuote,
 } from './workItem';
@@ -21,7 +21,7 @@ const run = (fields: Partial<WorkRunJob> = {}): WorkRunJob => ({
   price: 60,
   ...fields,
 });
-const row = (fields: Partial<InvoiceRow> = {}): InvoiceRow => ({
+const row = (fields: Partial<JobOrInvoice> = {}): JobOrInvoice => ({
   ...aJob({ status: 'completed' }),
   ...fields,
 });
@@ -63,7 +63,7 @@ test('crew see neither money nor who has the job, and an owner without crew is n
   expect(fromHomeJob(toms).flags.assignedName).toBeNull();
 });
 
-test.each<[Partial<InvoiceRow>, object]>([
+test.each<[Partial<JobOrInvoice>, object]>([
   [{ payment_status: 'paid', invoice: [{ stripe_payment_intent_id: 'pi' }] }, { label: 'Paid via Stripe' }],
   [{ payment_status: 'paid' }, { label: expect.stringMatching(/^marked paid$/i) }],
   [{ bill_to_invoice_id: 'other' }, { label: expect.stringMatching(/^add to invoice$/i) }],
@@ -144,7 +144,7 @@ test('a season shows its monthly bill, and runs on while one is overdue', () => 
 });
 
 test('the run strikes the name of what is done; records strike what fell away, but not its paid money', () => {
-  const struck = (fields: Partial<InvoiceRow>, context: 'home' | 'records') =>
+  const struck = (fields: Partial<JobOrInvoice>, context: 'home' | 'records') =>
     Object.values(cardStrike(fromInvoiceRow(row(fields)), context));
   expect(struck({}, 'home')).toEqual([true, false, false]);
   expect(struck({}, 'records')).toEqual([false, false, false]);

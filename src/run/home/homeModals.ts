@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import type { BushData } from '@/booking/types';
+import type { BookingSeed } from '@/booking/types';
 import type { MovedVisitNotice, MoveEntry } from '@/bulk/move/types';
 import type { Worker } from '@/bulk/assign/types';
 import type { HomeJob } from './types';
@@ -26,7 +26,7 @@ interface Open {
   notifyDate?: string;
   selectedJobForEdit: HomeJob | null;
   jobToReschedule: HomeJob | null;
-  bushData: BushData | null;
+  bushData: BookingSeed | null;
   /** The job for which a maps app is being chosen. */
   mapJob: HomeJob | null;
 }
@@ -75,7 +75,7 @@ function operationsOn(change: (next: Partial<Open>) => void) {
     openReschedule: (job: HomeJob) =>
       change({ ...CLOSED, quickAddVisible: true, jobToReschedule: job, bushData: null }),
     /** Don't pass it to `onPress` directly: the press event would become `bushData`. */
-    openQuickAdd: (bushData: BushData | null = null) =>
+    openQuickAdd: (bushData: BookingSeed | null = null) =>
       change({ ...CLOSED, quickAddVisible: true, jobToReschedule: null, selectedJobForEdit: null, bushData }),
   };
 }

@@ -75,7 +75,7 @@ async function readKeptWindow(businessId: string): Promise<Job[] | null> {
 }
 
 // Adds the fields that aren't loaded here, with empty values: the visit's card then shows nothing for them.
-export const asHomeJob = (job: Job): HomeJob => ({
+export const withEmptyCardFacts = (job: Job): HomeJob => ({
   ...job,
   has_authority: false,
   has_prepaid: false,
@@ -97,10 +97,10 @@ export function useRollingSkipped(shown: readonly HomeJob[], refreshKey = 0): Ho
     if (!businessId) return;
     let isCurrent = true;
     fetchWindow(businessId).then(
-      (jobs) => isCurrent && setRead(jobs.map(asHomeJob)),
+      (jobs) => isCurrent && setRead(jobs.map(withEmptyCardFacts)),
       async () => {
         const copy = await readKeptWindow(businessId);
-        if (copy && isCurrent) setRead((held) => (held.length ? held : copy.map(asHomeJob)));
+        if (copy && isCurrent) setRead((held) => (held.length ? held : copy.map(withEmptyCardFacts)));
       },
     );
     return () => void (isCurrent = false);

@@ -3,12 +3,12 @@ import { afterEach, expect, test } from 'vitest';
 import { setCachedBusinessId } from '@/core/identity';
 import { storage } from '@/platform/storage';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { resolveDayStartTime, useDayStartTime } from './dayStart';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 afterEach(cleanup);
 
 const setProfile = (start: string) =>

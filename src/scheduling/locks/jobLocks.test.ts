@@ -6,13 +6,13 @@ import { getQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { day, visitsOf } from '../../../supabase/tests/visits.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { aJob } from '../../../tests/support/records.ts';
 import type { OptimizeRouteResult } from '../optimiser/types';
 import { canLockJob, minutesToClock, optimiseLockNotice, saveReorderLocks, saveSingleLock } from './jobLocks';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 
 /** The user's answers, in order. A further question fails the test. */
 let answers: ('one' | 'following' | 'cancel')[] = [];

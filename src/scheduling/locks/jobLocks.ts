@@ -1,6 +1,6 @@
 import { toast, toastError, toastSuccess } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
-import { getCachedBusinessId, isStaff } from '@/core/identity';
+import { getCachedBusinessId, isOwnerOrOffice } from '@/core/identity';
 import type { ShownStatus, PaymentStatus } from '@/core/states';
 import { t, tPlural, type TextKey } from '@/i18n/messages';
 import { normalizeFrequency } from '@/jobs/frequencies';
@@ -36,7 +36,7 @@ export interface LockableJob {
 
 /** Whether the signed-in member may lock or unlock the job now. */
 export const canLockJob = (job?: Omit<LockableJob, 'id'> | null): boolean =>
-  !!job && isStaff() && job.status === 'pending' && !isBegun(job) && job.payment_status !== 'paid';
+  !!job && isOwnerOrOffice() && job.status === 'pending' && !isBegun(job) && job.payment_status !== 'paid';
 
 /** "07:30", or null. */
 export const currentLock = (job: Pick<LockableJob, 'fixed_start_time'>): string | null =>

@@ -1,4 +1,4 @@
-import { jobMinutes } from '../../../supabase/functions/_shared/jobMinutes';
+import { minutesOrUsual } from '../../../supabase/functions/_shared/minutesOrUsual';
 import type { MapPoint } from '../mapPoint';
 import { minutesToTimeStr, parseFixedTime, timeStrToMinutes } from '@/core/clock';
 import { inIdOrder, orderRoundTrip, orderRouteSegment, type RouteCost, type RouteDirection } from '../route';
@@ -13,7 +13,7 @@ const LOCK_SLACK_MINUTES = 10;
 type TimedRow = Pick<RunTimeRow, 'id' | 'start_min' | 'end_min' | 'diagnostics'>;
 
 /** Returns when each job starts and ends if they are worked in exactly this order. */
-export type TimePlan = (rows: readonly PlanRow[]) => TimedRow[];
+export type TimesCalculator = (rows: readonly PlanRow[]) => TimedRow[];
 
 interface PlannedDay {
   date?: string;
@@ -25,7 +25,7 @@ interface PlannedDay {
 }
 
 /** Makes the function that times a plan. That function is called many times, so it reads each row only once. */
-export function makeTimePlan({ startTime, home, ...day }: PlannedDay): TimePlan {
+export function makeTimesCalculator({ startTime, home, ...day }: PlannedDay): TimesCalculator {
   const known = new WeakMap<PlanRow, Stop<PlanRow>>();
   const stopOf = (row: PlanRow) => {
     const stop = known.get(row) ?? readStop(row, day);
@@ -50,7 +50,7 @@ interface PlanOptions {
   home: MapPoint;
   direction?: RouteDirection;
   cost?: RouteCost;
-  calc: TimePlan;
+  calc: TimesCalculator;
   parseFixed?: (text: unknown) => number | null;
   /** Locked jobs of others at which the worker helps */
   extraLocks?: readonly PlanRow[];
@@ -172,6 +172,6 @@ export function withSlack(
     : {
         ...row,
         fixed_start_time: minutesToTimeStr(lock - LOCK_SLACK_MINUTES),
-        duration_minutes: jobMinutes(row.duration_minutes) + LOCK_SLACK_MINUTES,
+        duration_minutes: minutesOrUsual(row.duration_minutes) + LOCK_SLACK_MINUTES,
       };
 }

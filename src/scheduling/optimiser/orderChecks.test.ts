@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { aPlanRow as job } from '../../../tests/support/planRows.ts';
 import { home } from '../../../tests/support/runs.ts';
-import { makeTimePlan } from './lockPlan';
+import { makeTimesCalculator } from './lockPlan';
 import { makeOrderChecks } from './orderChecks';
 import type { SharedRouteRow } from './types';
 
 // The day begins at 07:30. A drive within one place takes 4 minutes, one of 4 km takes 10.
 const checksOf = (jobs: SharedRouteRow[], nowMinutes?: number) =>
-  makeOrderChecks(jobs, makeTimePlan({ home, nowMinutes }), nowMinutes);
+  makeOrderChecks(jobs, makeTimesCalculator({ home, nowMinutes }), nowMinutes);
 
 const lock = (fixed_start_time: string, fields = {}) => job('L', 0, { fixed_start_time, ...fields });
 const hour = { duration_minutes: 60 };

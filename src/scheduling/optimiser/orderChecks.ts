@@ -1,14 +1,14 @@
 import { parseFixedTime } from '@/core/clock';
 import { isProtectedWork } from '../runStops';
 import type { RunDiagnostic } from '../runTimes';
-import { withSlack, type TimePlan } from './lockPlan';
+import { withSlack, type TimesCalculator } from './lockPlan';
 import type { SharedRouteRow } from './types';
 
 /** A worker's id, or "" for unassigned jobs */
-export type Person = string;
+export type PersonId = string;
 
 /** Whose route a job lies on */
-export const peopleOf = ({ assigned_to, helper_id }: SharedRouteRow): Person[] =>
+export const peopleOf = ({ assigned_to, helper_id }: SharedRouteRow): PersonId[] =>
   helper_id ? [assigned_to || '', helper_id] : [assigned_to || ''];
 
 interface Timing {
@@ -24,7 +24,11 @@ interface Timing {
  * Checks what a new order of the day does to each person. `jobs` is the day as it was; an order is a list of
  * their ids.
  */
-export function makeOrderChecks(jobs: readonly SharedRouteRow[], calc: TimePlan, nowMinutes?: number | null) {
+export function makeOrderChecks(
+  jobs: readonly SharedRouteRow[],
+  calc: TimesCalculator,
+  nowMinutes?: number | null,
+) {
   const jobById = new Map(jobs.map((job) => [job.id, job]));
   const lockOf = (id: string) => parseFixedTime(jobById.get(id)?.fixed_start_time);
   const isLockAhead = (id: string) => (lockOf(id) ?? -1) >= (nowMinutes ?? 0);
@@ -38,7 +42,7 @@ export function makeOrderChecks(jobs: readonly SharedRouteRow[], calc: TimePlan,
   const timings = new Map<string, Timing>();
 
   /** Cached: the search tries many orders, and each changes few people's runs. */
-  function timingOf(order: readonly string[], person: Person): Timing {
+  function timingOf(order: readonly string[], person: PersonId): Timing {
     const theirs = order
       .map((id) => timedById.get(id)!)
       .filter((job) => job.status !== 'skipped' && peopleOf(job).includes(person));
@@ -106,7 +110,7 @@ export function makeOrderChecks(jobs: readonly SharedRouteRow[], calc: TimePlan,
 
   return {
     /** The locks ahead for which the person would be late */
-    missedLocks: (order: readonly string[], person: Person) => timingOf(order, person).missedLocks,
+    missedLocks: (order: readonly string[], person: PersonId) => timingOf(order, person).missedLocks,
     makeFeasibilityTest,
   };
 }

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 
 export interface WeatherUnits {
   temp: '°C' | '°F';
@@ -33,7 +33,7 @@ export const forecastKey = (lat: number, lng: number, units: WeatherUnits): stri
   [shownCoord(lat), shownCoord(lng), units.temp].join();
 
 export function buildForecastUrl(lat: number, lng: number, timezone: string, units: WeatherUnits): string {
-  const key = settings.weatherKey();
+  const key = buildSettings.weatherKey();
   const query: Record<string, string> = {
     latitude: shownCoord(lat),
     longitude: shownCoord(lng),
@@ -52,7 +52,7 @@ export function buildForecastUrl(lat: number, lng: number, timezone: string, uni
     ...(key && { apikey: key }),
   };
   const pairs = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
-  return `${settings.weatherUrl()}/v1/forecast?${pairs.join('&')}`;
+  return `${buildSettings.weatherUrl()}/v1/forecast?${pairs.join('&')}`;
 }
 
 // The service may leave out a value.

@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto';
 import { AuthRetryableFetchError } from '@supabase/supabase-js';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { getClient } from '@/core/backend/state';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
 import { aClient, aContract } from '../../../tests/support/records';
@@ -15,7 +15,7 @@ const ROWS = { path: '/rest/v1/contracts' };
 const client = aClient();
 const draft = aContract({ client_id: client.id });
 const sent = aContract({ client_id: client.id, status: 'sent', share_token: 'a+b' });
-const LINK = `${settings.siteUrl()}/contract?t=a%2Bb`;
+const LINK = `${buildSettings.siteUrl()}/contract?t=a%2Bb`;
 
 const answer = (status: number, body: unknown) => backend.faults.next(ACTIONS, { status, body });
 const refuse = (code: string, more = {}) => answer(400, { success: false, code, ...more });

@@ -22,7 +22,7 @@ import { ContractError, type ContractErrorCode, type ContractResult, resultOf } 
 const CALL_MS = 45_000;
 const CHECK_MS = 8000;
 
-export interface SentContract {
+export interface SendOutcome {
   /** The contract page's URL. */
   url: string;
   email: SendAnswer['email'];
@@ -40,7 +40,7 @@ export async function sendContract(
   contractId: string,
   channel: ContractChannel,
   expectedUpdatedAt: string | null,
-): Promise<ContractResult<SentContract>> {
+): Promise<ContractResult<SendOutcome>> {
   const request = { contract_id: contractId, channel, expected_updated_at: expectedUpdatedAt };
   const reply = await resultOf(() => ask({ action: 'send', ...request }));
   if (reply.ok) {
@@ -64,7 +64,7 @@ async function fetchOpenPage(contractId: string): Promise<string | null> {
   return contract?.status === 'sent' ? buildContractViewUrl(contract.share_token) : null;
 }
 
-export interface CancelledContract {
+export interface CancelOutcome {
   /** Whether the client gets an e-mail. */
   clientNotice: CancelAnswer['client_notice'];
   url: string | null;
@@ -79,7 +79,7 @@ export interface CancelledContract {
 export const cancelContract = (
   contractId: string,
   expectedStatus?: CancelRequest['expected_status'],
-): Promise<ContractResult<CancelledContract>> =>
+): Promise<ContractResult<CancelOutcome>> =>
   resultOf(async () => {
     const request = { contract_id: contractId, expected_status: expectedStatus };
     const reply = CancelReply.parse(await ask({ action: 'cancel', ...request }));

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { Row } from '@/core/database';
 import { isRecord } from '@/core/json';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import {
   type PlanMismatch,
   planMismatches,
@@ -138,5 +138,5 @@ export function contractPlanMismatches({ source, terms }: Contract, plan: Contra
 /** The page on which a client reads and accepts the contract; null without a usable token. */
 export function buildContractViewUrl(token: unknown): string | null {
   const known = typeof token === 'string' ? token.trim() : '';
-  return known ? `${settings.siteUrl()}/contract?t=${encodeURIComponent(known)}` : null;
+  return known ? `${buildSettings.siteUrl()}/contract?t=${encodeURIComponent(known)}` : null;
 }

@@ -3,7 +3,7 @@ import type { ComponentProps } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { READY_TO_BILL, setBusiness } from '../../../tests/support/cards.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { addRental } from '../../../tests/support/properties.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan, seasonalTerms } from '../../../tests/support/records.ts';
 import { openRoutes, Stack } from '../../../tests/support/routes.tsx';
@@ -14,7 +14,7 @@ import { links } from '@/platform/links';
 import { SeasonalsScreen } from './SeasonalsScreen';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 
 const ann = aClient({ name: 'Ann' });
 const bob = aClient({ name: 'Bob', email: 'joanna@mail.example' });

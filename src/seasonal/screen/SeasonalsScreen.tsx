@@ -14,7 +14,7 @@ import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { QuickAddModal } from '@/booking/QuickAddModal';
 import type { QuickAddProps } from '@/booking/types';
 import { toastError } from '@/core/dialogs';
-import { getCachedCountry, isStaff } from '@/core/identity';
+import { getCachedCountry, isOwnerOrOffice } from '@/core/identity';
 import { logger, VIEW } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { prepareFirstVisit } from './offerActions';
@@ -44,7 +44,7 @@ export function SeasonalsScreen({ embedded = false, ...list }: Props) {
   return (
     <View style={styles.screen}>
       {embedded ? null : <AppHeader showBack title={t('seasonals.title')} />}
-      {isStaff() ? (
+      {isOwnerOrOffice() ? (
         <Agreements embedded={embedded} {...list} />
       ) : (
         <EmptyState text={t('phase5.seasonalUnavailable')} />

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend';
 import { setClock } from '../../../tests/support/clock';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { aClient, aJob, anInvoice, aSeasonalPlan, seasonalTerms } from '../../../tests/support/records';
 import { emailOffer, prepareFirstVisit, redateOffer, withdrawOffer } from './offerActions';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 
 const accepted_at = '2026-03-10T08:00:00+00:00';
 const quote_meta = seasonalTerms();

@@ -90,7 +90,7 @@ export const goesToPhoneOnly = ({ client }: Pick<SeasonalAgreement, 'client'>): 
   !addresseeEmail(client, null) && !!client?.phone;
 
 /** Opens a text message with the offer, for the first time or again. */
-export async function openOfferInMessages({
+export async function textOffer({
   quote,
   clientId,
 }: Pick<SeasonalAgreement, 'quote' | 'clientId'>): Promise<OfferActionResult> {

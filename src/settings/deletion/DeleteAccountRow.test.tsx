@@ -3,7 +3,7 @@ import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
 import { aClient, anInvoice } from '../../../tests/support/records.ts';
@@ -18,7 +18,7 @@ import { accountDeletionErrorKey } from './accountDeletionErrorKey';
 import { DeleteAccountRow } from './DeleteAccountRow';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 beforeEach(() => setCachedCountry('AU'));
 afterEach(cleanup);
 

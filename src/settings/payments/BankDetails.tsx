@@ -4,14 +4,17 @@ import { SwitchRow } from '@/app/ui/SwitchRow';
 import { Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
-import { isAccountComplete, takesTransfers } from '../../../supabase/functions/_shared/invoices/capability';
+import {
+  isBankAccountComplete,
+  takesTransfers,
+} from '../../../supabase/functions/_shared/invoices/capability';
 import { type FormProps, Labelled, ProfileField } from '../ui/fields';
 
 /** The account to which clients transfer money, and whether invoices name it. */
 export function BankDetails(form: FormProps) {
   const { profile, setProfile } = form;
   const { country } = profile;
-  const isComplete = isAccountComplete(profile);
+  const isComplete = isBankAccountComplete(profile);
   // While the account is incomplete, invoices show the PayID whatever `show_bank_on_invoices` says.
   const isShown = takesTransfers(profile);
   const accountForm: FormProps = {

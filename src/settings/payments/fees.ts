@@ -4,12 +4,12 @@ import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import type { SettingsStore } from '../types';
-import { savePassFees } from './feesData';
+import { savePassFeesForAll } from './feesData';
 
 /** Returns whether it worked. If not, the owner is told. */
 async function changeForAll(userId: string, passes: boolean): Promise<boolean> {
   try {
-    await savePassFees(getCachedBusinessId() ?? userId, passes);
+    await savePassFeesForAll(getCachedBusinessId() ?? userId, passes);
     return true;
   } catch (failure) {
     logger.logError('pass_fees_failed', undefined, messageOf(failure));

@@ -9,7 +9,7 @@ const WRITE_MS = 15_000;
 const isToBill = (job: CachedJob): boolean => job.status === 'pending' && !job.invoice_id;
 
 /** Sets whether clients pay the card fee: for all clients and their booked visits. */
-export async function savePassFees(businessId: string, passes: boolean): Promise<void> {
+export async function savePassFeesForAll(businessId: string, passes: boolean): Promise<void> {
   const clients = getClient().from('clients').update({ pass_fees: passes }).eq('user_id', businessId);
   await dataOf(clients.not('pass_fees', 'is', passes), WRITE_MS);
 

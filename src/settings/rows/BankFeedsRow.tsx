@@ -1,6 +1,6 @@
 import { openScreen } from '@/app/navigation/ref';
 import { useLoad } from '@/app/ui/useLoad';
-import { useOnReturn } from '@/app/ui/useOnReturn';
+import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
 import { listBankConnections } from '@/bankfeed/connections/connectionsData';
 import { t } from '@/i18n/messages';
 import { SettingRow } from '@/app/ui/SettingRow';
@@ -25,7 +25,7 @@ export function BankFeedsRow() {
 
 function LinkedBanks() {
   const { data: count, reload } = useLoad(countLinked, []);
-  useOnReturn(reload);
+  useOnScreenReturn(reload);
   const linked = count ? t('settings.bankFeedsLinked', { count }) : t('settings.bankFeedsLinkPrompt');
   return (
     <SettingRow

@@ -17,7 +17,7 @@ import { askToSendReport, sendDebugReport } from './debugReport';
 import { useExclusiveWork } from './exclusiveWork';
 import { SavedBanner } from './SavedBanner';
 import { SettingsList } from './SettingsList';
-import { isUnknown } from './summaries';
+import { hasOnlyDefaults } from './summaries';
 import { useCurrentView } from './useCurrentView';
 import { useSettingsSearch } from './useSettingsSearch';
 import { useFreshSettings, useSettingsStore } from './useSettingsStore';
@@ -102,7 +102,7 @@ export function SettingsScreen(props: ScreenProps<'Settings'>) {
         >
           {OpenView ? (
             // Without data, the view would show defaults as if they were stored.
-            settings.failure && isUnknown(view, settings) ? (
+            settings.failure && hasOnlyDefaults(view, settings) ? (
               <LoadFailed message={settings.failure} onRetry={() => void store.fetchInitialData()} />
             ) : (
               <OpenView onShow={(next) => void goOn(next)} />

@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { textStyles } from '@/app/ui/textStyles';
 import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { getCachedTzid } from '@/core/identity';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { isRestartChannel } from '@/app/help/restartMemory';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
@@ -15,7 +15,7 @@ export function VersionLines() {
   const zone = getCachedTzid();
   return (
     <View>
-      <Text style={styles.line}>{t('settings.appVersion', { version: settings.appVersion() })}</Text>
+      <Text style={styles.line}>{t('settings.appVersion', { version: buildSettings.appVersion() })}</Text>
       {isRestartChannel(channel) ? (
         <Text style={[styles.line, styles.warning]}>{`${runningCode()} · ${channel}`}</Text>
       ) : null}

@@ -5,12 +5,12 @@ import { nameOfWeekday } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { day } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
-import { movePhone } from '../../../tests/support/movePhone';
+import { moveSheetPhone } from '../../../tests/support/moveSheetPhone';
 import { people } from '../../../tests/support/people';
 import { offerDayOffMoves } from './dayOff';
 
 const backend = freshBackend();
-const phone = movePhone(backend);
+const phone = moveSheetPhone(backend);
 const JOBS = { path: '/rest/v1/jobs' };
 const MOVE = { path: '/rest/v1/rpc/bulk_move_jobs' };
 const weekday = (offset: number) => isoDayWeekday(day(offset));

@@ -116,7 +116,7 @@ export const weekPartOf = (
 });
 
 /** The settings outside the autosaved form. Most are hidden if the backend doesn't have their column yet. */
-export function ownRowsOf(row: Profile) {
+export function settingsOutsideForm(row: Profile) {
   const isBusinessOwner = isOwner();
   const hasTerms =
     QUOTE_TERMS_CLIENT_READY && 'default_quote_terms' in row && 'quote_require_signature' in row;

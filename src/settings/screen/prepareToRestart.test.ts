@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { navigationRef } from '@/app/navigation/ref';
 import { t } from '@/i18n/messages';
 import * as appState from '@/platform/appState';
@@ -9,7 +9,7 @@ import { prepareToRestartForUpdate } from './prepareToRestart';
 import { settingsStore } from './store';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const PATCH = { path: '/rest/v1/profiles', method: 'PATCH' };
 
 let typed = 0;

@@ -8,7 +8,7 @@ import type { TextKey } from '@/i18n/messages';
 import { validatePaymentInstructions } from '@/invoicing/howToPay/instructions';
 import { isRelayAddress } from '../../../supabase/functions/_shared/emailAddress';
 import { limitToSave } from '../payments/autopayLimitText';
-import { nearestDay } from '../sections/reminderFigures';
+import { boundedNotifyDay } from '../sections/reminderFigures';
 import type { FieldErrors, ProfileForm, SettingsState } from '../types';
 import { REMINDER_DAYS } from './load';
 import type { DayRow } from './schedule';
@@ -104,7 +104,7 @@ const heldColumns = (form: ProfileForm): HeldColumns => ({
   reminder_enabled: form.reminder_enabled,
   reminder_cadence: form.reminder_cadence,
   reminder_schedule_days: form.reminder_schedule_days.length ? form.reminder_schedule_days : REMINDER_DAYS,
-  reminder_operator_notify_day: nearestDay(form.reminder_operator_notify_day),
+  reminder_operator_notify_day: boundedNotifyDay(form.reminder_operator_notify_day),
   push_enabled: form.push_enabled,
   notify_updates: form.notify_updates,
   notify_payment_reminders: form.notify_payment_reminders,

@@ -70,7 +70,7 @@ export function weekToWrite(week: Week, startTime: string): DayRow[] {
 }
 
 /** Whether `rows` have all days of `written`, unchanged. */
-export const isSameWeek = (written: readonly DayRow[], rows: readonly DayRow[]): boolean =>
+export const isSameWorkingWeek = (written: readonly DayRow[], rows: readonly DayRow[]): boolean =>
   written.every((day) => {
     const row = rows.find(({ day_of_week }) => day_of_week === day.day_of_week);
     return (

@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Row } from '../../../local/rows';
 import { freshBackend } from '../../../tests/support/backend';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { day } from '../../../supabase/tests/visits';
 import { isoDayWeekday } from '@/core/businessDay';
@@ -12,7 +12,7 @@ import type { SettingsStore } from '../types';
 import { settingsStore } from './store';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const PROFILES = { path: '/rest/v1/profiles' };
 const WEEK = { path: '/rest/v1/user_schedules' };
 const SATURDAY = 6;

@@ -17,7 +17,7 @@ import { fetchInstructionsWith } from '@/invoicing/howToPay/howToPayData';
 import { setMessageTemplatesCache } from '@/messaging/templates/store';
 import type { ProfileForm, ScheduleDay, SettingsState, SettingsStore, WeekForm } from '../types';
 import { offerDayOffMoves } from './dayOff';
-import { formOf, ownRowsOf, fetchSettings, fetchStoredWeek, weekPartOf } from './load';
+import { formOf, settingsOutsideForm, fetchSettings, fetchStoredWeek, weekPartOf } from './load';
 import {
   checkSettings,
   editedColumns,
@@ -27,7 +27,7 @@ import {
   saveWeek,
   startTimeOf,
 } from './save';
-import { type DayRow, isSameWeek, readWeek, seedSchedule7Days, weekToWrite } from './schedule';
+import { type DayRow, isSameWorkingWeek, readWeek, seedSchedule7Days, weekToWrite } from './schedule';
 
 // The owner's settings and their autosave. Edits are saved once the owner pauses. After a failure they are tried again,
 // even when no screen shows them any more.
@@ -143,7 +143,7 @@ function createStore(ownerId: string): SettingsStore {
       ...editedInstructions(state.profile, isEdited),
     };
     set({
-      ...ownRowsOf(row),
+      ...settingsOutsideForm(row),
       ...weekPartOf(row, state),
       ...only(state, isEdited),
       profile: { ...stored, ...only(state.profile, isEdited), payment_instructions },
@@ -260,7 +260,7 @@ function createStore(ownerId: string): SettingsStore {
     await saveProfile(ownerId, columns);
     writes += 1;
     const { howToPayUsable } = state;
-    set(ownRowsOf({ ...state.row!, ...columns }));
+    set(settingsOutsideForm({ ...state.row!, ...columns }));
     if (state.howToPayUsable && !howToPayUsable) {
       toast(t(form.profile.reminder_enabled ? 'howToPay.savedReminders' : 'howToPay.savedNoReminders'));
     }
@@ -271,10 +271,11 @@ function createStore(ownerId: string): SettingsStore {
   async function writeWeek(form: SettingsState, fields: ReadonlySet<string>): Promise<DayRow[] | null> {
     const startTime = startTimeOf(form);
     const isWeekEdited = ['startTime', 'defaultHours', 'useCustomSchedule'].some((name) => fields.has(name));
-    if (!isWeekEdited && isSameWeek(weekToWrite(form, startTime), savedWeek)) return null;
+    if (!isWeekEdited && isSameWorkingWeek(weekToWrite(form, startTime), savedWeek)) return null;
     // The save below overwrites all days. So first take over what another phone may have changed since the last load.
     const stored = await fetchStoredWeek(ownerId);
-    if (stored.length !== savedWeek.length || !isSameWeek(savedWeek, stored)) takeOverStoredWeek(stored);
+    if (stored.length !== savedWeek.length || !isSameWorkingWeek(savedWeek, stored))
+      takeOverStoredWeek(stored);
     const week = weekToWrite(state, startTime);
     await saveWeek(ownerId, week);
     writes += 1;
@@ -357,7 +358,7 @@ function createStore(ownerId: string): SettingsStore {
       if (!state.row) return;
       const row = { ...state.row, ...columns };
       set({
-        ...ownRowsOf(row),
+        ...settingsOutsideForm(row),
         profile: { ...state.profile, ...only(formOf(row), (name) => name in columns) },
       });
     },

@@ -19,7 +19,7 @@ import type { CurrentView, SettingsView } from './views';
 export const isOwnBusiness = ({ row }: SettingsState): boolean => !!row && isOwner();
 
 /** Whether the owner can offer ways to pay such as Zelle. Only in the United States. */
-export const hasHowToPay = (settings: SettingsState): boolean =>
+export const canSetHowToPay = (settings: SettingsState): boolean =>
   isOwnBusiness(settings) &&
   'payment_instructions' in settings.row! &&
   normalizeBusinessCountry(settings.profile.country) === 'US';
@@ -44,12 +44,12 @@ type Summary = (settings: SettingsState, phone: Phone) => string;
 const KNOWN_TO_PHONE: ReadonlySet<CurrentView> = new Set(['team', 'timers', 'language', 'appearance']);
 
 /** Whether a view has only defaults to show, as nothing could be loaded yet. */
-export const isUnknown = (view: CurrentView, { row }: SettingsState): boolean =>
+export const hasOnlyDefaults = (view: CurrentView, { row }: SettingsState): boolean =>
   !row && !KNOWN_TO_PHONE.has(view);
 
 /** What the list says of a view: its settings in short. */
 export const summaryOf = (view: SettingsView, settings: SettingsState, phone: Phone): string | undefined =>
-  isUnknown(view, settings) ? undefined : SUMMARIES[view]?.(settings, phone);
+  hasOnlyDefaults(view, settings) ? undefined : SUMMARIES[view]?.(settings, phone);
 
 const SUMMARIES: Partial<Record<SettingsView, Summary>> = {
   team: (_, { hasCrew }) => t(hasCrew ? 'settings.manageTeam' : 'settings.setUpTeam'),
@@ -95,7 +95,8 @@ const isBankShown = (profile: ProfileForm): boolean =>
 
 function summaryOfPaid(settings: SettingsState): string {
   const { profile } = settings;
-  if (hasHowToPay(settings)) return howToPaySummary(profile.payment_instructions, profile.stripe_onboarded);
+  if (canSetHowToPay(settings))
+    return howToPaySummary(profile.payment_instructions, profile.stripe_onboarded);
   if (!profile.stripe_onboarded)
     return t(isBankShown(profile) ? 'settings.valBankOn' : 'settings.valStripeOff');
   const amount = amountText(profile.default_autopay_limit, getCurrencySymbol(profile.country));

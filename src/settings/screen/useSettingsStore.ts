@@ -1,5 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
-import { useOnReturn } from '@/app/ui/useOnReturn';
+import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
 import { useRefetchOnAppWake } from '@/app/appWake';
 import type { SettingsState, SettingsStore } from '../types';
 import { settingsStore } from './store';
@@ -19,6 +19,6 @@ export function useFreshSettings({ fetchInitialData, leave }: SettingsStore): vo
     void fetchInitialData();
     return leave;
   }, [fetchInitialData, leave]);
-  useOnReturn(fetchInitialData);
+  useOnScreenReturn(fetchInitialData);
   useRefetchOnAppWake(fetchInitialData);
 }

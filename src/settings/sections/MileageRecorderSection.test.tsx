@@ -5,7 +5,7 @@ import { findAndPress } from '../../../tests/support/taps';
 import { __registerToastHost } from '@/core/dialogs';
 import { setCachedBusinessId, setCachedCountry, setCachedRole } from '@/core/identity';
 import { links } from '@/platform/links';
-import { reportAutoTimer } from '@/timer/autoTimerStatus';
+import { changeAutoTimerStatus } from '@/timer/autoTimerStatus';
 import { ENABLED_KEY } from '@/timer/eventQueue';
 import { storage } from '@/platform/storage';
 import { enableMileage } from '@/utils/mileage/enableMileage';
@@ -29,7 +29,7 @@ test('says when the last drive was recorded, and what is missing once the job ti
   await line(/^Recording · last drive today \d+:\d\d\s[ap]m$/);
 
   await storage.set(ENABLED_KEY, '0');
-  reportAutoTimer({ state: 'off' });
+  changeAutoTimerStatus({ state: 'off' });
   await line(/^Recording from your Start location only\./);
   expect(isOn()).toBe(true);
 });

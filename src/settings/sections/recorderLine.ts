@@ -1,16 +1,16 @@
-import { shortDate, timeOfDay } from '@/i18n/dates';
+import { shortDayOnPhone, timeOfDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
-import { attentionKey } from '@/mileage/attentionKey';
+import { recorderProblemKey } from '@/mileage/recorderProblemKey';
 import type { MileageStatus } from '@/utils/mileage/status';
 
 /** The recorder's state, in one line. `lastDrive`: when the last drive ended; empty without one. */
 export function recorderLine(status: MileageStatus, lastDrive: string): string {
-  if (status.kind === 'attention') return t(attentionKey(status));
+  if (status.kind === 'attention') return t(recorderProblemKey(status));
   if (status.kind !== 'on') return t('mileage.statusOffLine');
   if (!lastDrive) return t('mileage.statusRecordingNoDrive');
-  const day = shortDate(lastDrive);
+  const day = shortDayOnPhone(lastDrive);
   return t('mileage.statusRecording', {
-    day: day === shortDate(new Date().toISOString()) ? t('mileage.today') : day,
+    day: day === shortDayOnPhone(new Date().toISOString()) ? t('mileage.today') : day,
     time: timeOfDay(lastDrive).toLowerCase(),
   });
 }

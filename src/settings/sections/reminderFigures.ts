@@ -1,7 +1,7 @@
 const MAX_DAY = 90;
 const MOST_REMINDERS = 5;
 
-export const nearestDay = (day: number): number => Math.min(Math.max(day, 1), MAX_DAY);
+export const boundedNotifyDay = (day: number): number => Math.min(Math.max(day, 1), MAX_DAY);
 
 const isDay = (day: number): boolean => day >= 1 && day <= MAX_DAY;
 
@@ -14,6 +14,6 @@ export function readReminderDays(typed: string): number[] {
 /** The typed day, brought into the range when the field is left. Null until the text is a valid day. */
 export function readNotifyDay(typed: string, isLeft = false): number | null {
   const day = Number.parseInt(typed, 10);
-  if (isLeft && !Number.isNaN(day)) return nearestDay(day);
+  if (isLeft && !Number.isNaN(day)) return boundedNotifyDay(day);
   return isDay(day) ? day : null;
 }

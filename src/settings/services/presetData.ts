@@ -6,7 +6,7 @@ import type { CachedJob } from '@/core/offline/caches';
 import { t } from '@/i18n/messages';
 import type { UserService } from '@/jobs/fields/services';
 import { changeJobsOnline, sendWaitingTaps } from '@/jobs/writes/writeOnline';
-import { serviceKey } from '../../../supabase/functions/_shared/serviceKey';
+import { serviceNameKey } from '../../../supabase/functions/_shared/serviceNameKey';
 import { formOfPreset, type PresetValues, readPreset } from './presetForm';
 
 const JOBS_MS = 15_000;
@@ -44,7 +44,7 @@ type Priced = Pick<UserService, 'service_name'> & { default_price: number };
 const isBooked =
   ({ service_name }: Priced) =>
   (job: CachedJob): boolean =>
-    job.status === 'pending' && serviceKey(job.service_type) === serviceKey(service_name);
+    job.status === 'pending' && serviceNameKey(job.service_type) === serviceNameKey(service_name);
 
 const changeOf = (service: Priced, newPrice: number) => ({
   p_service_name: service.service_name,

@@ -1,4 +1,4 @@
-import { USUAL_MINUTES } from '../../../supabase/functions/_shared/jobMinutes';
+import { USUAL_MINUTES } from '../../../supabase/functions/_shared/minutesOrUsual';
 import { readTyped, round2Money } from '@/core/money';
 import type { TextKey } from '@/i18n/messages';
 import type { NewService, UserService } from '@/jobs/fields/services';

@@ -1,4 +1,4 @@
-import { moveTo } from '../../../tests/support/browserPlace';
+import { movePhoneTo } from '../../../tests/support/browserPlace';
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -8,7 +8,7 @@ import * as android from '@/platform/androidPermission';
 import { links } from '@/platform/links';
 import { storage } from '@/platform/storage';
 import { autoTimerSignOut } from '@/timer/autoTimer';
-import { reportAutoTimer } from '@/timer/autoTimerStatus';
+import { changeAutoTimerStatus } from '@/timer/autoTimerStatus';
 import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
 import { setClock } from '../../../tests/support/clock';
@@ -38,7 +38,7 @@ beforeEach(async () => {
   localStorage.clear();
   await storage.remove(...(await storage.keys()));
   await signInApp(backend, 'owner');
-  moveTo(0, 0);
+  movePhoneTo(0, 0);
   return cleanup;
 });
 
@@ -94,7 +94,9 @@ test('names the first six clients of the jobs that it can’t watch, and the pho
   await screen.findByText(/^Ready for 1 job/);
   const missingNames = 'Ada Bea Cal Dot Eve Flo Gus'.split(' ');
   const beside = { nextToHomeNames: ['Ivy'] };
-  act(() => reportAutoTimer({ missing: 7, missingNames, limited: 2, limitedNames: ['Hal'], ...beside }));
+  act(() =>
+    changeAutoTimerStatus({ missing: 7, missingNames, limited: 2, limitedNames: ['Hal'], ...beside }),
+  );
   await screen.findByText('No location: Ada, Bea, Cal, Dot, Eve, Flo');
   screen.getByText(/^2 later jobs are outside the 100-job limit/);
   screen.getByText('Over the limit today: Hal');

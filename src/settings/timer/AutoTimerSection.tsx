@@ -4,7 +4,7 @@ import { SwitchRow } from '@/app/ui/SwitchRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { isOffice } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { settings } from '@/core/settings';
+import { buildSettings } from '@/core/buildSettings';
 import { apkDownloadUrl } from '@/help/updates/appPackage';
 import { useLanguage } from '@/i18n/language';
 import { t, tPlural } from '@/i18n/messages';
@@ -72,7 +72,7 @@ function Switches({ bare }: Props) {
       ) : null}
       <LocationDisclosure
         {...explanation}
-        onReadPolicy={() => follow(links.open(`${settings.siteUrl()}/privacy`))}
+        onReadPolicy={() => follow(links.open(`${buildSettings.siteUrl()}/privacy`))}
       />
     </PhoneSettings>
   );

@@ -4,7 +4,7 @@ import {
   getIsoDateInTz,
   resolveBusinessTz,
 } from '@/core/businessDay';
-import { localDay, timeOfDay } from '@/i18n/dates';
+import { localizedDay, timeOfDay } from '@/i18n/dates';
 import { t, tPlural } from '@/i18n/messages';
 import type { AutoTimerStatus } from '@/timer/autoTimerStatus';
 import type { TimerPermission } from '@/timer/fences/permission';
@@ -48,5 +48,5 @@ export function arrivalTime(at: string): string {
     [today, t('autoTime.today')],
     [getBusinessDateOffset(today, -1), t('autoTime.yesterday')],
   ]);
-  return `${words.get(day) ?? localDay(day)} ${timeOfDay(at, timeZone)}`;
+  return `${words.get(day) ?? localizedDay(day)} ${timeOfDay(at, timeZone)}`;
 }

@@ -4,7 +4,7 @@ import { freshBackend } from '../../../tests/support/backend';
 import { people } from '../../../tests/support/people';
 import { aClient, anInvoice } from '../../../tests/support/records';
 import '../../../tests/support/screens';
-import { signedInAt } from '../../../tests/support/site';
+import { signInOnSite } from '../../../tests/support/site';
 import { findAndPress, press } from '../../../tests/support/taps';
 import { getBusinessToday } from '@/core/businessDay';
 import { getCachedTzid } from '@/core/identity';
@@ -24,9 +24,9 @@ const SHOPS = [
 ] as const;
 
 test('the books of all regions stand in one list, each as its own business counts, until one is closed', async () => {
-  await signedInAt(backend, email, 'US', 'session');
+  await signInOnSite(backend, email, 'US', 'session');
   for (const { region, name, id, country, client } of SHOPS) {
-    await signedInAt(backend, email, region, 'session');
+    await signInOnSite(backend, email, region, 'session');
     const { db } = backend.regions[region];
     const naming = `update profiles set business_name = null, full_name = $2, tzid = 'UTC', country = $3 where id = $1`;
     await db.query(naming, [id, name, country]);

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { RegionMissing } from '@/app/site/RegionMissing';
-import { SignedIn } from '@/app/site/SignedIn';
-import { StandingBanner } from '@/app/site/StandingBanner';
+import { WithSiteSession } from '@/app/site/WithSiteSession';
+import { StatusBanner } from '@/app/site/StatusBanner';
 import { Button } from '@/app/ui/Button';
 import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
 import { Icon } from '@/app/ui/Icon';
@@ -25,9 +25,9 @@ setCatalogs(catalogs);
 /** Where accountants read the books of the businesses that have invited them. */
 export const AccountantPage = ({ query }: { query: URLSearchParams }) => (
   <DialogProvider>
-    <SignedIn page="accountant" query={query}>
+    <WithSiteSession page="accountant" query={query}>
       {(session, onEnded) => <AllBooks key={session} session={session} onEnded={onEnded} />}
-    </SignedIn>
+    </WithSiteSession>
   </DialogProvider>
 );
 
@@ -68,7 +68,7 @@ function AllBooks({ session, onEnded }: { session: string; onEnded: () => void }
   return (
     <View style={styles.list}>
       {chosen ? (
-        <StandingBanner standing={{ tone: 'warning', text: t('books.closed', { business: chosen.name }) }} />
+        <StatusBanner standing={{ tone: 'warning', text: t('books.closed', { business: chosen.name }) }} />
       ) : null}
       {isPartial ? <RegionMissing isUnjoined={isUnjoined} onRetry={reload} onSignIn={onEnded} /> : null}
       <Choice books={books} onChoose={choose} />

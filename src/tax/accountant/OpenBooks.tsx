@@ -14,8 +14,8 @@ import { sitePage } from '@/platform/sitePage';
 import { CustomDates, PeriodChoice, periodName } from '../report/PeriodChoice';
 import { daysInWords, REPORT_PERIODS, type ReportPeriod } from '../report/periodRange';
 import { usePeriodReport } from '../report/useTaxReport';
-import { type Books, openBooks } from './booksData';
-import { crewPayFor } from './crewPay';
+import { type Books, enterBooksAsGuest } from './booksData';
+import { crewPayReader } from './crewPay';
 import { ExpenseList } from './ui/ExpenseList';
 import { InvoiceList } from './ui/InvoiceList';
 import { ReportPart } from './ui/ReportPart';
@@ -35,7 +35,7 @@ export function OpenBooks(props: Props) {
   const { books, session } = props;
   const onRefused = useStableCallback(props.onRefused);
   // Opens the books during the first render, as the components below load their data at once.
-  useState(() => openBooks(books, session, onRefused));
+  useState(() => enterBooksAsGuest(books, session, onRefused));
   return <Pages {...props} />;
 }
 
@@ -50,7 +50,7 @@ function Pages({ books, session, onLeave }: Props) {
   const isWide = useIsWide();
   const [tab, setTab] = useState<(typeof TABS)[number][0]>('report');
   const [period, setPeriod] = useState<ReportPeriod>('this_year');
-  const [crewOf] = useState(() => crewPayFor(books.region.url, session));
+  const [crewOf] = useState(() => crewPayReader(books.region.url, session));
   const [first, setFirst] = useState('');
   const [last, setLast] = useState('');
   const { shown, isLoading, failure, reload, refresh, revision } = usePeriodReport(

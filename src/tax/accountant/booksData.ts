@@ -60,7 +60,7 @@ async function booksIn(
 }
 
 /** Makes the app's reports and files use this business's books. */
-export const openBooks = (books: Books, session: string, onRefused: () => void): void =>
+export const enterBooksAsGuest = (books: Books, session: string, onRefused: () => void): void =>
   enterAsGuest(books.region, books, sessionHeaders(session), onRefused);
 
 /** The invoices that were issued in these days, the newest first. */

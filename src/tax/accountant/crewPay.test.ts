@@ -1,14 +1,14 @@
 import 'fake-indexeddb/auto';
 import { expect, test } from 'vitest';
 import { setCachedRole } from '@/core/identity';
-import { readAsAccountant, signInApp } from '../../../tests/support/app';
+import { enterAsAccountant, signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
 import { people } from '../../../tests/support/people';
 import { aJob, anExpense, anInvoice } from '../../../tests/support/records';
-import { signedInAt } from '../../../tests/support/site';
+import { signInOnSite } from '../../../tests/support/site';
 import { fetchReportProfile, loadTaxReport, type ReportRequest } from '../loader';
 import { profitAndLossOf } from '../pnl/statement';
-import { crewPayFor } from './crewPay';
+import { crewPayReader } from './crewPay';
 
 const backend = freshBackend();
 const businessId = people.owner.id;
@@ -67,9 +67,9 @@ test('an accountant reads the same profit as the owner, without anybody’s name
   const load = async (crewOf?: ReportRequest['crewOf']) =>
     (await loadTaxReport({ businessId, profile, ...days, includeCrew: true, crewOf }))!;
   const owners = await load();
-  await readAsAccountant(backend, businessId);
-  const { 'x-site-session': session } = await signedInAt(backend, 'pat@books.example');
-  const accountants = await load(crewPayFor(url, session));
+  await enterAsAccountant(backend, businessId);
+  const { 'x-site-session': session } = await signInOnSite(backend, 'pat@books.example');
+  const accountants = await load(crewPayReader(url, session));
   expect(JSON.stringify(accountants.crew)).not.toMatch(/Omar|Cora|Sol|hours|months/);
 
   for (const [isEstimateCounted, netProfit] of [

@@ -4,7 +4,7 @@ import type { CrewPayAnswer, CrewPayRequest } from '../../../supabase/functions/
 import type { ReportRequest } from '../loader';
 
 /** The crew pay that isn't in the expenses. The server computes it, as accountants may see only the sum. */
-export const crewPayFor =
+export const crewPayReader =
   (backendUrl: string, session: string): NonNullable<ReportRequest['crewOf']> =>
   async ({ businessId, startKey, endKey }, figures) => {
     const { isRegistered } = await figures;

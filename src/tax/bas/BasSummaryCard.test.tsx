@@ -6,7 +6,7 @@ import { pause } from '@/core/net';
 import { files } from '@/platform/files';
 import { shareFile } from '@/platform/share';
 import { freshBackend } from '../../../tests/support/backend';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { anExpense, anInvoice } from '../../../tests/support/records';
 import '../../../tests/support/screens';
@@ -16,7 +16,7 @@ import { BasSummaryCard } from './BasSummaryCard';
 vi.mock('@/platform/share', () => ({ shareFile: vi.fn(async () => 'shared') }));
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 const businessId = people.owner.id;
 const sql = (text: string, values?: unknown[]) => backend.regions.AU.db.query(text, values);
 const answer = vi.fn<DialogHost>();

@@ -1,7 +1,7 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, test } from 'vitest';
 import type { Fault } from '../../../local/faults';
-import { readAsAccountant, signInApp } from '../../../tests/support/app';
+import { enterAsAccountant, signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
 import { setBusiness } from '../../../tests/support/cards';
 import { people } from '../../../tests/support/people';
@@ -275,7 +275,7 @@ test('a lodged period keeps its figures, and tells what changed since', async ()
 test('an accountant whom the owner has invited takes back the mark of an accountant, and no other', async () => {
   await markBasLodged(businessId, start, end, 'accrual');
   const byOwner = (await load('accrual')).lodgement!;
-  await readAsAccountant(backend, businessId);
+  await enterAsAccountant(backend, businessId);
   await expect(unlodgeBas(businessId, byOwner.id)).rejects.toThrow('Access denied');
   await markBasLodged(businessId, start, end, 'cash');
   const { lodgement } = await load('cash');

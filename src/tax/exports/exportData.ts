@@ -16,7 +16,7 @@ export const fetchClientsToExport = (businessId: string) =>
   );
 
 /** Null when it can't be found. */
-export const fetchTaxedBusiness = (businessId: string) =>
+export const fetchNameAndTaxTerms = (businessId: string) =>
   dataOf(
     getClient()
       .from('profiles')

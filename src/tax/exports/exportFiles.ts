@@ -1,6 +1,6 @@
 import { fieldsOf } from '@/core/json';
 import { compareTexts } from '@/core/compareTexts';
-import { readAmount, twoDecimals } from '@/core/money';
+import { readStoredAmount, twoDecimals } from '@/core/money';
 import { quotedCell } from '@/core/spreadsheet';
 import { getTaxConfig } from '@/i18n/tax';
 import { dayCell } from '../csv';
@@ -45,9 +45,9 @@ export function invoicesCsv(
     const gross = amountOf(invoice);
     // On an unpaid invoice whose client bears the card fee, `gross` leaves the fee out and is less than `total_amount`.
     // So there is no fee to deduct.
-    const fee = gross < readAmount(invoice.total_amount) ? 0 : readAmount(invoice.stripe_fee);
+    const fee = gross < readStoredAmount(invoice.total_amount) ? 0 : readStoredAmount(invoice.stripe_fee);
     const mainTax = invoice.gst_amount ?? calculateTaxAmounts(gross, true, !!is_gst_registered, taxRate).gst;
-    const provincialTax = readAmount(invoice.secondary_tax_amount);
+    const provincialTax = readStoredAmount(invoice.secondary_tax_amount);
     const paymentId = invoice.stripe_payment_intent_id;
     return [
       quotedCell(invoice.invoice_number),

@@ -4,7 +4,7 @@ import { files } from '@/platform/files';
 import { shareFile } from '@/platform/share';
 import { freshBackend } from '../../../tests/support/backend';
 import { setClock } from '../../../tests/support/clock';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { aClient, anInvoice } from '../../../tests/support/records';
 import { entriesIn } from '../../../supabase/functions/import-clients/reading/entries';
@@ -13,7 +13,7 @@ import { exportDataAsCSV, exportInvoicesAsCSV } from './exportLists';
 vi.mock('@/platform/share', () => ({ shareFile: vi.fn(async () => 'shared') }));
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const sql = (text: string, values?: unknown[]) => backend.regions.AU.db.query(text, values);
 
 beforeEach(async () => {

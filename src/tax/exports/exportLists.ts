@@ -5,7 +5,7 @@ import { fetchBusinessId } from '@/core/session';
 import { asFileName, shareCsv } from '@/core/shareCsv';
 import { t } from '@/i18n/messages';
 import { IncompleteListError, MOST_ROWS } from '../../../supabase/functions/_shared/readAll';
-import { fetchClientsToExport, fetchInvoicesToExport, fetchTaxedBusiness } from './exportData';
+import { fetchClientsToExport, fetchInvoicesToExport, fetchNameAndTaxTerms } from './exportData';
 import { clientsCsv, invoicesCsv } from './exportFiles';
 
 // These functions tell the user what went wrong, and never throw.
@@ -24,7 +24,7 @@ export const exportInvoicesOf = (businessId: string): Promise<void> => exportLis
 
 async function shareInvoices(businessId: string) {
   const [business, invoices] = await Promise.all([
-    fetchTaxedBusiness(businessId),
+    fetchNameAndTaxTerms(businessId),
     fetchInvoicesToExport(businessId),
   ]);
   if (!business) throw new Error(t('invoices.exportFailed'));

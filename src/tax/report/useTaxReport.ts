@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { useCurrentDay } from '@/app/ui/useCurrentDay';
 import { useLoad } from '@/app/ui/useLoad';
-import { useOnReturn } from '@/app/ui/useOnReturn';
+import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
 import { currentBusinessId } from '@/core/identity';
 import { getBusinessToday, monthOf } from '@/core/businessDay';
 import { useOfficePermissions } from '@/core/permissions';
@@ -26,7 +26,7 @@ interface Known {
 /** The report of a period, which reloads when the user returns to the screen. */
 export function useTaxReport(...period: Parameters<typeof usePeriodReport>) {
   const result = usePeriodReport(...period);
-  useOnReturn(result.reload);
+  useOnScreenReturn(result.reload);
   return result;
 }
 

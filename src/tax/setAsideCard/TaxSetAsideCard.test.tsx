@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testi
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend';
 import { setClock } from '../../../tests/support/clock';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { phone as pushPhone } from '../../../tests/support/pushPhone';
 import { aJob } from '../../../tests/support/records';
@@ -13,7 +13,7 @@ import { TaxSetAsideCard } from './TaxSetAsideCard';
 vi.mock('@/platform/push', () => import('../../../tests/support/pushPhone.ts'));
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const businessId = people.owner.id;
 const sql = (text: string, values?: unknown[]) => backend.regions.AU.db.query(text, values);
 

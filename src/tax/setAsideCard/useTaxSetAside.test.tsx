@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { localNotifications } from '@/platform/notifications';
 import { freshBackend } from '../../../tests/support/backend';
 import { setClock } from '../../../tests/support/clock';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { aJob } from '../../../tests/support/records';
 import '../../../tests/support/screens';
@@ -11,7 +11,7 @@ import { readSetAsideLocal, writeSetAsideLocal } from '../setAsideStore';
 import { useTaxSetAside } from './useTaxSetAside';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const businessId = people.owner.id;
 const sql = (text: string, values?: unknown[]) => backend.regions.AU.db.query(text, values);
 const settings = '/rest/v1/tax_set_aside_settings';

@@ -5,7 +5,7 @@ import { files } from '@/platform/files';
 import { shareFile } from '@/platform/share';
 import { freshBackend } from '../../../tests/support/backend';
 import { setClock } from '../../../tests/support/clock';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
 import { aJob, anExpense } from '../../../tests/support/records';
 import '../../../tests/support/screens';
@@ -17,7 +17,7 @@ import { TaxSnapshotModal } from './TaxSnapshotModal';
 vi.mock('@/platform/share', () => ({ shareFile: vi.fn(async () => 'shared') }));
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 const { owner } = people;
 const sql = (text: string, values?: unknown[]) => backend.regions.AU.db.query(text, values);
 

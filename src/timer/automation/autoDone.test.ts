@@ -6,14 +6,14 @@ import { getCachedJobs, mergeServerJobs } from '@/core/offline/caches';
 import { storage } from '@/platform/storage';
 import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
-import { openAllHours } from '../../../tests/support/openHours';
+import { allowHoursOfAnyDay } from '../../../tests/support/hoursOfAnyDay';
 import { people, type PersonName } from '../../../tests/support/people';
 import { aClient, aJob, aSeasonalPlan } from '../../../tests/support/records';
 import type { VisitLog } from '@/jobs/times/timerRules';
 import { autoCompleteVisitedJobs, autoDoneCandidates, subscribeAutoDone } from './autoDone';
 
 const backend = freshBackend();
-openAllHours(backend);
+allowHoursOfAnyDay(backend);
 const { owner, office, crew } = people;
 const RPC = { path: '/rest/v1/rpc/auto_complete_jobs' };
 const at = (time: string) => `2025-01-06T${time}Z`;

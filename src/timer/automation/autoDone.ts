@@ -4,7 +4,7 @@ import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
 import { canWait } from '@/core/offline/canWait';
 import { readCopy } from '@/core/offline/readCopy';
-import { listenersOf } from '@/core/store';
+import { createListeners } from '@/core/store';
 import { fetchJobRows } from '@/jobs/writes/writeData';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 import { storage } from '@/platform/storage';
@@ -13,7 +13,7 @@ import type { MaybePlaced } from '@/scheduling/travel';
 import { onJobDeparture } from '../jobEndingNotice';
 import { AUTOTIMER_RULES, instantOf, MINUTE_MS, type VisitLog } from '@/jobs/times/timerRules';
 import { runsJob } from '@/jobs/times/steps';
-import { completeJobs, fetchJobsOfDays, fetchBusinessPlace } from './automationData';
+import { autoCompleteJobs, fetchJobsOfDays, fetchBusinessPlace } from './automationData';
 import { isNextToHome, NEIGHBOUR_SPLIT_RADIUS_M, pinOf, workedBy } from './neighbours';
 
 const AUTO_DONE_MIN_MS = 5 * MINUTE_MS;
@@ -25,7 +25,7 @@ const MOST_REMEMBERED = 300;
 /** The jobs that this phone has sent as completed. It doesn't send them again if they are reopened. */
 const HANDED_IN_KEY = 'AUTO_DONE_JOB_IDS';
 
-const { subscribe, notify } = listenersOf();
+const { subscribe, notify } = createListeners();
 
 /** Calls the listener when jobs were completed because the worker had left them. */
 export const subscribeAutoDone = subscribe;
@@ -109,7 +109,7 @@ async function complete(
   const ids = eligible.map(({ jobId }) => jobId);
   const handIn = async () => {
     const isAllowed = await gate();
-    if (isAllowed) await completeJobs(eligible);
+    if (isAllowed) await autoCompleteJobs(eligible);
     return isAllowed;
   };
   try {

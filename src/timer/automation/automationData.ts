@@ -34,7 +34,7 @@ export const fetchBusinessPlace = async (businessId: string, ms = CALL_MS) =>
   );
 
 /** The owner's finished stays since `since` that weren't divided among neighbouring jobs yet, earliest first. */
-export const fetchOwnersStays = (ownerId: string, since: number) =>
+export const fetchUnsplitStays = (ownerId: string, since: number) =>
   dataOf(
     getClient()
       .from('job_time_logs')
@@ -48,7 +48,7 @@ export const fetchOwnersStays = (ownerId: string, since: number) =>
     CALL_MS,
   );
 
-export async function fetchVisits(jobIds: readonly string[], ms = CALL_MS) {
+export async function fetchNewestVisits(jobIds: readonly string[], ms = CALL_MS) {
   const reads = piecesOf(jobIds, IDS_A_CALL).map((p_job_ids) =>
     dataOf(getClient().rpc('get_job_time_visits', { p_job_ids, p_limit: MOST_VISITS }), ms),
   );
@@ -64,7 +64,7 @@ export const applySplit = (visitId: string, shares: readonly StayShare[]): Promi
     CALL_MS,
   );
 
-export const completeJobs = (jobs: readonly AutoDoneCandidate[]): Promise<undefined> =>
+export const autoCompleteJobs = (jobs: readonly AutoDoneCandidate[]): Promise<undefined> =>
   dataOf(
     getClient().rpc('auto_complete_jobs', {
       p_job_ids: jobs.map(({ jobId }) => jobId),

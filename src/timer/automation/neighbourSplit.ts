@@ -1,4 +1,4 @@
-import { USUAL_MINUTES } from '../../../supabase/functions/_shared/jobMinutes';
+import { USUAL_MINUTES } from '../../../supabase/functions/_shared/minutesOrUsual';
 import { getIsoDateInTz } from '@/core/businessDay';
 import { compareTexts } from '@/core/compareTexts';
 import { instantOf, MINUTE_MS, sameInstant } from '@/jobs/times/timerRules';

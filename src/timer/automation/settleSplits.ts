@@ -4,7 +4,7 @@ import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
 import { notifyJobTimes } from '../jobTimeChanges';
 import { instantOf, MINUTE_MS } from '@/jobs/times/timerRules';
-import { applySplit, fetchJobsOfDays, fetchOwnersStays, fetchVisits } from './automationData';
+import { applySplit, fetchJobsOfDays, fetchUnsplitStays, fetchNewestVisits } from './automationData';
 import { neighbourGroup } from './neighbours';
 import { planNeighbourSplit } from './neighbourSplit';
 
@@ -39,7 +39,7 @@ async function settle(now: number): Promise<number> {
   const owner = getCachedUserId();
   if (!owner || owner !== getCachedBusinessId() || getCachedRole() !== 'admin') return 0;
   const zone = resolveBusinessTz();
-  const stays = await fetchOwnersStays(owner, now - LOOK_BACK_MS);
+  const stays = await fetchUnsplitStays(owner, now - LOOK_BACK_MS);
   if (!stays.length) return 0;
 
   // The time of a stay is only split among jobs of the same day.
@@ -51,7 +51,7 @@ async function settle(now: number): Promise<number> {
   if (!groups.length) return 0;
 
   const jobIds = new Set(groups.flatMap(({ group }) => group.map((job) => job.id)));
-  let visits = await fetchVisits([...jobIds]);
+  let visits = await fetchNewestVisits([...jobIds]);
   let count = 0;
   for (const { id } of groups) {
     const stay = visits.find((visit) => visit.id === id);

@@ -5,7 +5,7 @@ import { setCachedRole, setCachedTzid } from '@/core/identity';
 import type { NewRow } from '../../../local/rows';
 import { freshBackend } from '../../../tests/support/backend';
 import { setClock } from '../../../tests/support/clock';
-import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../tests/support/freshPhone';
 import { people, type PersonName } from '../../../tests/support/people';
 import { aJob } from '../../../tests/support/records';
 import { refreshJobTimeVisits } from '../store/jobVisits';
@@ -13,7 +13,7 @@ import { syncVisitCorrections } from '../store/syncCorrections';
 import { JobTimeVisits } from './JobTimeVisits';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const { owner, crew } = people;
 
 const day = '2026-03-02';

@@ -1,4 +1,4 @@
-import { moveTo } from '../../../tests/support/browserPlace';
+import { movePhoneTo } from '../../../tests/support/browserPlace';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setClock } from '../../../tests/support/clock';
 import { aJob } from '../../../tests/support/records';
@@ -6,7 +6,7 @@ import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { mergeServerJobs } from '@/core/offline/caches';
 import { fences } from '@/platform/fences';
-import { restarts } from '@/platform/restarts';
+import { phoneRestarts } from '@/platform/phoneRestarts';
 import { storage } from '@/platform/storage';
 import { ENABLED_KEY, EXIT_PROOF_CACHE_KEY, readEventQueue } from '../eventQueue';
 import * as notices from '../jobEndingNotice';
@@ -33,7 +33,7 @@ beforeEach(async () => {
   vi.clearAllMocks();
   setCachedUserId('kit');
   setCachedBusinessId('joy');
-  moveTo(0, 0);
+  movePhoneTo(0, 0);
 });
 
 /** Waits until `count` events are queued, and returns them. */
@@ -64,19 +64,19 @@ test.each([
   await storage.set(EXIT_PROOF_CACHE_KEY, isOn);
   await syncGeofences([JOB]);
   await queued(1);
-  moveTo(JOB.lat, JOB.lng);
+  movePhoneTo(JOB.lat, JOB.lng);
   await queued(2);
   await vi.waitFor(() => expect(followed).toHaveBeenCalledTimes(1));
   expect(arrived).toHaveBeenCalledWith('job', expect.any(String), 'kit', 'joy');
 
   notice.mockClear();
-  moveTo(JOB.lat + 0.01, JOB.lng);
+  movePhoneTo(JOB.lat + 0.01, JOB.lng);
   await vi.waitFor(() => expect(followed).toHaveBeenCalledTimes(2));
   expect(await queued(3)).toBe(`exit job; enter job; ${exit}`);
   expect(notice).toHaveBeenCalledExactlyOnceWith('job');
 
   // The worker is back at once: the proof was wrong.
-  moveTo(JOB.lat, JOB.lng);
+  movePhoneTo(JOB.lat, JOB.lng);
   await vi.waitFor(() => expect(followed).toHaveBeenCalledTimes(3));
   const acted = isOn === '1';
   expect(checks()).toEqual([
@@ -88,18 +88,18 @@ test.each([
 test('whoever is there when the fence is set has not arrived', async () => {
   const arrivals = async () =>
     (await readEventQueue()).flatMap(({ type, wasThere }) => (type === 'enter' ? [wasThere] : []));
-  moveTo(JOB.lat, JOB.lng);
+  movePhoneTo(JOB.lat, JOB.lng);
   await syncGeofences([JOB]);
   await queued(1);
-  moveTo(0, 0);
+  movePhoneTo(0, 0);
   await queued(2);
-  moveTo(JOB.lat, JOB.lng);
+  movePhoneTo(JOB.lat, JOB.lng);
   await queued(3);
   // After lunch, the app is opened on site before the phone has noticed the arrival.
-  moveTo(0, 0);
+  movePhoneTo(0, 0);
   await queued(4);
   await stopGeofencing();
-  moveTo(JOB.lat, JOB.lng);
+  movePhoneTo(JOB.lat, JOB.lng);
   await syncGeofences([JOB]);
   await queued(5);
   // The app is opened once more.
@@ -107,11 +107,11 @@ test('whoever is there when the fence is set has not arrived', async () => {
   await queued(6);
   // The phone misses the departure, but not the next arrival.
   await stopGeofencing();
-  moveTo(FAR.lat, FAR.lng);
+  movePhoneTo(FAR.lat, FAR.lng);
   await syncGeofences([FAR]);
   await queued(7);
   await stopGeofencing();
-  moveTo(JOB.lat, JOB.lng);
+  movePhoneTo(JOB.lat, JOB.lng);
   await syncGeofences([JOB]);
   await queued(8);
   expect(await arrivals()).toEqual([true, false, false, true, true, false]);
@@ -124,18 +124,18 @@ test.each<[string, { isNew?: boolean; onFor?: number; minutes: number }, boolean
   ['new fences were set as the worker left', { isNew: true, minutes: 134 }, false],
   ['the same fences have watched all the time', { minutes: 600 }, false],
 ])('a departure may be long ago if %s: %j, %s', async (_when, { isNew, onFor = 70, minutes }, isMissed) => {
-  const uptime = vi.spyOn(restarts, 'uptimeMs').mockResolvedValue(60 * 60_000);
+  const uptime = vi.spyOn(phoneRestarts, 'uptimeMs').mockResolvedValue(60 * 60_000);
   setClock('2025-01-06T07:00[UTC]');
   await mergeServerJobs([aJob({ id: JOB.jobId, duration_minutes: 45 })]);
   await syncGeofences([JOB]);
   await queued(1);
-  moveTo(JOB.lat, JOB.lng);
+  movePhoneTo(JOB.lat, JOB.lng);
   await queued(2);
 
   uptime.mockResolvedValue(onFor * 60_000);
   vi.setSystemTime(Date.now() + minutes * 60_000);
   if (isNew) await stopGeofencing();
-  moveTo(0, 0);
+  movePhoneTo(0, 0);
   if (isNew) await syncGeofences([JOB]);
   await queued(3);
   expect((await readEventQueue()).at(-1)).toMatchObject({ type: 'exit', isMissed });
@@ -152,16 +152,16 @@ test.each([
   const next = { ...JOB, jobId: 'next', lat: JOB.lat + 0.002 };
   const wait = (minutes: number) => vi.setSystemTime(Date.now() + minutes * 60_000);
   setClock('2025-01-06T07:00[UTC]');
-  moveTo(JOB.lat, JOB.lng);
+  movePhoneTo(JOB.lat, JOB.lng);
   await syncGeofences([JOB]);
   await queued(1);
   await stopGeofencing();
   wait(before);
-  moveTo(next.lat, next.lng);
+  movePhoneTo(next.lat, next.lng);
   await syncGeofences([next]);
   await queued(2);
   wait(stay);
-  if (after) moveTo(0, 0);
+  if (after) movePhoneTo(0, 0);
   await queued(after ? 3 : 2);
   wait(after);
 
@@ -177,12 +177,12 @@ test('a crossing counts only for the newest fences, and while the timer is on', 
   await syncGeofences([FAR]);
   await queued(2);
   await fences!.watch(FENCE_TASK, [old, { ...old, id: 'job' }, { ...old, id: `${old.id}:more` }]);
-  moveTo(JOB.lat, JOB.lng);
+  movePhoneTo(JOB.lat, JOB.lng);
 
   await syncGeofences([FAR]);
   expect(await queued(3)).toBe('exit job; exit far; exit far');
   await storage.set(ENABLED_KEY, '0');
-  moveTo(FAR.lat, FAR.lng);
+  movePhoneTo(FAR.lat, FAR.lng);
   await new Promise((resolve) => setTimeout(resolve, 50));
   await queued(3);
 });

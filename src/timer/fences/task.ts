@@ -3,10 +3,10 @@ import { pause, withTimeout } from '@/core/net';
 import { backgroundLocation } from '@/platform/backgroundLocation';
 import { fences } from '@/platform/fences';
 import type { Crossing, Fence } from '@/platform/fences/types';
-import { restarts } from '@/platform/restarts';
+import { phoneRestarts } from '@/platform/phoneRestarts';
 import { storage } from '@/platform/storage';
 import { drainMileageFences, queueMileageFence } from '@/utils/mileage/fenceInbox';
-import { reportAutoTimer } from '../autoTimerStatus';
+import { changeAutoTimerStatus } from '../autoTimerStatus';
 import {
   appendGeofenceEvent,
   ENABLED_KEY,
@@ -65,7 +65,7 @@ async function followCrossing({ type, fence, isLate }: Crossing): Promise<void> 
   const known =
     type === 'enter'
       ? {
-          mark: await restarts.uptimeMs().catch(() => undefined),
+          mark: await phoneRestarts.uptimeMs().catch(() => undefined),
           rank: await rankOf(jobId).catch(() => undefined),
           wasThere: !hasArrived,
           isMissed: isLate,
@@ -98,7 +98,7 @@ async function followCrossing({ type, fence, isLate }: Crossing): Promise<void> 
 
 /** Sets the fences again once the phone's location is on, unless a refresh has done it by then. */
 async function setAgain(dropped: readonly Fence[]): Promise<void> {
-  reportAutoTimer({ state: 'location-off' });
+  changeAutoTimerStatus({ state: 'location-off' });
   do {
     // If the system suspends the app, this pause lasts until it is woken.
     await pause(MINUTE_MS);

@@ -16,7 +16,7 @@ import {
   type Scope,
   writeList,
 } from './lists';
-import { correctRecordedVisit, findRecordedVisit, removeRow } from './visitData';
+import { correctRecordedVisit, findRecordedVisit, removeRecordedVisit } from './visitData';
 
 let running: Promise<void> | null = null;
 
@@ -64,7 +64,7 @@ async function sendNext(scope: Scope, tried: Set<string>): Promise<boolean> {
 async function sendRemoval({ requestId, visit }: RecordedVisitRemoval, scope: Scope): Promise<void> {
   try {
     const row = await findRecordedVisit(visit, scope);
-    if (row) await removeRow(row);
+    if (row) await removeRecordedVisit(row);
   } catch (failure) {
     // Refused for good: the visit comes back.
     if (!issueOf(failure)) throw failure;

@@ -91,7 +91,7 @@ export async function correctRecordedVisit(
 }
 
 /** Where the backend is too old to remove a visit, marks it as ignored instead. */
-export async function removeRow(visit: JobTimeVisit): Promise<void> {
+export async function removeRecordedVisit(visit: JobTimeVisit): Promise<void> {
   try {
     await dataOf(getClient().rpc('remove_job_time_visit', { p_visit_id: visit.id }), CALL_MS);
   } catch (failure) {

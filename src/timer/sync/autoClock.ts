@@ -4,7 +4,7 @@ import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { storage } from '@/platform/storage';
-import { fetchVisits } from '../automation/automationData';
+import { fetchNewestVisits } from '../automation/automationData';
 import { automationAllowed } from '../eventQueue';
 import { instantOf, MINUTE_MS, type VisitLog } from '@/jobs/times/timerRules';
 import { currentScope, isCurrent, type Scope } from '../store/lists';
@@ -154,7 +154,7 @@ async function backfill(member: Scope, now: number): Promise<number> {
 
   const from = now - LOOK_BACK_MS;
   const jobIds = await fetchVisitedJobIds(business, user, from);
-  const visits = (await fetchVisits(jobIds, BACKFILL_CALL_MS))
+  const visits = (await fetchNewestVisits(jobIds, BACKFILL_CALL_MS))
     .filter(
       (visit) =>
         visit.worker_id === user &&

@@ -5,11 +5,11 @@ import { isCurrent } from '@/timer/store/lists';
 import { runBackgroundTimerMaintenance } from '@/timer/sync/backgroundPass';
 import { loadMileageContext } from './context';
 import type { RecordedLeg } from './dayPlan';
-import { changeDirtyDays, type DirtyDays, markDirty, mileageToday } from './dirtyDays';
+import { changeDirtyDays, type DirtyDays, markDirty, todayForMileage } from './dirtyDays';
 import { drainMileageFences } from './fenceInbox';
 import { rebuildMileageDays } from './rebuild';
 import { readRecordedLegs } from './recorder/control';
-import { canRecordDrives } from './recorderDay';
+import { isEligibleForRecorder } from './recorderDay';
 import { currentRecorderOwner } from './recorderKeys';
 import { findScope } from './scope';
 
@@ -80,7 +80,7 @@ async function rebuildDirtyDay(deadline: number): Promise<boolean> {
   await current(initRegionalClient());
   const ctx = await current(loadMileageContext());
   const isOwn = ctx.userId === scope.user && ctx.businessId === scope.business;
-  if (!isOwn || !canRecordDrives(ctx) || !ctx.settings) return false;
+  if (!isOwn || !isEligibleForRecorder(ctx) || !ctx.settings) return false;
   const { day, revision } = attempt;
   const options = { background: true, assertCurrent };
   const { days, failed } = await current(rebuildMileageDays(ctx, [day], legs, options));
@@ -122,7 +122,7 @@ function chooseDay(
   const msToNext = record.nextAttempt - now;
   if ((msToNext > 0 && msToNext <= RETRY_MS) || deadline - now < LEAST_REBUILD_MS) return;
   const triedAt = (day: string) => record.attempted[day] ?? 0;
-  const today = mileageToday();
+  const today = todayForMileage();
   const [day] = Object.keys(record.days)
     .filter((each) => each <= today)
     .sort((a, b) => triedAt(a) - triedAt(b) || a.localeCompare(b));

@@ -36,10 +36,10 @@ const nothingDirty = (): DirtyDays => ({
   nextAttempt: 0,
 });
 
-export const mileageToday = (): string =>
+export const todayForMileage = (): string =>
   getIsoDateInTz(mileageTz(getCachedTzid(), getCachedCountry()) ?? 'UTC', new Date());
 
-const firstKeptDay = (): string => getBusinessDateOffset(mileageToday(), 1 - KEEP_DAYS);
+const firstKeptDay = (): string => getBusinessDateOffset(todayForMileage(), 1 - KEEP_DAYS);
 
 export function markDirty(record: DirtyDays, day: string): void {
   if (!isIsoDay(day) || day < firstKeptDay()) return;
@@ -94,5 +94,5 @@ export async function markMileageDaysDirty(days: Iterable<string>): Promise<void
 export async function markMileageTodayDirty(): Promise<void> {
   if ((await storage.get(RECORDER_OPT_IN_KEY).catch(() => null)) !== '1') return;
   await findScope(); // loads the business's time zone, which decides what today is
-  await markMileageDaysDirty([mileageToday()]);
+  await markMileageDaysDirty([todayForMileage()]);
 }

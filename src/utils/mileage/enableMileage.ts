@@ -1,5 +1,5 @@
 import { logger } from '@/core/logging/logger';
-import { isAndroid } from '@/platform/device';
+import { isAndroidOrBrowser } from '@/platform/device';
 import { links } from '@/platform/links';
 import { storage } from '@/platform/storage';
 import { isAutoTimerEnabled, refreshAutoTimer, setAutoTimerEnabled } from '@/timer/autoTimer';
@@ -12,7 +12,7 @@ import {
   recorderStatus,
   requestRecorderPermission,
 } from './recorder/gate';
-import { canRecordDrives, recorderDay } from './recorderDay';
+import { isEligibleForRecorder, recorderDay } from './recorderDay';
 import {
   AUTO_TIMER_BY_MILEAGE_KEY,
   AUTO_TIMER_PENDING_KEY,
@@ -52,7 +52,7 @@ export type MileageEnableResult =
 
 /** The functions of the phone and the backend that `enableMileage` calls. Tests give their own. */
 export const realEnableDeps = {
-  isAndroid,
+  isAndroid: isAndroidOrBrowser,
   loadContext: loadMileageContext,
   ensureStarted: ensureMileageStarted,
   recorderStatus,
@@ -110,7 +110,7 @@ export const resumeMileageEnable = (
 
 async function switchOn(dialogs: EnableDialogs, deps: EnableDeps): Promise<MileageEnableResult> {
   const ctx = await deps.loadContext();
-  if (!canRecordDrives(ctx)) return { kind: 'not_eligible' };
+  if (!isEligibleForRecorder(ctx)) return { kind: 'not_eligible' };
   await deps.ensureStarted(ctx);
 
   const gate = await deps.recorderStatus().catch(() => 'binary_lacks' as const);
@@ -140,7 +140,7 @@ async function resume(dialogs: EnableDialogs, deps: EnableDeps): Promise<Mileage
     return { kind: 'needs_settings', permission: await findShortfall(deps) };
   }
   const ctx = await deps.loadContext();
-  if (!canRecordDrives(ctx)) return { kind: 'not_eligible' };
+  if (!isEligibleForRecorder(ctx)) return { kind: 'not_eligible' };
   const consentedAt = Number((await deps.getItem(AUTO_TIMER_PENDING_KEY)) || Number.NaN);
   return finish(ctx, Date.now() - consentedAt < CONSENT_MS, dialogs, deps);
 }

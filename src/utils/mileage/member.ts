@@ -1,4 +1,4 @@
-import { getCachedBusinessId, getCachedRole, getCachedUserId, isStaff } from '@/core/identity';
+import { getCachedBusinessId, getCachedRole, getCachedUserId, isOwnerOrOffice } from '@/core/identity';
 import type { MileageContext } from './records';
 
 /** The time limit of most requests of the mileage log */
@@ -7,7 +7,7 @@ export const CALL_MS = 12_000;
 export function roleNow(): MileageContext['role'] {
   const role = getCachedRole();
   if (role === 'office') return 'office';
-  return role === 'admin' || (!role && isStaff()) ? 'owner' : 'crew';
+  return role === 'admin' || (!role && isOwnerOrOffice()) ? 'owner' : 'crew';
 }
 
 export function signedInIds(): Pick<MileageContext, 'businessId' | 'userId'> {

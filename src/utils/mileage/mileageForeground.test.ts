@@ -5,7 +5,7 @@ import { setClock } from '../../../tests/support/clock.ts';
 import { mileageLog } from '../../../tests/support/mileageLog.ts';
 import { aClient, aJob } from '../../../tests/support/records.ts';
 import { kmNorth } from '../../../tests/support/runs.ts';
-import { catchUpMileageLog, runMileageForeground, startMileage } from './mileageForeground';
+import { catchUpMileageLog, runMileageForeground, startMileageRecorder } from './mileageForeground';
 
 const backend = freshBackend();
 const log = mileageLog(backend);
@@ -41,7 +41,7 @@ test('the last 14 days are planned anew each hour, and a minute after a failure'
 });
 
 test('while the screens of a start load, the log asks for nothing', async () => {
-  await startMileage();
+  await startMileageRecorder();
   expect(backend.faults.requests()).toEqual([]);
   await catchUpMileageLog();
   expect(await days()).toEqual(['2024-12-25', '2025-01-06']);

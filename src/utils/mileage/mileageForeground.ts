@@ -32,7 +32,7 @@ export async function mileageForeground(): Promise<void> {
  * Starts only the recorder, which can't wait. Call it when the app has started or somebody has signed in, and
  * `catchUpMileageLog` once the screens have loaded. Neither throws.
  */
-export async function startMileage(): Promise<void> {
+export async function startMileageRecorder(): Promise<void> {
   await runMileageForeground(Date.now(), false).catch(() => {});
 }
 

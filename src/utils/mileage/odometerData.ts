@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { isIsoDay } from '@/core/businessDay';
 import { dataOf } from '@/core/net';
 import { readReportPages } from '@/core/readAllPages';
-import { addOnce } from './addOnce';
+import { addOrChange } from './addOrChange';
 import { CALL_MS, canManageMileage, requireManager } from './member';
 import { mileageTaxYear } from './rates';
 import { type MileageContext, ODOMETER_SELECT, type OdometerDraft, type OdometerReading } from './records';
@@ -40,7 +40,7 @@ export async function addOdometerReading(ctx: MileageContext, form: OdometerDraf
     photo_path: photoPath,
     created_by: ctx.userId,
   };
-  await addOnce(
+  await addOrChange(
     () => dataOf(readings().insert({ id, ...columns }), CALL_MS),
     () =>
       dataOf(

@@ -6,7 +6,7 @@ import { isRecorderOptedIn, recorderStatus } from './recorder/gate';
 import type { MileageContext } from './records';
 import { usesKm } from './units';
 
-export const canRecordDrives = ({ country, role }: MileageContext): boolean =>
+export const isEligibleForRecorder = ({ country, role }: MileageContext): boolean =>
   isMileageCountry(country) && role === 'owner';
 
 /** For `armMileageRecorder`: what the recorder has to know of today */
@@ -20,5 +20,6 @@ export const recorderDay = ({ tz, start, country }: MileageContext): RecorderDay
 export async function armForToday(loadContext: () => Promise<MileageContext>): Promise<void> {
   if (!(await isRecorderOptedIn()) || (await recorderStatus()) !== 'ok') return;
   const ctx = await loadContext();
-  if (canRecordDrives(ctx) && ctx.userId === getCachedUserId()) await armMileageRecorder(recorderDay(ctx));
+  if (isEligibleForRecorder(ctx) && ctx.userId === getCachedUserId())
+    await armMileageRecorder(recorderDay(ctx));
 }

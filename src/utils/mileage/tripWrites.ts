@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { isIsoDay } from '@/core/businessDay';
 import { changesOf, saveEdit } from '@/core/edits';
 import { dataOf } from '@/core/net';
-import { addOnce } from './addOnce';
+import { addOrChange } from './addOrChange';
 import { CALL_MS, requireManager } from './member';
 import { duplicatesAutoLeg, shortened } from './dayWrites';
 import type { MileageContext, MileageTrip, TripDraft } from './records';
@@ -64,7 +64,7 @@ export async function addManualTrip(ctx: MileageContext, form: TripDraft): Promi
     started_at: form.startedAt ?? null,
   };
   const own = { id: form.id, user_id: businessId, source: 'manual' };
-  await addOnce(
+  await addOrChange(
     () => dataOf(trips().insert({ id: form.id, ...trip }), CALL_MS),
     () => dataOf(trips().update(trip).match(own).select('id').single(), CALL_MS),
   );

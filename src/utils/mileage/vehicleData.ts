@@ -3,7 +3,7 @@ import { isIsoDay } from '@/core/businessDay';
 import type { Update } from '@/core/database';
 import { changesOf, saveEdit } from '@/core/edits';
 import { dataOf } from '@/core/net';
-import { addOnce } from './addOnce';
+import { addOrChange } from './addOrChange';
 import { CALL_MS, canManageMileage, requireManager } from './member';
 import { type MileageContext, type Vehicle, VEHICLE_SELECT, type VehicleDraft } from './records';
 
@@ -29,7 +29,7 @@ const defaultVehicle = (list: readonly Vehicle[]): Vehicle | null =>
  * The vehicle of the owner's new trips: the default, unless that is a crew member's own car. Such a car would take the
  * owner's drives out of the deduction.
  */
-export const ownersVehicle = (list: readonly Vehicle[]): Vehicle | null => {
+export const defaultBusinessVehicle = (list: readonly Vehicle[]): Vehicle | null => {
   const vehicle = defaultVehicle(list);
   return vehicle?.ownership === 'business' ? vehicle : null;
 };
@@ -66,7 +66,7 @@ export async function saveVehicle(
     return;
   }
   const is_default = !defaultVehicle(ctx.vehicles);
-  await addOnce(
+  await addOrChange(
     () => dataOf(vehicles().insert({ id: form.id, user_id, is_default, ...columns }), CALL_MS),
     () => changeVehicle(ctx, form.id, columns),
   );

@@ -8,7 +8,7 @@ import type { DriverDay } from './driverDay';
 import { CALL_MS } from './member';
 import { priceLegs } from './countedMiles';
 import type { MileageContext, MileageTrip } from './records';
-import { ownersVehicle } from './vehicleData';
+import { defaultBusinessVehicle } from './vehicleData';
 
 export interface RebuildOptions {
   /**
@@ -37,7 +37,7 @@ export async function writeDriverDay(
 ): Promise<number> {
   const { date, driverId, legs } = day;
   const { gone, retired } = day.unplanned;
-  const vehicleId = (day.isOwner && ownersVehicle(ctx.vehicles)?.id) || null;
+  const vehicleId = (day.isOwner && defaultBusinessVehicle(ctx.vehicles)?.id) || null;
   const scope = { businessId: ctx.businessId, driverId, date, vehicleId };
   const ownVehicles = ctx.allVehicles.filter(({ ownership }) => ownership === 'business');
   const answeredAt = Date.parse(ctx.settings?.answered_at ?? '') - INSERT_MS;

@@ -23,14 +23,14 @@ export class Refusal extends Error {
 }
 
 /** The header with the session of a client or accountant who has signed in on our site. See `siteSession.ts`. */
-export const SESSION_HEADER = 'x-site-session';
+export const SITE_SESSION_HEADER = 'x-site-session';
 
 /** Runs a handler, and lets pages on other hosts read its response. */
 export async function answer(handler: Handler, request: Request, env: Env): Promise<Response> {
   const response = request.method === 'OPTIONS' ? new Response(null) : await run(handler, request, env);
   const headers = new Headers(response.headers);
   for (const [name, value] of Object.entries(corsHeaders)) headers.set(name, value);
-  headers.append('Access-Control-Allow-Headers', SESSION_HEADER);
+  headers.append('Access-Control-Allow-Headers', SITE_SESSION_HEADER);
   return new Response(response.body, { status: response.status, headers });
 }
 

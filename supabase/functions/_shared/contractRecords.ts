@@ -94,7 +94,7 @@ export async function changeContract(
 const DOCUMENT_SECONDS = 24 * 3600;
 
 /** A link to the business's own PDF, or null if the storage gives none. */
-export async function documentUrl(server: SupabaseClient, path: string): Promise<string | null> {
+export async function uploadedContractUrl(server: SupabaseClient, path: string): Promise<string | null> {
   const { data } = await server.storage.from('contract-documents').createSignedUrl(path, DOCUMENT_SECONDS);
   return data?.signedUrl ?? null;
 }

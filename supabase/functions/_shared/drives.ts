@@ -9,7 +9,7 @@ import {
   keyOf,
   knownSince,
   type Leg,
-  nameOf,
+  pointKeyOf,
   type Place,
   PROVIDER,
 } from './roads.ts';
@@ -43,7 +43,7 @@ export async function drivesBetween(
   env: Env,
 ) {
   if (!env('ROADS_URL')) return null;
-  const names = points.map(nameOf);
+  const names = points.map(pointKeyOf);
   const places = [...new Set(names)];
   const drives = new Map(
     (await knownDrives(business_id, places, server)).map((drive) => [keyOf(drive), drive]),

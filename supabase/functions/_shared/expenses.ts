@@ -2,18 +2,18 @@ import { readNumber } from './money.ts';
 import type { TaxConfig } from './tax.ts';
 import { calculateTaxAmounts } from './taxSplit.ts';
 
-export interface Taxed {
+export interface ExpenseTaxColumns {
   amount: number | null;
   gst_included: boolean;
   gst_code: string | null;
   gst_amount: number | null;
 }
 
-export interface Reviewed {
+export interface ExpenseReviewColumn {
   needs_review: boolean | null;
 }
 
-export const countedExpenses = <Item extends Reviewed>(expenses: readonly Item[]): Item[] =>
+export const countedExpenses = <Item extends ExpenseReviewColumn>(expenses: readonly Item[]): Item[] =>
   expenses.filter(({ needs_review }) => needs_review !== true);
 
 export const claimableExpenseTax = (
@@ -23,7 +23,11 @@ export const claimableExpenseTax = (
   isRegistered: boolean,
 ): number => calculateTaxAmounts(amount, true, isIncluded && taxReclaimable && isRegistered, taxRate).gst;
 
-export function expenseClaimableTax(expense: Taxed, cfg: TaxConfig, isRegistered: boolean): number {
+export function expenseClaimableTax(
+  expense: ExpenseTaxColumns,
+  cfg: TaxConfig,
+  isRegistered: boolean,
+): number {
   const { gst_code, gst_amount, gst_included } = expense;
   const amount = readNumber(expense.amount);
   if (gst_code && gst_code !== 'gst') return 0;
@@ -34,7 +38,7 @@ export function expenseClaimableTax(expense: Taxed, cfg: TaxConfig, isRegistered
 /** `cost` is the amount without the tax that is claimed back. */
 export type Costed<Item> = Item & { cost: number };
 
-export const costedExpenses = <Item extends Taxed & Reviewed>(
+export const countedWithCost = <Item extends ExpenseTaxColumns & ExpenseReviewColumn>(
   expenses: readonly Item[],
   cfg: TaxConfig,
   isRegistered: boolean,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { catalogs } from '../../../src/i18n/catalog/ofApp.ts';
-import { dayIn, TEXTS, textIn } from './pushTexts.ts';
+import { dayAndMonthIn, TEXTS, textIn } from './pushTexts.ts';
 
 test.each(['en', 'es'] as const)("notices are worded as in the app's catalogue: %s", (language) => {
   for (const key of Object.keys(TEXTS.en)) {
@@ -23,5 +23,5 @@ test.each([
   ['en', 'US', 'April 10'],
   ['es', 'US', '10 de abril'],
 ] as const)('a day in "%s" for a business in %s', (language, country, expected) => {
-  expect(dayIn(language, '2025-04-10', country)).toBe(expected);
+  expect(dayAndMonthIn(language, '2025-04-10', country)).toBe(expected);
 });

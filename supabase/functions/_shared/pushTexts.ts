@@ -121,7 +121,7 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
 };
 
 /** "10 April", or "April 10" for a North American business */
-export const dayIn = (language: PushLanguage, day: string, country: string | null): string =>
+export const dayAndMonthIn = (language: PushLanguage, day: string, country: string | null): string =>
   new Date(day).toLocaleDateString(language === 'en' ? clientDateLocaleTag(country) : language, {
     day: 'numeric',
     month: 'long',

@@ -49,7 +49,7 @@ export async function roadsAlong(
   env: Env,
 ): Promise<Road[] | null> {
   if (!env('ROADS_URL')) return null;
-  const names = points.map(nameOf);
+  const names = points.map(pointKeyOf);
   const legs = names.slice(1).map((to_point, index): Leg => ({ from_point: names[index]!, to_point }));
   const roads = await knownRoads(business_id, names, server);
   const missing = legs.filter((leg) => leg.from_point !== leg.to_point && !roads.has(keyOf(leg)));
@@ -160,7 +160,7 @@ export async function askPatiently(
   }
 }
 
-export const nameOf = ({ lat, lng }: Place): string => `${lat.toFixed(5)},${lng.toFixed(5)}`;
+export const pointKeyOf = ({ lat, lng }: Place): string => `${lat.toFixed(5)},${lng.toFixed(5)}`;
 export const keyOf = ({ from_point, to_point }: Leg): string => `${from_point} ${to_point}`;
 
 /** Older roads are looked up anew. */

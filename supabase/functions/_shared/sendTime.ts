@@ -70,9 +70,9 @@ export function usefulUntil(business: Business, visit?: VisitStart): Date {
 }
 
 /** Whether a message has waited for so long that the day's plan may have changed. */
-export const hasWaited = (since: string): boolean => Date.now() - Date.parse(since) > HOUR_MS;
+export const hasWaitedLong = (since: string): boolean => Date.now() - Date.parse(since) > HOUR_MS;
 
-export const isArrivalOver = (business: Business, day: string, time: string): boolean =>
+export const isArrivalOverToday = (business: Business, day: string, time: string): boolean =>
   businessDayOf(business) === day && isStartOver(business, { day, time });
 
 /**

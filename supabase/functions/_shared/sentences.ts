@@ -1,13 +1,13 @@
 export type MessageParams = Readonly<Record<string, string | number | null | undefined>>;
 
 /** "Smith & Co." and "2 p. m." bring their own full stop, so no second one follows them. */
-export const withStop = (text: string, stop: string): string => (text.endsWith('.') ? text : text + stop);
+export const withFullStop = (text: string, stop: string): string => (text.endsWith('.') ? text : text + stop);
 
 /** A placeholder without a value stays as written; inserted values are not searched again. */
 export const fill = (text: string, params: MessageParams): string =>
   text.replace(/\{(\w+)\}(\.(?!\.))?/g, (placeholder, name: string, stop: string = '') => {
     const value = params[name] ?? null;
-    return value === null ? placeholder : withStop(String(value), stop);
+    return value === null ? placeholder : withFullStop(String(value), stop);
   });
 
 /** Removes doubled full stops. `fill` avoids them by itself. */

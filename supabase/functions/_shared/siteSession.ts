@@ -1,6 +1,6 @@
 import { createHash, createHmac } from 'node:crypto';
 import type { SupabaseClient } from '@supabase/supabase-js';
-import { type Env, Refusal, SESSION_HEADER } from './answer.ts';
+import { type Env, Refusal, SITE_SESSION_HEADER } from './answer.ts';
 
 // Clients and accountants sign in on our site by a link that is mailed to their address. We store the secrets only as
 // hashes.
@@ -21,7 +21,8 @@ export const sessionSecretOf = (env: Env, linkSecret: string): string =>
 /** `private.site_email` makes the same hash. */
 export const hashOf = (secret: string): string => createHash('sha256').update(secret).digest('hex');
 
-export const sessionHashOf = (request: Request): string => hashOf(request.headers.get(SESSION_HEADER) ?? '');
+export const sessionHashOf = (request: Request): string =>
+  hashOf(request.headers.get(SITE_SESSION_HEADER) ?? '');
 
 /** The address, in lower case, at which the caller has signed in. */
 export async function signedInAddress(request: Request, server: SupabaseClient): Promise<string> {

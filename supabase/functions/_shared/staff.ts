@@ -43,7 +43,7 @@ export async function activeMember(request: Request, server: SupabaseClient): Pr
 }
 
 /** Like `activeMember`, but also refuses crew. */
-export async function activeStaff(request: Request, server: SupabaseClient): Promise<Membership> {
+export async function activeStaffMember(request: Request, server: SupabaseClient): Promise<Membership> {
   const member = await shownMembership(server, await signedInCaller(request, server));
   if (!member || member.role === 'operator') throw notStaff();
   return member;

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { runJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
+import { runCronJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { finishedWork, forgetTries, runServerJob } from '../../../tests/support/billing.ts';
 import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
@@ -10,7 +10,7 @@ import { MAIL_EVENTS, MAIL_SERVICE } from '../../../tests/support/mail.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { whoCan } from '../../../tests/support/rights.ts';
-import { dayIn, SMS_SERVICE, sendDueTexts, withTextSender, zoneAt } from '../../../tests/support/sms.ts';
+import { dayIn, SMS_SERVICE, sendWaitingTexts, withTextSender, zoneAt } from '../../../tests/support/sms.ts';
 import type { BatchChargeRequest } from '../_shared/billing/wire.ts';
 
 const backend = freshBackend();
@@ -316,7 +316,7 @@ test('an invoice goes the way that is listed for its client', async () => {
   const works = await Promise.all(ways.map(([client]) => finishedWork(backend, {}, client)));
   await batch(works);
   await collect();
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   for (const [index, { now, mails, client }] of works.entries()) {
     const [, state, mailed, texted] = ways[index]!;
     const texts = await sql(
@@ -427,7 +427,7 @@ test('an invoice is unsent while its text waits for credits, and the text goes o
   await batch(works);
   await collect();
   await leaveCredits(0);
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   for (const { now } of works) expect(await now()).toMatchObject(UNSENT);
 
   const idOf = async ({ now }: Work) => (await now()).invoice_id;
@@ -437,9 +437,9 @@ test('an invoice is unsent while its text waits for credits, and the text goes o
     `update invoices set issue_date = issue_date - 20, due_date = due_date - 20 where id = $1`,
     await idOf(waiting),
   );
-  await runJobs(region(), new Date());
+  await runCronJobs(region(), new Date());
   await leaveCredits(10);
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   const { rows } = await sql(
     'select status, error_code from sms_messages where client_id = any ($1) order by client_id',
     works.map(({ client }) => client.id),
@@ -599,7 +599,7 @@ test('invoices and charges wait while a service refuses our key, or we have lost
   const refusal = { status: 401, body: { statusCode: 401, name: 'restricted_api_key' } };
   const outage = backend.faults.next(MAIL_SERVICE, refusal, { times: Infinity });
   await collect();
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect(await texted.now()).toMatchObject(TEXTED);
   outage.release();
   settings.CARDS_KEY = CARDS_KEY!;
@@ -617,11 +617,11 @@ test.each([false, true])(
     await collect();
     if (hasWaited) {
       await leaveCredits(0);
-      await sendDueTexts(backend);
+      await sendWaitingTexts(backend);
       await leaveCredits(10);
     }
     backend.faults.next(SMS_SERVICE, { status: 400, body: { code: 21211 } });
-    await sendDueTexts(backend);
+    await sendWaitingTexts(backend);
     expect(await work.now()).toMatchObject(UNSENT);
   },
 );
@@ -634,7 +634,7 @@ test('the minute job takes over from a function that was ended, and repeats noth
   await sql(`update invoices_to_collect set tried_at = now() - interval '4 minutes'`);
   await sql(`update email_queue set sent_at = sent_at - interval '4 minutes'`);
   await storeSecrets(region());
-  await runJobs(region(), new Date());
+  await runCronJobs(region(), new Date());
   await sendRequests(region());
   await expect
     .poll(async () => (await sql('select from invoices_to_collect')).rowCount, { timeout: 30_000 })

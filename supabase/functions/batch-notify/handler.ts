@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
-import { present } from '../_shared/documents/words.ts';
-import { offerWithVisit } from '../_shared/mail/autopayOffer.ts';
+import { present } from '../_shared/documents/formatters.ts';
+import { autopayOfferWithVisit } from '../_shared/mail/autopayOffer.ts';
 import { limitQueuedMails } from '../_shared/mail/clientMail.ts';
 import { bookingNotice, lockedTimeOf, type Visit, type VisitToTell } from '../_shared/mail/notices.ts';
 import {
@@ -60,7 +60,7 @@ export const handler: Handler = async (request, env) => {
   });
   if (preview) {
     const [mail] = p_mails;
-    const offer = mail && (await offerWithVisit({ server, env }, visits[0]!));
+    const offer = mail && (await autopayOfferWithVisit({ server, env }, visits[0]!));
     const words = mail ? { subject: mail.subject, text: present([mail.body, offer]).join('\n\n') } : null;
     return Response.json({ success: true, preview: words } satisfies BatchNotifyPreview);
   }

@@ -1,7 +1,7 @@
 import { backgroundWork } from '../../../local/functions.ts';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { inTransaction } from '../../../local/db.ts';
-import { runJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
+import { runCronJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { forgetTries, runServerJob, saveCard } from '../../../tests/support/billing.ts';
@@ -11,7 +11,7 @@ import { untilOneWaits } from '../../../tests/support/locks.ts';
 import { MAIL_SERVICE } from '../../../tests/support/mail.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aContract, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
-import { sendDueTexts, withTextSender, zoneAt } from '../../../tests/support/sms.ts';
+import { sendWaitingTexts, withTextSender, zoneAt } from '../../../tests/support/sms.ts';
 import { businessDayOf, daysAfter, daysBetween } from '../_shared/businessDay.ts';
 
 const backend = freshBackend();
@@ -177,7 +177,7 @@ test('a client without an e-mail address who wants texts is texted the bill', as
   const wish = { email: null, phone: '0412 555 203', invoice_delivery: 'sms' } as const;
   const season = await aDueSeason({}, wish);
   await billSeasons();
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect((await season.now()).bills).toMatchObject([{ status: 'sent', sent_via: 'sms' }]);
   const texts = await sql(
     'select from sms_messages where client_id = $1 and sent_at is not null',
@@ -238,7 +238,7 @@ test.each([
   const [bill] = (await season.now()).bills;
   if (bill!.status === 'processing') await region().cards.settle(bill!.stripe_payment_intent_id!, 'fails');
   await runServerJob(backend, 'collect-invoices');
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   const sent_via = season.client.email ? 'email' : 'sms';
   expect((await season.now()).bills).toMatchObject([{ status: 'failed', sent_via }]);
   expect(season.mails()).toHaveLength(season.client.email ? 1 : 0);
@@ -340,7 +340,7 @@ test('the hourly job does it, and no member can', async () => {
 
   await storeSecrets(region());
   for (const minute of ['01', '02']) {
-    await runJobs(region(), new Date(`2026-03-02T06:${minute}Z`));
+    await runCronJobs(region(), new Date(`2026-03-02T06:${minute}Z`));
     await sendRequests(region());
     await backgroundWork();
   }

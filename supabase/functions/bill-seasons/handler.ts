@@ -10,7 +10,7 @@ import { seasonBillChannel, type TextingBiller } from '../_shared/billing/invoic
 import { whyNotOnline } from '../_shared/cards/terms.ts';
 import { fetchBusiness } from '../_shared/documents/records.ts';
 import { isBankDebit } from '../_shared/fees/fees.ts';
-import type { Post } from '../_shared/mail/clientMail.ts';
+import type { MailContext } from '../_shared/mail/clientMail.ts';
 import { toCents } from '../_shared/money.ts';
 import { scheduled } from '../_shared/scheduled.ts';
 import { takeTurns } from '../_shared/turns.ts';
@@ -28,7 +28,7 @@ export const handler = scheduled(async (run) => {
   await takeTurns(run, TURNS, (await due.throwOnError()).data as DueSeason[], ({ id }) => bill(run, id));
 });
 
-async function bill({ server }: Post, id: string): Promise<void> {
+async function bill({ server }: MailContext, id: string): Promise<void> {
   const read = server.from('seasonal_plans').select('*, client:clients(*)').eq('id', id);
   const { data } = await read.single<BilledSeason & { client: BilledClient }>().throwOnError();
   const { client, ...season } = data;

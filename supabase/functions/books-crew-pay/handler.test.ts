@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { people } from '../../../tests/support/people.ts';
-import { signedInAt } from '../../../tests/support/site.ts';
+import { signInOnSite } from '../../../tests/support/site.ts';
 import type { CrewPayRequest } from './wire.ts';
 
 const backend = freshBackend();
@@ -28,7 +28,7 @@ test('an accountant gets the sum alone, only of who has invited them, and until 
   );
   const accountant_email = ` ${ACCOUNTANT.toUpperCase()}`;
   await backend.insert('accountant_links', [{ user_id: people.owner.id, accountant_email }]);
-  const session = await signedInAt(backend, ACCOUNTANT);
+  const session = await signInOnSite(backend, ACCOUNTANT);
 
   expect(await ask(session)).toEqual({ success: true, crew: { total: 240, missingRates: 1 } });
   expect(await ask(session, people.stranger.id)).toEqual({ success: false, code: 'access_denied' });

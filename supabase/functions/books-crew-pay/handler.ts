@@ -3,14 +3,14 @@ import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { businessDayOf } from '../_shared/businessDay.ts';
 import { serverClient } from '../_shared/clients.ts';
-import { costedExpenses } from '../_shared/expenses.ts';
-import { payNotInExpenses, payExpensesIn } from '../_shared/hours/crewPay.ts';
+import { countedWithCost } from '../_shared/expenses.ts';
+import { payNotInExpenses, crewPayExpenses } from '../_shared/hours/crewPay.ts';
 import { readCrewEstimate } from '../_shared/hours/records.ts';
 import type { Query } from '../_shared/query.ts';
 import { readAll } from '../_shared/readAll.ts';
 import { requireBooksOf } from '../_shared/siteSession.ts';
 import { getTaxConfig } from '../_shared/tax.ts';
-import type { CrewPayAnswer, CrewPayRequest, CrewPaySum } from './wire.ts';
+import type { CrewPayAnswer, CrewPayRequest, MissingCrewPay } from './wire.ts';
 
 const Body = z.object({
   businessId: z.guid(),
@@ -33,7 +33,7 @@ export const handler: Handler = async (request, env) => {
 async function crewPayOf(
   server: SupabaseClient,
   { businessId, startKey, endKey, isRegistered }: CrewPayRequest,
-): Promise<CrewPaySum | null> {
+): Promise<MissingCrewPay | null> {
   const [{ data: profile }, { data: members }] = await Promise.all([
     server
       .from('profiles')
@@ -65,7 +65,7 @@ async function crewPayOf(
   const cfg = getTaxConfig(profile.country, profile.custom_tax_rate);
   const open = payNotInExpenses(
     estimate?.members ?? [],
-    payExpensesIn(costedExpenses(expenseRows, cfg, isRegistered)),
+    crewPayExpenses(countedWithCost(expenseRows, cfg, isRegistered)),
   );
   return open && { total: open.total, missingRates: open.missingRateNames.length };
 }

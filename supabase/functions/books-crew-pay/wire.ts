@@ -10,7 +10,7 @@ export interface CrewPayRequest {
 }
 
 /** The crew's pay that the expenses don't include yet. */
-export interface CrewPaySum {
+export interface MissingCrewPay {
   total: number;
   /** How many members worked hours that have no rate. */
   missingRates: number;
@@ -18,4 +18,4 @@ export interface CrewPaySum {
 
 export type CrewPayAnswer =
   /** `crew` is null if no crew pay is missing from the expenses. */
-  { success: true; crew: CrewPaySum | null } | { success: false; code: string };
+  { success: true; crew: MissingCrewPay | null } | { success: false; code: string };

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { people } from '../../../tests/support/people.ts';
 import { anExpense } from '../../../tests/support/records.ts';
-import { signedInAt } from '../../../tests/support/site.ts';
+import { signInOnSite } from '../../../tests/support/site.ts';
 import type { ReceiptAnswer, ReceiptRequest } from './wire.ts';
 
 const backend = freshBackend();
@@ -29,7 +29,7 @@ test('an accountant opens the receipts of the business that has invited them, an
   await backend.insert('expenses', [own, held, foreign, ...posing]);
 
   async function open(request: ReceiptRequest, email = 'pat@books.example'): Promise<ReceiptAnswer> {
-    const headers = await signedInAt(backend, email);
+    const headers = await signInOnSite(backend, email);
     const body = JSON.stringify(request);
     return (await fetch(`${url}/functions/v1/books-receipt`, { method: 'POST', headers, body })).json();
   }

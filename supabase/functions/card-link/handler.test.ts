@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { runJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
+import { runCronJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import {
   ALL_TRIES,
@@ -224,7 +224,7 @@ test('money for an old total settles nothing, bars a second payment, and the own
   expect((await callFunction(backend, 'owner', 'stripe-charge-client', owed)).code).toBe('unmatched_payment');
 
   await storeSecrets(region);
-  await runJobs(region, new Date());
+  await runCronJobs(region, new Date());
   await sendRequests(region);
   const told = { to: people.owner.email, body: expect.stringMatching(/\$60\.00.*INV-1234/) };
   await vi.waitFor(() => expect(region.outbox.list()).toMatchObject([told]), 10_000);

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { type Handler, isRefusal, Refusal } from '../_shared/answer.ts';
 import { autopayPageUrl, viewUrlOf } from '../_shared/cards/links.ts';
 import { openPayPage } from '../_shared/cards/payPage.ts';
-import { type Cards, PROCESSOR_MS } from '../_shared/cards/processor.ts';
+import { type PaymentContext, PROCESSOR_MS } from '../_shared/cards/processor.ts';
 import { openSetupPage } from '../_shared/cards/setup.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { recordsByToken } from '../_shared/documents/records.ts';
@@ -20,7 +20,7 @@ export const handler: Handler = async (request, env) => {
   return new Response(null, { status: 404 });
 };
 
-async function pay(cards: Cards, token: string): Promise<Response> {
+async function pay(cards: PaymentContext, token: string): Promise<Response> {
   const records = await recordsByToken(cards.server, token);
   // The fallback: the invoice's page shows its status and the other ways to pay, or that the link isn't valid.
   const viewUrl = viewUrlOf(cards.env, token);
@@ -33,7 +33,7 @@ async function pay(cards: Cards, token: string): Promise<Response> {
   }
 }
 
-async function setUp(cards: Cards, token: string, byCard: boolean): Promise<Response> {
+async function setUp(cards: PaymentContext, token: string, byCard: boolean): Promise<Response> {
   try {
     return goTo(await openSetupPage(cards, token, { byCard }));
   } catch (error) {
@@ -44,7 +44,7 @@ async function setUp(cards: Cards, token: string, byCard: boolean): Promise<Resp
 }
 
 /** Whether the client of an AutoPay link can sign in on our site. */
-async function checkHasPortal({ server }: Cards, linkId: string): Promise<boolean> {
+async function checkHasPortal({ server }: PaymentContext, linkId: string): Promise<boolean> {
   if (!z.guid().safeParse(linkId).success) return false;
   // Starts at the link: a query on `clients` would read all clients of the region for a made-up link.
   const { data } = await server

@@ -1,7 +1,7 @@
 import { backgroundWork } from '../../../local/functions.ts';
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { Region } from '../../../local/region.ts';
-import { runJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
+import { runCronJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { follow, setBusiness } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
@@ -47,7 +47,7 @@ async function deleteAccount(who: PersonName, region: Region) {
 async function tryAgain(region: Region) {
   const { db } = backend.regions[region];
   await db.query(`update deleted_businesses set tried_at = now() - interval '61 minutes'`);
-  await runJobs(backend.regions[region], new Date('2026-03-02T06:05Z'));
+  await runCronJobs(backend.regions[region], new Date('2026-03-02T06:05Z'));
   await sendRequests(backend.regions[region]);
 }
 

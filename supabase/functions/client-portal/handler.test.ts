@@ -10,7 +10,7 @@ import { untilOneWaits } from '../../../tests/support/locks.ts';
 import { MAIL_SERVICE, sendQueuedMails } from '../../../tests/support/mail.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan, seasonalTerms } from '../../../tests/support/records.ts';
-import { markAddressTold, signedInAt } from '../../../tests/support/site.ts';
+import { markAddressTold, signInOnSite } from '../../../tests/support/site.ts';
 import { zoneAt } from '../../../tests/support/sms.ts';
 import type { PortalReadAnswer, PortalRequest } from './wire.ts';
 
@@ -21,7 +21,7 @@ const region = () => backend.regions.AU;
 /** The page of a client who has signed in with this e-mail address. */
 async function pageOf(email: string) {
   await markAddressTold(backend, email);
-  const headers = await signedInAt(backend, email);
+  const headers = await signInOnSite(backend, email);
   const ask = async (request: PortalRequest) => {
     const url = `${region().url}/functions/v1/client-portal`;
     return (await fetch(url, { method: 'POST', headers, body: JSON.stringify(request) })).json();
@@ -215,7 +215,7 @@ test("whatever a business has stored, its clients' page has the processor time t
     stranger,
   );
   await markAddressTold(backend, email);
-  const headers = await signedInAt(backend, email);
+  const headers = await signInOnSite(backend, email);
   const page = await onDeno(backend, 'client-portal');
   const before = page.processorTime();
   const body = JSON.stringify({ action: 'read', language: 'en' } satisfies PortalRequest);
@@ -337,7 +337,7 @@ test('a business shows nothing to whom it has never written, and one that takes 
   await backend.insert('clients', [own, taken]);
   const fake = anInvoice({ user_id: people.stranger.id, client_id: taken.id, share_token: 'fake' });
   await backend.insert('invoices', [anInvoice({ client_id: own.id, share_token: 'true' }), fake]);
-  const headers = await signedInAt(backend, email);
+  const headers = await signInOnSite(backend, email);
   const shown = async (opened: string[] = []) => {
     const body = JSON.stringify({ action: 'read', language: 'en', opened } satisfies PortalRequest);
     const url = `${region().url}/functions/v1/client-portal`;

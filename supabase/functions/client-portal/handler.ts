@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
-import { type Cards, PROCESSOR_MS, refusal } from '../_shared/cards/processor.ts';
+import { type PaymentContext, PROCESSOR_MS, refusal } from '../_shared/cards/processor.ts';
 import { type PayingClient, setupLinkToOffer, stopAutopay } from '../_shared/cards/setup.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { signedInAddress } from '../_shared/siteSession.ts';
@@ -41,7 +41,7 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true, url } satisfies PortalSetUpAnswer);
 };
 
-async function clientAt({ server }: Cards, p_email: string, id: string): Promise<PayingClient> {
+async function clientAt({ server }: PaymentContext, p_email: string, id: string): Promise<PayingClient> {
   const read = server.rpc('clients_at', { p_email }).select().eq('id', id);
   const { data } = await read.maybeSingle().throwOnError();
   if (!data) throw new Refusal('access_denied');

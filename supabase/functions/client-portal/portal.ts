@@ -1,5 +1,5 @@
 import { businessDayOf } from '../_shared/businessDay.ts';
-import { type Cards, hasProcessor } from '../_shared/cards/processor.ts';
+import { type PaymentContext, hasProcessor } from '../_shared/cards/processor.ts';
 import { type Authority, hasAutopay } from '../_shared/cards/setup.ts';
 import { whyNotOnline } from '../_shared/cards/terms.ts';
 import { totalOf } from '../_shared/documents/amounts.ts';
@@ -13,7 +13,7 @@ import {
   fetchBusiness,
   unmatchedOf,
 } from '../_shared/documents/records.ts';
-import { trimmed, type Words, wordsOf } from '../_shared/documents/words.ts';
+import { trimmed, type Formatters, formattersFor } from '../_shared/documents/formatters.ts';
 import { isBankDebit } from '../_shared/fees/fees.ts';
 import { lockedTimeOf } from '../_shared/mail/notices.ts';
 import { fromCents } from '../_shared/money.ts';
@@ -84,7 +84,7 @@ interface VisitRow {
 }
 
 export async function fetchPortal(
-  cards: Cards,
+  cards: PaymentContext,
   p_email: string,
   { language, opened = [] }: { language: Language; opened?: string[] },
 ): Promise<PortalBusiness[]> {
@@ -118,7 +118,7 @@ export async function fetchPortal(
   const businesses = new Map<string, PortalBusiness>();
   for (const client of clients) {
     const { business } = client;
-    const words = wordsOf(business.country, language);
+    const words = formattersFor(business.country, language);
     const known = businesses.get(business.id) ?? {
       id: business.id,
       name: businessNameOf(business),
@@ -148,7 +148,7 @@ const PAID: string[] = ['paid', 'refunded', 'disputed', 'paid_again'] satisfies 
 function documentsOf(
   { business }: ClientRow,
   rows: InvoiceRow[],
-  words: Words,
+  words: Formatters,
 ): Pick<PortalClient, 'owed' | 'paid' | 'quotes'> {
   const today = businessDayOf(business);
   const dayOf = (moment: string) => businessDayOf(business, new Date(moment));
@@ -210,9 +210,9 @@ function visitsOf(rows: VisitRow[], { country }: Business, language: Language): 
 }
 
 function autopayOf(
-  { env }: Cards,
+  { env }: PaymentContext,
   { archived, business, payment_authorities: authority }: ClientRow,
-  { money }: Words,
+  { money }: Formatters,
 ): PortalAutopay {
   const isOffered = hasProcessor(env) && !whyNotOnline(business);
   const canSetUp = isOffered && !archived && !(authority && hasAutopay(authority));

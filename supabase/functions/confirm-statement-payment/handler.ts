@@ -3,7 +3,7 @@ import { bodyOf, type Env, type Handler, logFault, Refusal } from '../_shared/an
 import { candidateKey } from '../_shared/bank/candidateKey.ts';
 import { prepaidVisitsOf } from '../_shared/bank/invoiceFacts.ts';
 import type { MatchCandidate, SettleChoice, StatementCredit } from '../_shared/bank/types.ts';
-import { type Bookkeeper, bookkeeperOf } from '../_shared/statements/bookkeeper.ts';
+import { type FinanceCaller, financeCallerOf } from '../_shared/statements/financeCaller.ts';
 import { isSameDeposit, settledLines } from '../_shared/statements/feedDeposits.ts';
 import { recordCredit, type RecordedCredit } from './recordCredit.ts';
 
@@ -34,7 +34,7 @@ export const handler: Handler = async (request, env) => {
 };
 
 async function takeAnswer(request: Request, env: Env): Promise<Response> {
-  const bookkeeper = await bookkeeperOf(request, env);
+  const bookkeeper = await financeCallerOf(request, env);
   const { proposal, settle, language, ...chosen } = await bodyOf(request, Answer);
   const { credit, candidates, settled_lines } = await proposalOf(bookkeeper, proposal);
   const key = chosen.jobId ?? (chosen.invoiceIds.join(',') || `income:${chosen.clientId}`);
@@ -71,7 +71,7 @@ async function takeAnswer(request: Request, env: Env): Promise<Response> {
 }
 
 async function proposalOf(
-  { server, business, memberId }: Bookkeeper,
+  { server, business, memberId }: FinanceCaller,
   proposal: string,
 ): Promise<{ credit: StatementCredit; candidates: MatchCandidate[]; settled_lines: string[] }> {
   const { data } = await server
@@ -86,7 +86,7 @@ async function proposalOf(
 }
 
 async function refuse(
-  { server, business }: Bookkeeper,
+  { server, business }: FinanceCaller,
   { fingerprint }: StatementCredit,
   candidate_key: string,
 ): Promise<void> {
@@ -104,7 +104,7 @@ function modeOf({ short, job, note }: MatchCandidate, settle?: SettleChoice): Re
 type Recorded = RecordedCredit & { is_reopened: boolean };
 
 async function recordOf(
-  { server, business }: Bookkeeper,
+  { server, business }: FinanceCaller,
   { fingerprint }: StatementCredit,
 ): Promise<Recorded | null> {
   const { data } = await server
@@ -123,7 +123,7 @@ function isFor({ mode, invoice_ids, job_id, client_id }: Recorded, candidate: Ma
 }
 
 /** Ids of invoices with prepaid visits but no client: these visits can't be credited to anybody. */
-async function lostVisits({ server, business }: Bookkeeper, invoiceIds: string[]): Promise<string[]> {
+async function lostVisits({ server, business }: FinanceCaller, invoiceIds: string[]): Promise<string[]> {
   if (!invoiceIds.length) return [];
   const read = server.from('invoices').select('id, items').eq('user_id', business.id).is('client_id', null);
   const { data } = await read.in('id', invoiceIds).throwOnError();

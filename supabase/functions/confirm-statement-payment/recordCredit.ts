@@ -6,17 +6,17 @@ import {
   closePayPages,
   depositPayment,
   type DepositPayment,
-  feeText,
+  bankFeeText,
   refusalIn,
-  visitFeeText,
+  visitBankFeeText,
 } from '../_shared/bank/settleLine.ts';
 import type { MatchCandidate, SettleChoice, StatementCredit } from '../_shared/bank/types.ts';
 import { type BilledClient, incomeDraft } from '../_shared/billing/drafts.ts';
 import { businessDayOf } from '../_shared/businessDay.ts';
 import { toCents } from '../_shared/money.ts';
 import type { PushLanguage } from '../_shared/pushTexts.ts';
-import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
-import { matchInvoiceOf, owedInvoices } from '../_shared/statements/owedInvoices.ts';
+import type { FinanceCaller } from '../_shared/statements/financeCaller.ts';
+import { matchInvoiceOf, openOrDraftInvoices } from '../_shared/statements/openOrDraftInvoices.ts';
 import { mileageTz } from '../_shared/zone.ts';
 
 const INCOME = { en: 'Payment received', es: 'Pago recibido' } satisfies Record<PushLanguage, string>;
@@ -50,7 +50,7 @@ interface Payment {
  * the bank feed that show other deposits.
  */
 export async function recordCredit(
-  bookkeeper: Bookkeeper,
+  bookkeeper: FinanceCaller,
   credit: StatementCredit,
   candidate: MatchCandidate,
   mode: RecordedCredit['mode'],
@@ -68,7 +68,7 @@ export async function recordCredit(
     ? {
         client_id: candidate.clientId!,
         visit_cents: job.cents,
-        fee_description: visitFeeText(language, candidate.clientName!),
+        fee_description: visitBankFeeText(language, candidate.clientName!),
       }
     : invoiceIds.length
       ? await invoicePayment(bookkeeper, credit, candidate, mode, language)
@@ -94,7 +94,7 @@ export async function recordCredit(
 }
 
 async function invoicePayment(
-  bookkeeper: Bookkeeper,
+  bookkeeper: FinanceCaller,
   { amount, date }: StatementCredit,
   { invoiceIds, short, tipCents }: MatchCandidate,
   mode: RecordedCredit['mode'],
@@ -105,7 +105,7 @@ async function invoicePayment(
     // recorded.
     throw error instanceof Refusal ? new Refusal('reconcile_payment_in_progress') : error;
   });
-  const rows = await owedInvoices(bookkeeper, invoiceIds);
+  const rows = await openOrDraftInvoices(bookkeeper, invoiceIds);
   const received = toCents(amount);
   const invoices = rows.map((row) => matchInvoiceOf(bookkeeper, row));
   if (rows.length < invoiceIds.length) throw new Refusal('reconcile_invoice_changed');
@@ -124,12 +124,12 @@ async function invoicePayment(
       depositPayment(row, rows.length > 1 ? shares[at]! : received, kind, language),
     ),
     client_id: first!.clientId ?? null,
-    ...(short && { invoice_cents: short.invoiceCents, fee_description: feeText(language, rows[0]!) }),
+    ...(short && { invoice_cents: short.invoiceCents, fee_description: bankFeeText(language, rows[0]!) }),
   };
 }
 
 async function incomePayment(
-  { server, business }: Bookkeeper,
+  { server, business }: FinanceCaller,
   { amount, date }: StatementCredit,
   clientId: string,
   language: PushLanguage,
@@ -142,7 +142,7 @@ async function incomePayment(
 }
 
 function payerToRemember(
-  { region, owner }: Bookkeeper,
+  { region, owner }: FinanceCaller,
   { description, trusted }: StatementCredit,
   { note }: MatchCandidate,
 ): string | null {

@@ -7,7 +7,7 @@ import { usableAddress } from '../_shared/emailAddress.ts';
 import { contractClosedText } from '../_shared/contracts/messages.ts';
 import type { CancelAnswer, CancelRequest } from '../_shared/contracts/wire.ts';
 import { addresseeOf } from '../_shared/documents/records.ts';
-import type { Post } from '../_shared/mail/clientMail.ts';
+import type { MailContext } from '../_shared/mail/clientMail.ts';
 import { addEvent } from './history.ts';
 import { contractMailFor, sendNow } from './mails.ts';
 
@@ -16,7 +16,7 @@ import { contractMailFor, sendNow } from './mails.ts';
  * member to review them.
  */
 export async function cancel(
-  post: Post,
+  post: MailContext,
   records: ContractRecords,
   { expected_status }: CancelRequest,
 ): Promise<CancelAnswer | null> {

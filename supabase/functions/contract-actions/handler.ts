@@ -3,10 +3,10 @@ import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { type ContractRecords, fetchContract } from '../_shared/contractRecords.ts';
 import type { ContractAnswer, ContractRequest } from '../_shared/contracts/wire.ts';
-import type { Post } from '../_shared/mail/clientMail.ts';
+import type { MailContext } from '../_shared/mail/clientMail.ts';
 import { staffBusinesses } from '../_shared/staff.ts';
 import { cancel } from './cancel.ts';
-import { handOff } from './history.ts';
+import { addHandoff } from './history.ts';
 import { linkPlan, linkQuote } from './link.ts';
 import { send } from './send.ts';
 
@@ -42,7 +42,11 @@ export const handler: Handler = async (request, env) => {
   return Response.json(answer, { status: answer.success ? 200 : 400 });
 };
 
-async function act(post: Post, businessIds: string[], request: ContractRequest): Promise<ContractAnswer> {
+async function act(
+  post: MailContext,
+  businessIds: string[],
+  request: ContractRequest,
+): Promise<ContractAnswer> {
   const records = await fetchContract(post.server, { id: request.contract_id });
   if (!records || !businessIds.includes(records.contract.user_id)) throw new Refusal('not_found');
   // Null means that the contract was changed meanwhile, perhaps by its client: start again with the new state.
@@ -50,7 +54,7 @@ async function act(post: Post, businessIds: string[], request: ContractRequest):
 }
 
 function actOn(
-  post: Post,
+  post: MailContext,
   records: ContractRecords,
   request: ContractRequest,
 ): Promise<ContractAnswer | null> {
@@ -60,7 +64,7 @@ function actOn(
     case 'cancel':
       return cancel(post, records, request);
     case 'handoff':
-      return handOff(post, records, request);
+      return addHandoff(post, records, request);
     case 'link':
       return linkPlan(post, records, request);
     case 'link_quote':

@@ -2,15 +2,15 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { Refusal } from '../_shared/answer.ts';
 import { changeContract, type Contract, type ContractRecords } from '../_shared/contractRecords.ts';
 import { type PlanForContract, planMismatches } from '../_shared/contracts/terms.ts';
-import type { ContractRefused, LinkQuoteRequest, LinkRequest } from '../_shared/contracts/wire.ts';
-import type { Post } from '../_shared/mail/clientMail.ts';
+import type { ContractRefused, LinkQuoteRequest, LinkPlanRequest } from '../_shared/contracts/wire.ts';
+import type { MailContext } from '../_shared/mail/clientMail.ts';
 
 type Done = { success: true } | ContractRefused | null;
 
 export async function linkPlan(
-  { server }: Post,
+  { server }: MailContext,
   { contract }: ContractRecords,
-  { plan_id }: LinkRequest,
+  { plan_id }: LinkPlanRequest,
 ): Promise<Done> {
   if (contract.status !== 'sent' && contract.status !== 'signed') throw new Refusal('not_sendable');
   if (contract.source !== 'template') throw new Refusal('plan_unverifiable');
@@ -20,7 +20,7 @@ export async function linkPlan(
 }
 
 export async function linkQuote(
-  { server }: Post,
+  { server }: MailContext,
   { contract }: ContractRecords,
   { quote_id }: LinkQuoteRequest,
 ): Promise<Done> {

@@ -2,14 +2,14 @@ import { isRefusal, Refusal } from '../_shared/answer.ts';
 import type { ContractMail, ContractRecords } from '../_shared/contractRecords.ts';
 import { tidy, wordsIn } from '../_shared/contracts/text.ts';
 import { billingEmailOf } from '../_shared/documents/records.ts';
-import { limitMailsOf, type Post } from '../_shared/mail/clientMail.ts';
+import { limitMailsOf, type MailContext } from '../_shared/mail/clientMail.ts';
 import type { MailOutcome } from '../_shared/mail/service.ts';
 import { sendWaitingMail } from '../_shared/mail/waitingMail.ts';
 import { addEvent } from './history.ts';
 
 /** Null for a client without an e-mail address. */
 export async function contractMailFor(
-  { server }: Post,
+  { server }: MailContext,
   { contract, client }: ContractRecords,
   fingerprint: ContractMail['fingerprint'],
   body: string,
@@ -27,7 +27,7 @@ export async function contractMailFor(
 
 /** Sends a mail that `changeContract` has queued. If the mail service is busy, the mail is tried again later. */
 export async function sendNow(
-  post: Post,
+  post: MailContext,
   { contract, business, client }: ContractRecords,
   mail: ContractMail,
 ): Promise<MailOutcome> {

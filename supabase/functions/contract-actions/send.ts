@@ -7,7 +7,7 @@ import {
   type Contract,
   type ContractRecords,
   contractUrlOf,
-  documentUrl,
+  uploadedContractUrl,
 } from '../_shared/contractRecords.ts';
 import { canonicalJson } from '../_shared/contracts/canonicalJson.ts';
 import { contractInviteText } from '../_shared/contracts/messages.ts';
@@ -20,7 +20,7 @@ import {
 } from '../_shared/contracts/terms.ts';
 import type { ContractRefused, SendAnswer, SendRequest } from '../_shared/contracts/wire.ts';
 import { addresseeOf } from '../_shared/documents/records.ts';
-import type { Post } from '../_shared/mail/clientMail.ts';
+import type { MailContext } from '../_shared/mail/clientMail.ts';
 import type { MailOutcome } from '../_shared/mail/service.ts';
 import { mileageTz } from '../_shared/zone.ts';
 import { whyNotForSeason } from './link.ts';
@@ -33,7 +33,7 @@ const AGAIN_AFTER_MS = 60_000;
  * sent from here: texts and shared links leave from the member's phone.
  */
 export async function send(
-  post: Post,
+  post: MailContext,
   records: ContractRecords,
   { channel, expected_updated_at }: SendRequest,
 ): Promise<SendAnswer | ContractRefused | null> {
@@ -81,7 +81,8 @@ async function freeze(
   // The client's time to cancel ends at the business's midnight.
   if (!mileageTz(business.tzid)) missing.push('business_timezone');
   if (missing.length) return { success: false, code: 'terms_incomplete', missing };
-  if (document_path && !(await documentUrl(server, document_path))) throw new Refusal('document_missing');
+  if (document_path && !(await uploadedContractUrl(server, document_path)))
+    throw new Refusal('document_missing');
   const mismatch = seasonal_plan_id && (await whyNotForSeason(server, contract, seasonal_plan_id));
   if (mismatch) return mismatch;
 

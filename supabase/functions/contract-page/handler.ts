@@ -10,8 +10,8 @@ import {
 } from '../_shared/contracts/pageWire.ts';
 import { tidy } from '../_shared/contracts/text.ts';
 import { storableText } from '../_shared/storable.ts';
-import { checkObsolete, pageOf } from './page.ts';
-import { signature, withdrawal } from './signing.ts';
+import { checkObsolete, openContractPage } from './page.ts';
+import { signature, clientCancellation } from './signing.ts';
 
 const token = z.string().regex(/^[\w-]{1,200}$/);
 const name = z
@@ -36,9 +36,10 @@ export const handler: Handler = async (request, env) => {
     // Until it is sent, a contract is the business's own affair.
     if (!records || records.contract.status === 'draft') return { success: false, code: 'not_found' };
     if (await checkObsolete(server, records.contract)) records.contract.status = 'cancelled';
-    if (body.action === 'read') return { success: true, ...(await pageOf(server, records)) };
+    if (body.action === 'read') return { success: true, ...(await openContractPage(server, records)) };
 
-    const changes = body.action === 'accept' ? signature(records, body.name, request) : withdrawal(records);
+    const changes =
+      body.action === 'accept' ? signature(records, body.name, request) : clientCancellation(records);
     const isDone = !changes || (await changeContract(server, records.contract, changes));
     // Changed meanwhile, perhaps by a second tap: start again with the new state.
     return isDone ? { success: true } : serve();

@@ -4,7 +4,7 @@ import {
   changeContract,
   type Contract,
   type ContractRecords,
-  documentUrl,
+  uploadedContractUrl,
 } from '../_shared/contractRecords.ts';
 import type { ContractPage, ContractStanding } from '../_shared/contracts/pageWire.ts';
 import { tidy } from '../_shared/contracts/text.ts';
@@ -47,7 +47,7 @@ export async function checkObsolete(
 }
 
 /** Also records when the client first opens the page. */
-export async function pageOf(
+export async function openContractPage(
   server: SupabaseClient,
   { contract, business }: ContractRecords,
 ): Promise<ContractPage> {
@@ -90,7 +90,7 @@ async function pdfOf(
   { id, title, document_path, document_name }: Contract,
 ): Promise<ContractPage['pdf']> {
   if (!document_path) return null;
-  const url = await documentUrl(server, document_path);
+  const url = await uploadedContractUrl(server, document_path);
   // Nobody must accept an agreement that can't be read.
   if (!url) throw new Error(`The PDF of contract ${id} is gone`);
   return { name: document_name ?? title, url };

@@ -46,7 +46,7 @@ export const canCancel = ({ cancelled_by, cooling_off_ends_at }: Contract): bool
   cancelled_by !== 'client' && !!cooling_off_ends_at && Date.now() < Date.parse(cooling_off_ends_at);
 
 /** Null when the client has cancelled already. The database ends the season and stops AutoPay. */
-export function withdrawal({ contract }: ContractRecords): Partial<Contract> | null {
+export function clientCancellation({ contract }: ContractRecords): Partial<Contract> | null {
   if (contract.cancelled_by === 'client') return null;
   if (!canCancel(contract)) throw new Refusal('closed');
   return {

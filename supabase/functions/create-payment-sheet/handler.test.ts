@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { runJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
+import { runCronJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
 import { anOwedInvoice, follow, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
@@ -16,7 +16,7 @@ const pay = ({ clientSecret }: { clientSecret: string }) => region().cards.paySh
 
 async function aMinuteLater() {
   await storeSecrets(region());
-  await runJobs(region(), new Date('2026-01-01T00:01Z'));
+  await runCronJobs(region(), new Date('2026-01-01T00:01Z'));
   await sendRequests(region());
   await vi.waitFor(
     async () => expect((await region().db.query('select from card_payments_to_check()')).rowCount).toBe(0),

@@ -5,7 +5,12 @@ import {
   runningPayment,
   statusOfIntent,
 } from '../_shared/cards/payments.ts';
-import { type Cards, processorOf, refusal, refuseUnreachable } from '../_shared/cards/processor.ts';
+import {
+  type PaymentContext,
+  processorOf,
+  refusal,
+  refuseProcessorError,
+} from '../_shared/cards/processor.ts';
 import {
   type Merchant,
   type PayableInvoice,
@@ -20,18 +25,26 @@ import { limit } from '../_shared/limits.ts';
  * Returns the secret with which a phone's payment sheet collects the invoice's present total. The app doesn't report
  * when the sheet is closed, so the payment stays open for a while. Paying in another way cancels it.
  */
-export async function openSheet(cards: Cards, invoice: PayableInvoice, merchant: Merchant): Promise<string> {
+export async function openSheet(
+  cards: PaymentContext,
+  invoice: PayableInvoice,
+  merchant: Merchant,
+): Promise<string> {
   refuseIfAny(invoice.status === 'processing' ? 'race_condition' : whyNotOwed(invoice));
   refuseIfAny(whyNotOnline(merchant) ?? (merchant.card_payments_disabled ? 'card_payments_disabled' : null));
   // If two phones start at once, the second try finds the other phone's payment.
   for (let tries = 0; tries < 2; tries++) {
-    const secret = await findOrOpen(cards, invoice, merchant).catch(refuseUnreachable);
+    const secret = await findOrOpen(cards, invoice, merchant).catch(refuseProcessorError);
     if (secret) return secret;
   }
   throw refusal('checkout_active');
 }
 
-async function findOrOpen(cards: Cards, invoice: PayableInvoice, merchant: Merchant): Promise<string | null> {
+async function findOrOpen(
+  cards: PaymentContext,
+  invoice: PayableInvoice,
+  merchant: Merchant,
+): Promise<string | null> {
   const { paymentIntents } = processorOf(cards);
   const terms = await paymentTerms(cards.server, invoice, merchant, ['card']);
   const { amount, currency, routing, uses_credit } = terms;

@@ -1,4 +1,4 @@
-import { type BankHolder, importBusinessLines } from '../_shared/bank/importDue.ts';
+import { type BankHolder, importAndSettleLines } from '../_shared/bank/importDue.ts';
 import { scheduled } from '../_shared/scheduled.ts';
 
 const BUSINESS_MS = 40_000;
@@ -13,7 +13,7 @@ export const handler = scheduled(async ({ server, env, hasRoom }) => {
     await Promise.all(
       holders.map(async (holder) => {
         try {
-          await importBusinessLines({ server, env, deadline: AbortSignal.timeout(BUSINESS_MS) }, holder);
+          await importAndSettleLines({ server, env, deadline: AbortSignal.timeout(BUSINESS_MS) }, holder);
         } catch (error) {
           console.error(`The banks of ${holder.user_id} could not be read: ${(error as Error).message}`);
         }

@@ -10,7 +10,7 @@ import { readSources } from './reading/sources.ts';
 import {
   fetchSession,
   groupListOf,
-  keepPlaces,
+  savePlaces,
   openSession,
   replaceGroups,
   type Caller,
@@ -80,7 +80,7 @@ export async function match(
     .toSorted((a, b) => Number(a.id) - Number(b.id));
   const { records, left } = await geocoded(read, caller, { server, env }, GEOCODE_IN_CHECK_MS);
   if (inParts && left > 0) {
-    await keepPlaces(server, session, records);
+    await savePlaces(server, session, records);
     return { addresses_left: left };
   }
   const [clients, model] = await Promise.all([

@@ -39,7 +39,7 @@ export const emptyEntry = (): Entry => ({
   frequency_days: null,
 });
 
-export const hasContact = ({ address, phones, emails }: Entry): boolean =>
+export const hasContactOrAddress = ({ address, phones, emails }: Entry): boolean =>
   Boolean(address || phones.length || emails.length);
 
 export const shownAddress = ({ place, address }: ClientRecord): string => place?.formatted ?? address;

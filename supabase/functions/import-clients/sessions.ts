@@ -116,7 +116,7 @@ export async function replaceGroups(
 }
 
 /** Stores the places found so far. The groups on screen and their revision stay the same. */
-export async function keepPlaces(
+export async function savePlaces(
   server: SupabaseClient,
   { id, revision, groups }: Session,
   records: ClientRecord[],

@@ -67,12 +67,12 @@ export interface ImportGroup extends VisitPattern {
 }
 
 /** "split" adds each record as a client of its own. */
-export type ImportAction = 'add' | 'update' | 'split' | 'skip';
+export type GroupAction = 'add' | 'update' | 'split' | 'skip';
 
 /** A missing day or frequency is taken from the records. Null means none. */
 export interface ImportDecision extends Partial<VisitPattern> {
   group_id: string;
-  action: ImportAction;
+  action: GroupAction;
 }
 
 export type ImportRequest =

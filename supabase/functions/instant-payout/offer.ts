@@ -1,6 +1,6 @@
 import type Stripe from 'stripe';
 import type { PayoutOffer, PayoutRequest } from '../_shared/cards/accountWire.ts';
-import { type Cards, hasProcessor, processorOf } from '../_shared/cards/processor.ts';
+import { type PaymentContext, hasProcessor, processorOf } from '../_shared/cards/processor.ts';
 import { currencyOf, type Merchant } from '../_shared/cards/terms.ts';
 
 /** The processor's list prices. The real fee is known only if the processor gives the net balance. */
@@ -11,7 +11,7 @@ const LEAST_FEE_CENTS = 50;
 const MOST_CENTS = 999_900;
 
 /** The instant payout that is possible now. It goes to the default destination if that takes instant payouts. */
-export async function currentOffer(cards: Cards, merchant: Merchant): Promise<PayoutOffer | null> {
+export async function currentOffer(cards: PaymentContext, merchant: Merchant): Promise<PayoutOffer | null> {
   const stripeAccount = merchant.stripe_account_id;
   if (!stripeAccount || !hasProcessor(cards.env)) return null;
   const processor = processorOf(cards);

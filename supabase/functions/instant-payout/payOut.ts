@@ -1,7 +1,7 @@
 import Stripe from 'stripe';
 import { Refusal } from '../_shared/answer.ts';
 import type { PayoutAnswer, PayoutRequest } from '../_shared/cards/accountWire.ts';
-import { type Cards, isTurnedDown, processorOf, sentenceOf } from '../_shared/cards/processor.ts';
+import { type PaymentContext, isTurnedDown, processorOf, sentenceOf } from '../_shared/cards/processor.ts';
 import type { Merchant } from '../_shared/cards/terms.ts';
 import { limit } from '../_shared/limits.ts';
 import { currentOffer, whyChanged } from './offer.ts';
@@ -24,7 +24,7 @@ const refused = (code: string, message?: string) => ({ success: false, code, mes
 
 /** Pays out what the owner confirmed, at most once for each request id. */
 export async function payOut(
-  cards: Cards,
+  cards: PaymentContext,
   merchant: Merchant,
   request: PayoutRequest,
 ): Promise<PayoutAnswer> {
@@ -74,7 +74,7 @@ export async function payOut(
 }
 
 /** Finds out what became of a request whose answer never came. */
-async function settle(cards: Cards, stripeAccount: string, open: StoredRequest): Promise<void> {
+async function settle(cards: PaymentContext, stripeAccount: string, open: StoredRequest): Promise<void> {
   const begun = Date.parse(open.created_at);
   // Begins a little earlier, as the processor's clock may differ from ours.
   const created = { gte: Math.floor((begun - SETTLING_MS) / 1000) };
@@ -90,7 +90,11 @@ async function settle(cards: Cards, stripeAccount: string, open: StoredRequest):
 }
 
 /** The first answer, unless the bank has since sent the money back. */
-async function answerAgain(cards: Cards, stripeAccount: string, first: PayoutAnswer): Promise<PayoutAnswer> {
+async function answerAgain(
+  cards: PaymentContext,
+  stripeAccount: string,
+  first: PayoutAnswer,
+): Promise<PayoutAnswer> {
   if (!first.success) return first;
   return processorOf(cards)
     .payouts.retrieve(first.payoutId, {}, { stripeAccount })

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { type DraftedInvoice, renewDraft } from '../_shared/billing/renewDraft.ts';
 import { closePayment, runningPayment } from '../_shared/cards/payments.ts';
-import { PROCESSOR_MS, refuseUnreachable } from '../_shared/cards/processor.ts';
+import { PROCESSOR_MS, refuseProcessorError } from '../_shared/cards/processor.ts';
 import { refuseIfAny } from '../_shared/cards/terms.ts';
 import type { MarkPaidAnswer, MarkPaidRequest } from '../_shared/cards/wire.ts';
 import { serverClient } from '../_shared/clients.ts';
@@ -28,7 +28,7 @@ export const handler: Handler = async (request, env) => {
 
   const cards = { server, env, deadline: AbortSignal.timeout(PROCESSOR_MS) };
   const running = await runningPayment(cards, invoiceId);
-  if (running?.status === 'open') await closePayment(cards, running).catch(refuseUnreachable);
+  if (running?.status === 'open') await closePayment(cards, running).catch(refuseProcessorError);
 
   await renewDraft(server, invoice);
   const mark = server.rpc('mark_invoice_paid', {

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { refreshPayment } from '../_shared/cards/payments.ts';
 import { openPayPage, whyNoPayPage } from '../_shared/cards/payPage.ts';
-import { type Cards, PROCESSOR_MS } from '../_shared/cards/processor.ts';
+import { type PaymentContext, PROCESSOR_MS } from '../_shared/cards/processor.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { documentOf } from '../_shared/documents/document.ts';
 import { logoUrlOf } from '../_shared/documents/logo.ts';
@@ -14,7 +14,7 @@ import {
   recordsByToken,
 } from '../_shared/documents/records.ts';
 import type { AcceptAnswer, PageRequest, PayAnswer, ReadAnswer } from '../_shared/documents/wire.ts';
-import { present } from '../_shared/documents/words.ts';
+import { present } from '../_shared/documents/formatters.ts';
 import { fingerprintOf } from '../_shared/fingerprint.ts';
 import { limit } from '../_shared/limits.ts';
 
@@ -31,7 +31,10 @@ const Body = z.discriminatedUnion('action', [
 export const handler: Handler = async (request, env) =>
   Response.json(await serve({ server: serverClient(env), env }, await bodyOf(request, Body, 4096)));
 
-async function serve(cards: Cards, request: PageRequest): Promise<ReadAnswer | AcceptAnswer | PayAnswer> {
+async function serve(
+  cards: PaymentContext,
+  request: PageRequest,
+): Promise<ReadAnswer | AcceptAnswer | PayAnswer> {
   const records = await recordsByToken(cards.server, request.token);
   if (!records) return { success: false, code: 'not_found' };
   switch (request.action) {
@@ -46,7 +49,7 @@ async function serve(cards: Cards, request: PageRequest): Promise<ReadAnswer | A
   }
 }
 
-async function read(cards: Cards, records: DocumentRecords): Promise<ReadAnswer> {
+async function read(cards: PaymentContext, records: DocumentRecords): Promise<ReadAnswer> {
   const document = documentOf(records);
   const version = fingerprintOf(document);
   if (document.action === 'pay' && whyNoPayPage(cards, records.invoice, records.business))
@@ -60,7 +63,7 @@ async function read(cards: Cards, records: DocumentRecords): Promise<ReadAnswer>
 }
 
 /** A client who has just paid is back here before the processor's event, and must not be asked to pay again. */
-async function withPaymentKnown(cards: Cards, records: DocumentRecords): Promise<DocumentRecords> {
+async function withPaymentKnown(cards: PaymentContext, records: DocumentRecords): Promise<DocumentRecords> {
   const { id, checkout_session_id } = records.invoice;
   if (!checkout_session_id) return records;
   try {
@@ -75,13 +78,13 @@ async function withPaymentKnown(cards: Cards, records: DocumentRecords): Promise
 }
 
 /** Whether the client can sign in on our site, which takes a link that is sent to their e-mail address. */
-async function checkHasPortal({ server }: Cards, { client_id }: Invoice): Promise<boolean> {
+async function checkHasPortal({ server }: PaymentContext, { client_id }: Invoice): Promise<boolean> {
   if (!client_id) return false;
   const read = server.from('clients').select('has_portal').eq('id', client_id).maybeSingle();
   return (await read.throwOnError()).data?.has_portal === true;
 }
 
-async function photosOf({ server }: Cards, invoice: Invoice): Promise<string[]> {
+async function photosOf({ server }: PaymentContext, invoice: Invoice): Promise<string[]> {
   const paths = await sharedPhotoPaths(server, invoice);
   if (!paths.length) return [];
   // Without its photos the document can still be read and paid.
@@ -89,7 +92,11 @@ async function photosOf({ server }: Cards, invoice: Invoice): Promise<string[]> 
   return present((data ?? []).map(({ signedUrl }) => signedUrl));
 }
 
-async function accept(cards: Cards, records: DocumentRecords, version: string): Promise<AcceptAnswer> {
+async function accept(
+  cards: PaymentContext,
+  records: DocumentRecords,
+  version: string,
+): Promise<AcceptAnswer> {
   const { invoice } = records;
   if (invoice.type !== 'quote' || invoice.status !== 'sent')
     return { success: false, code: 'not_acceptable' };

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { runJobs } from '../../../local/scheduler.ts';
+import { runCronJobs } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 
@@ -47,7 +47,7 @@ test('old events, and what the service noted of old runs, are deleted at night',
   await db.query(`update app_events set created_at = now() - interval '31 days' where id = $1`, [old.id]);
   await db.query(`insert into cron.job_run_details (end_time) values (now() - interval '8 days'), (now())`);
 
-  await runJobs(backend.regions.AU, new Date('2025-04-10T16:49Z'));
+  await runCronJobs(backend.regions.AU, new Date('2025-04-10T16:49Z'));
   expect([await stored(old.id), await stored(recent.id)]).toMatchObject([[], [{ event_name: 'job_done' }]]);
   expect((await db.query('select from cron.job_run_details')).rowCount).toBe(1);
 });

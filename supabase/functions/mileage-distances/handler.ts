@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { PROVIDER, roadsAlong } from '../_shared/roads.ts';
-import { activeStaff } from '../_shared/staff.ts';
+import { activeStaffMember } from '../_shared/staff.ts';
 
 const Question = z.object({
   points: z
@@ -19,7 +19,7 @@ const UNKNOWN = { metres: null, provider: null, map_data_date: null, fetched_at:
 /** How far it is by road from each point to the next, for the mileage log. */
 export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
-  const member = await activeStaff(request, server);
+  const member = await activeStaffMember(request, server);
   const { points } = await bodyOf(request, Question);
   const roads = await roadsAlong(points, member, server, env);
   const legs = points.slice(1).map((_, index) => {

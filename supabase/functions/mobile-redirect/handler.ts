@@ -4,7 +4,7 @@ import type { Env, Handler } from '../_shared/answer.ts';
 import { syncAccount } from '../_shared/cards/account.ts';
 import type { AccountSetup } from '../_shared/cards/accountSetup.ts';
 import { type AccountRefusalCode, STRIPE_RETURN_LINK } from '../_shared/cards/accountWire.ts';
-import { type Cards, PROCESSOR_MS, processorOf } from '../_shared/cards/processor.ts';
+import { type PaymentContext, PROCESSOR_MS, processorOf } from '../_shared/cards/processor.ts';
 import { merchantOf } from '../_shared/cards/terms.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { landingOf } from '../_shared/site.ts';
@@ -44,7 +44,11 @@ async function takeSetup(server: SupabaseClient, state: string | null): Promise<
   return (await take.maybeSingle().throwOnError()).data;
 }
 
-async function finish(cards: Cards, setup: AccountSetup | null, query: URLSearchParams): Promise<Outcome> {
+async function finish(
+  cards: PaymentContext,
+  setup: AccountSetup | null,
+  query: URLSearchParams,
+): Promise<Outcome> {
   if (query.has('error'))
     return query.get('error') === 'access_denied' ? { error: 'access_denied' } : SETUP_FAILED;
   if (!setup) return SETUP_FAILED;
@@ -60,7 +64,7 @@ async function finish(cards: Cards, setup: AccountSetup | null, query: URLSearch
  * Stores the account without linking it, as somebody else than the owner may have agreed in this browser. It is linked
  * when the owner who began the setup sends the `result` back.
  */
-async function link(cards: Cards, setup: AccountSetup, code: string | null): Promise<Outcome> {
+async function link(cards: PaymentContext, setup: AccountSetup, code: string | null): Promise<Outcome> {
   if (!code || Date.now() - Date.parse(setup.created_at) > LINKING_MS) return SETUP_FAILED;
   const grant = await processorOf(cards).oauth.token({ grant_type: 'authorization_code', code });
   const linked = { user_id: setup.user_id, via: 'linked', stripe_account_id: grant.stripe_user_id! };

@@ -3,12 +3,12 @@ import fontkit from '@pdf-lib/fontkit';
 import { type PDFDocument, type PDFFont, StandardFonts } from 'pdf-lib';
 
 /** A text as it can be drawn, in one font. */
-export interface TypeSet {
+export interface TypesetText {
   paragraphs: string[];
   font: PDFFont;
 }
 
-export type Typesetter = (text: string, isBold?: boolean) => TypeSet;
+export type Typesetter = (text: string, isBold?: boolean) => TypesetText;
 
 const OTHER_SCRIPTS = /[^\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}\p{sc=Common}\p{sc=Inherited}]/gu;
 

@@ -3,7 +3,7 @@ import { viewUrlOf } from '../_shared/cards/links.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { documentOf } from '../_shared/documents/document.ts';
 import { fetchLogo } from '../_shared/documents/logo.ts';
-import { asSent, recordsByToken } from '../_shared/documents/records.ts';
+import { asIfSent, recordsByToken } from '../_shared/documents/records.ts';
 import { pdfOf } from './layout.ts';
 
 /** Some 40 full pages. Anybody with the link can ask for them, again and again. */
@@ -20,7 +20,7 @@ export const handler: Handler = async (request, env) => {
   const records = await recordsByToken(server, token);
   if (!records) return new Response('This link is not valid.', { status: 404 });
 
-  const document = documentOf(searchParams.get('mailed') === '1' ? asSent(records) : records);
+  const document = documentOf(searchParams.get('mailed') === '1' ? asIfSent(records) : records);
   if (JSON.stringify(document).length > MOST_LETTERS) {
     return new Response(`This document is too long for a PDF. Read it at ${viewUrlOf(env, token)}`, {
       status: 413,

@@ -1,6 +1,6 @@
 import { PageSizes, PDFDocument } from 'pdf-lib';
 import type { ClientDocument, Entry, Party } from '../_shared/documents/wire.ts';
-import { present } from '../_shared/documents/words.ts';
+import { present } from '../_shared/documents/formatters.ts';
 import { embedFonts } from './fonts.ts';
 import { embedLogo } from './logo.ts';
 import { Sheet, type Text } from './sheet.ts';

@@ -12,7 +12,7 @@ import { currencyOf } from '../_shared/cards/terms.ts';
 import { businessDayOf } from '../_shared/businessDay.ts';
 import { fingerprintOf } from '../_shared/fingerprint.ts';
 import { toCents } from '../_shared/money.ts';
-import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
+import type { FinanceCaller } from '../_shared/statements/financeCaller.ts';
 import { storableText } from '../_shared/storable.ts';
 
 export interface CreditsRead {
@@ -29,7 +29,7 @@ const MOST_COLUMNS = 100;
 export const keptText = (text: string): string => storableText(text.slice(0, 500));
 
 export function creditsOfCsv(
-  { business }: Pick<Bookkeeper, 'business'>,
+  { business }: Pick<FinanceCaller, 'business'>,
   file: string,
   direction?: CreditDirection,
 ): CreditsRead | DirectionQuestion {

@@ -7,7 +7,7 @@ import type { MatchInvoice, Payable, StatementCredit } from '../_shared/bank/typ
 import { Refusal } from '../_shared/answer.ts';
 import { daysApart, daysBetween } from '../_shared/businessDay.ts';
 import { toCents } from '../_shared/money.ts';
-import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
+import type { FinanceCaller } from '../_shared/statements/financeCaller.ts';
 import { mileageTz } from '../_shared/zone.ts';
 import type { RecordedBefore } from './matchCredits.ts';
 import { isRecordedFor, type Visit } from './unbilledWork.ts';
@@ -82,7 +82,7 @@ function surePayment(
 
 /** Records the deposits, and gives each payment its deposit's day. Returns the payments that weren't refused. */
 export async function dateHandPayments(
-  { server, business }: Bookkeeper,
+  { server, business }: FinanceCaller,
   sure: DatedPayment[],
 ): Promise<DatedPayment[]> {
   const dated: DatedPayment[] = [];

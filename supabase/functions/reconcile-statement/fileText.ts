@@ -16,7 +16,7 @@ interface Labelled {
   totalCents?: number;
 }
 
-export interface StatementText extends Labelled {
+export interface StatementFields extends Labelled {
   document: 'statement';
   credits: StatementLine[];
   withdrawals: StatementLine[];
@@ -25,7 +25,7 @@ export interface StatementText extends Labelled {
   period: (string | null)[];
 }
 
-export interface RemittanceText extends Labelled {
+export interface RemittanceFields extends Labelled {
   document: 'remittance';
   lines: { number: number; amount: number; description: string }[];
   payer?: string;
@@ -50,7 +50,7 @@ const REMITTANCE = /\bremittance advice\b|^\W*remittance\W*$/i;
 const PAID_ON = /^(?:(?:payment |remittance )?date|(?:date )?paid)\b/i;
 const TOTAL_PAID = /\btotal\b|\b(?:amount|payment) (?:paid|amount|total)\b/i;
 
-export function readFileText(text: string, order: DateOrder): StatementText | RemittanceText {
+export function parseFileText(text: string, order: DateOrder): StatementFields | RemittanceFields {
   const lines = text
     .slice(0, MOST_CHARACTERS)
     .split(/[\r\n\f]+/)

@@ -2,7 +2,7 @@ import { PDFDocument } from 'pdf-lib';
 import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { completion } from '../../../local/outside/model.ts';
 import type { NewRow, Row } from '../../../local/rows.ts';
-import { MONEY_COMMITTED_STATES, NO_MONEY_STATES } from '../../../src/core/states.ts';
+import { MONEY_COMMITTED_STATES, NOTHING_PAID_STATES } from '../../../src/core/states.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice, follow, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { agreeToModel, callFunction } from '../../../tests/support/functions.ts';
@@ -171,7 +171,7 @@ describe('reading', () => {
     const plan = aSeasonalPlan(ofClient);
     const invoice = anInvoice({ ...ofClient, total_amount: 9 });
     const work: Partial<NewRow<'jobs'>>[] = [
-      ...[...NO_MONEY_STATES, ...MONEY_COMMITTED_STATES].map((payment_status) => ({ payment_status })),
+      ...[...NOTHING_PAID_STATES, ...MONEY_COMMITTED_STATES].map((payment_status) => ({ payment_status })),
       { status: 'pending' },
       { status: 'skipped' },
       { archived: true },

@@ -3,11 +3,11 @@ import { bodyOf, type Handler, isRefusal, Refusal } from '../_shared/answer.ts';
 import type { DirectionQuestion, StatementReading } from '../_shared/bank/types.ts';
 import { currencyOf } from '../_shared/cards/terms.ts';
 import { limit } from '../_shared/limits.ts';
-import { type Bookkeeper, bookkeeperOf } from '../_shared/statements/bookkeeper.ts';
+import { type FinanceCaller, financeCallerOf } from '../_shared/statements/financeCaller.ts';
 import { type CreditsRead, creditsOfCsv } from './csvCredits.ts';
 import { creditsOfFile } from './fileCredits.ts';
 import { matchCredits } from './matchCredits.ts';
-import { propose } from './propose.ts';
+import { saveProposals } from './saveProposals.ts';
 
 /** Fits a PDF or photo of 10 MB in base64. */
 const MOST_BYTES = 14 * 1024 * 1024;
@@ -28,7 +28,7 @@ const Upload = z.object({
 
 /** Reads a statement or a remittance advice, and proposes what each deposit in it paid. The file isn't stored. */
 export const handler: Handler = async (request, env) => {
-  const bookkeeper = await bookkeeperOf(request, env);
+  const bookkeeper = await financeCallerOf(request, env);
   const upload = await bodyOf(request, Upload, MOST_BYTES).catch((error: unknown) => {
     throw isRefusal(error, 'too_large') ? new Refusal('reconcile_file_too_large') : error;
   });
@@ -44,7 +44,7 @@ export const handler: Handler = async (request, env) => {
   const match = await matchCredits(bookkeeper, credits, !fileRead || fileRead.check === 'verified');
   const answer: StatementReading = {
     ...(fileRead && { fileRead }),
-    ...(await propose(bookkeeper, match)),
+    ...(await saveProposals(bookkeeper, match)),
     ignored,
     stripePayouts: match.payouts,
     truncated: false,
@@ -52,14 +52,14 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true, ...answer });
 };
 
-async function limitUploads({ server, business }: Bookkeeper): Promise<void> {
+async function limitUploads({ server, business }: FinanceCaller): Promise<void> {
   const uploads = { subject: business.id, code: 'reconcile_rate_limited' };
   await limit(server, { ...uploads, kind: 'statement_hour', most: UPLOADS_AN_HOUR, minutes: 60 });
   await limit(server, { ...uploads, kind: 'statement_day', most: UPLOADS_A_DAY, minutes: 24 * 60 });
 }
 
 async function readUpload(
-  bookkeeper: Bookkeeper,
+  bookkeeper: FinanceCaller,
   { fileBase64, csvText, creditDirection }: z.output<typeof Upload>,
 ): Promise<CreditsRead | DirectionQuestion> {
   if ((fileBase64 === undefined) === (csvText === undefined)) throw new Refusal('invalid_request');

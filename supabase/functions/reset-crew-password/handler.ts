@@ -7,7 +7,7 @@ import {
   businessOfOwner,
   checkedPassword,
   refusal,
-  refuseWeak,
+  throwPasswordError,
   worksElsewhere,
 } from '../_shared/crew/logins.ts';
 
@@ -26,7 +26,7 @@ export const handler: Handler = async (request, env) => {
   const { error } = await server.auth.admin.updateUserById(member.user_id, { password });
   // The member had deleted their account, and is back.
   if (error?.code === 'user_not_found') await addLogin(server, member.user_id, member.display_name, password);
-  else refuseWeak(error);
+  else throwPasswordError(error);
   // Otherwise notices would go on showing clients' names on the lost phone. Signing in registers a phone again.
   await server.from('profiles').update({ push_token: null }).eq('id', member.user_id).throwOnError();
   return Response.json({ success: true });

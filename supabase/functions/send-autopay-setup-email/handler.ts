@@ -8,9 +8,9 @@ import {
   businessNameOf,
   type Client,
 } from '../_shared/documents/records.ts';
-import { present, wordsOf } from '../_shared/documents/words.ts';
+import { present, formattersFor } from '../_shared/documents/formatters.ts';
 import { fingerprintOf } from '../_shared/fingerprint.ts';
-import { limitQueuedMails, type Post, sendClientMail } from '../_shared/mail/clientMail.ts';
+import { limitQueuedMails, type MailContext, sendClientMail } from '../_shared/mail/clientMail.ts';
 import { button, greeting, letterOf, paragraph } from '../_shared/mail/letter.ts';
 import { mailRefused, type SetupEmailAnswer, type SetupEmailRequest } from '../_shared/mail/wire.ts';
 import { fromCents } from '../_shared/money.ts';
@@ -39,7 +39,7 @@ export const handler: Handler = async (request, env) => {
 };
 
 async function mailSetupLink(
-  post: Post,
+  post: MailContext,
   client: Client,
   { setupUrl, cardUrl }: SetupEmailRequest,
 ): Promise<SetupEmailAnswer> {
@@ -100,7 +100,7 @@ async function mailSetupLink(
 
 function invitation(client: Client, { url, card_url, max_amount_cents, business }: SetupLink) {
   const name = businessNameOf(business);
-  const most = max_amount_cents && wordsOf(business.country).money(fromCents(max_amount_cents));
+  const most = max_amount_cents && formattersFor(business.country).money(fromCents(max_amount_cents));
   const blocks = present([
     greeting(client.email?.trim() ? client.name : addresseeOf(client)),
     paragraph(

@@ -6,7 +6,7 @@ import {
   type BulkEmailAnswer,
   MOST_IN_BATCH,
   MOST_MESSAGE_LETTERS,
-  type QueuedOwnWords,
+  type BulkEmailOutcome,
 } from '../_shared/mail/wire.ts';
 import { requireStaff } from '../_shared/staff.ts';
 import { storableText } from '../_shared/storable.ts';
@@ -31,5 +31,5 @@ export const handler: Handler = async (request, env) => {
   });
   const { data: queued } = await queue.throwOnError();
   if (!queued) throw new Refusal('rate_limit');
-  return Response.json({ success: true, ...(queued as QueuedOwnWords) } satisfies BulkEmailAnswer);
+  return Response.json({ success: true, ...(queued as BulkEmailOutcome) } satisfies BulkEmailAnswer);
 };

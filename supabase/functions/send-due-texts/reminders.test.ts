@@ -8,7 +8,7 @@ import { setBusiness } from '../../../tests/support/cards.ts';
 import { untilOneWaits } from '../../../tests/support/locks.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aJob } from '../../../tests/support/records.ts';
-import { aTextableClient, sendDueTexts, withTextSender, zoneAt } from '../../../tests/support/sms.ts';
+import { aTextableClient, sendWaitingTexts, withTextSender, zoneAt } from '../../../tests/support/sms.ts';
 
 const backend = freshBackend();
 withTextSender(backend);
@@ -36,9 +36,9 @@ test("each of tomorrow's visits is reminded once, however often the jobs run", a
   const [bea, cal] = [await aVisit(), await aVisit()];
   await cal.send({ template: 'day_before' });
   await Promise.all([queue(), queue()]);
-  await Promise.all([sendDueTexts(backend), sendDueTexts(backend)]);
+  await Promise.all([sendWaitingTexts(backend), sendWaitingTexts(backend)]);
   await queue();
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect([bea, cal].map(({ texts }) => texts().map(({ body }) => body.split('\n')[0]))).toEqual(
     Array(2).fill(['Hi Bea, coming tomorrow.']),
   );
@@ -54,7 +54,7 @@ test('a client with two visits tomorrow is told once that we are coming', async 
   expect(again).toEqual({ ok: false, error: 'already_sent' });
   for (let hour = 0; hour < 2; hour++) {
     await queue();
-    await sendDueTexts(backend);
+    await sendWaitingTexts(backend);
   }
   expect([bea, cal].map(({ texts }) => texts().length)).toEqual([1, 1]);
 });
@@ -64,7 +64,7 @@ test('a phone that several clients share is told once that we are coming', async
   const phone = '0412 557 001';
   const houses = [await aVisit({}, { phone }), await aVisit({}, { phone }), await aVisit({}, { phone })];
   await queue();
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect(await houses[2]!.send({ template: 'day_before' })).toEqual({ ok: false, error: 'already_sent' });
   expect(houses[0]!.texts()).toHaveLength(1);
 });
@@ -99,7 +99,7 @@ test('nobody else is texted, and no trace is left of those who could not be', as
   await backend.insert('sms_stops', [{ phone, sender: '+61491570110' }]);
   await queue();
   await sql(`update jobs set scheduled_date = scheduled_date + 3 where id = $1`, moved.job.id);
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   for (const { texts, rows } of [...others, stopped, moved])
     expect([texts(), await rows()]).toEqual([[], []]);
 });
@@ -118,7 +118,7 @@ test('who could not be reminded in time is named to the owner', async () => {
   const bea = await aVisit();
   await queue();
   await setBusiness(backend, { tzid: zoneAt(20) });
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect(await bea.rows()).toMatchObject([{ error_code: 'expired', surfaced_at: expect.any(String) }]);
 });
 
@@ -128,7 +128,7 @@ test.each([17, 19])('a reminder that is queued at %i o’clock goes in that hour
   const bea = await aVisit({ scheduled_date });
   await setBusiness(backend, { tzid });
   await queue();
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect(bea.texts()).toHaveLength(1);
 });
 
@@ -149,7 +149,7 @@ test('with one credit left one reminder goes, and the others do not wait for mor
   const month = Temporal.Now.plainDateISO(zoneAt(18)).toPlainYearMonth().toString();
   await backend.insert('sms_credits', [{ user_id: people.owner.id, month, used: 249 }]);
   await queue();
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect(clients.flatMap(({ texts }) => texts())).toHaveLength(1);
   expect((await Promise.all(clients.map(({ rows }) => rows()))).flat()).toHaveLength(1);
 });

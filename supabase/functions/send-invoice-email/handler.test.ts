@@ -9,7 +9,7 @@ import { callFunction } from '../../../tests/support/functions.ts';
 import { aMailableInvoice, MAIL_EVENTS, MAIL_SERVICE } from '../../../tests/support/mail.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { zoneAt } from '../../../tests/support/sms.ts';
-import { wordsOf } from '../_shared/documents/words.ts';
+import { formattersFor } from '../_shared/documents/formatters.ts';
 
 const backend = freshBackend();
 const ALWAYS = { times: Infinity };
@@ -76,7 +76,7 @@ test.each([
       due_date: day(due),
       sent_via: 'email',
     });
-    if (due > 0) expect(bill.mails()[0]!.body).toContain(`Due: ${wordsOf('AU').day(day(due))}`);
+    if (due > 0) expect(bill.mails()[0]!.body).toContain(`Due: ${formattersFor('AU').day(day(due))}`);
   },
 );
 

@@ -1,7 +1,7 @@
 import { backgroundWork } from '../../../local/functions.ts';
 import { randomUUID } from 'node:crypto';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { runJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
+import { runCronJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
 import type { Row } from '../../../local/rows.ts';
 import { businessDayOf, daysAfter } from '../_shared/businessDay.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
@@ -89,7 +89,7 @@ test("today's briefing reaches the owner alone, in their language", async () => 
     tzid: 'Asia/Tokyo',
     language: 'es',
   });
-  await runJobs(region(), new Date());
+  await runCronJobs(region(), new Date());
   expect(await delivered()).toMatchObject([
     {
       to: tokenOf(owner),
@@ -98,7 +98,7 @@ test("today's briefing reaches the owner alone, in their language", async () => 
       data: { screen: 'Home' },
     },
   ]);
-  await runJobs(region(), new Date());
+  await runCronJobs(region(), new Date());
   expect(await delivered()).toEqual([]);
 });
 
@@ -160,7 +160,7 @@ test('the owner hears which visit fell away, and what it was worth', async () =>
   const visit = { clientId: 'c1', client: 'Ada Fern', day: '2026-03-02' };
   const facts = { ...visit, own: 'Mowing', price: 95, country: 'GB' };
   await backend.insert('notices', [{ user_id: owner.id, kind: 'visit', about: 'v1', facts }]);
-  await runJobs(region(), new Date());
+  await runCronJobs(region(), new Date());
   expect(await delivered()).toMatchObject([
     { to: tokenOf(owner), body: expect.stringMatching(/: Mowing, £95.00$/) },
   ]);
@@ -176,7 +176,7 @@ test('the owner hears once of invoices that stay unpaid for too long', async () 
     backend.insert('invoices', [anInvoice({ client_id: client.id, issue_date: daysAgo(days), ...fields })]);
   const hourly = async () => {
     await region().db.query('select private.queue_unpaid_notices()');
-    await runJobs(region(), new Date());
+    await runCronJobs(region(), new Date());
     return delivered();
   };
 
@@ -254,7 +254,7 @@ test('a briefing that fails keeps no other notice from going', async () => {
   await backend.insert('notices', [
     { user_id: owner.id, kind: 'news', about: 'n1', facts: { title: 'Routes', body: 'New' } },
   ]);
-  await runJobs(region(), new Date());
+  await runCronJobs(region(), new Date());
   expect(await delivered()).toMatchObject([{ subject: 'Routes' }]);
   await region().db.query('drop trigger stuck on notices');
 });

@@ -4,9 +4,9 @@ import { amountText } from '../_shared/cards/terms.ts';
 import { withoutEmphasis } from '../_shared/emphasis.ts';
 import { toCents } from '../_shared/money.ts';
 import { sendPushOrThrow, type Push, type Pushing } from '../_shared/push.ts';
-import { dayIn, textIn } from '../_shared/pushTexts.ts';
+import { dayAndMonthIn, textIn } from '../_shared/pushTexts.ts';
 import { scheduled } from '../_shared/scheduled.ts';
-import { postToTeam } from '../_shared/teamChat.ts';
+import { postToOurTeam } from '../_shared/ourTeamChat.ts';
 import { BillFacts, billWords } from './billNotice.ts';
 import { ContractFacts, contractWords } from './contractNotice.ts';
 import { type DueNotice, tellDue } from './dueNotices.ts';
@@ -73,7 +73,7 @@ export const handler = scheduled(async (run) => {
 async function tell(pushing: Pushing, notice: DueNotice): Promise<void> {
   const { data: known, error } = Notice.safeParse(notice);
   if (error) console.error(`The notice of ${notice.kind} ${notice.about} has no words: ${error.message}`);
-  else if (known.kind === 'team') await postToTeam(pushing.env, known.facts.text);
+  else if (known.kind === 'team') await postToOurTeam(pushing.env, known.facts.text);
   else await sendPushOrThrow(pushing, notice, pushFor(known));
 }
 
@@ -126,7 +126,7 @@ function pushFor(notice: Exclude<z.output<typeof Notice>, { kind: 'team' }>): Pu
             own: [facts.own, facts.price && amountText(toCents(facts.price), facts)]
               .filter(Boolean)
               .join(', '),
-            date: dayIn(language, facts.day, facts.country),
+            date: dayAndMonthIn(language, facts.day, facts.country),
           })!,
         }),
       };
@@ -141,7 +141,7 @@ function pushFor(notice: Exclude<z.output<typeof Notice>, { kind: 'team' }>): Pu
         category: 'seasonal',
         data: { screen: 'Seasonals' },
         wordsIn: (language) => {
-          const params = { name: facts.client, date: dayIn(language, facts.day, facts.country) };
+          const params = { name: facts.client, date: dayAndMonthIn(language, facts.day, facts.country) };
           return {
             title: textIn(language, 'seasonals.bookBannerTitle', params)!,
             body: textIn(language, 'seasonals.bookBannerBody', params)!,

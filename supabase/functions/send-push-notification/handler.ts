@@ -4,7 +4,7 @@ import { bodyOf, Refusal, type Handler } from '../_shared/answer.ts';
 import { serverClient, signedInCaller } from '../_shared/clients.ts';
 import { limit } from '../_shared/limits.ts';
 import { sendPush } from '../_shared/push.ts';
-import { dayIn, textIn } from '../_shared/pushTexts.ts';
+import { dayAndMonthIn, textIn } from '../_shared/pushTexts.ts';
 
 /** A phone's notice holds 4 KB, and the request also has the keys and parameters of its texts. */
 const MOST_BYTES = 16 * 1024;
@@ -38,7 +38,7 @@ export const handler: Handler = async (request, env) => {
     category,
     data,
     wordsIn(language) {
-      const params = day ? { ...notice.params, date: dayIn(language, day, country) } : notice.params;
+      const params = day ? { ...notice.params, date: dayAndMonthIn(language, day, country) } : notice.params;
       return {
         title: textIn(language, title_key, params) ?? title,
         body: textIn(language, body_key, params) ?? body,

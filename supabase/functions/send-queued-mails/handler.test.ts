@@ -1,7 +1,7 @@
 import { backgroundWork } from '../../../local/functions.ts';
 import { Temporal } from 'temporal-polyfill';
 import { beforeEach, describe, expect, test } from 'vitest';
-import { runJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
+import { runCronJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
@@ -10,7 +10,7 @@ import {
   MAIL_EVENTS,
   MAIL_SERVICE,
   sendQueuedMails,
-  mailsDuring,
+  countMailsDuring,
 } from '../../../tests/support/mail.ts';
 import { connectMailbox } from '../../../tests/support/mailboxes.ts';
 import { people } from '../../../tests/support/people.ts';
@@ -92,7 +92,7 @@ describe.each([
     const visits = [await queued(kind), await queued(kind)];
     const body = { statusCode: status, name, message };
     const outage = backend.faults.next(MAIL_SERVICE, { status, body }, ALWAYS);
-    expect(await mailsDuring(backend, () => sendQueuedMails(backend))).toBe(0);
+    expect(await countMailsDuring(backend, () => sendQueuedMails(backend))).toBe(0);
     outage.release();
     await sendQueuedMails(backend);
     expect(await Promise.all(visits.map(({ noted }) => noted()))).toEqual([['sent'], ['sent']]);
@@ -157,7 +157,7 @@ test("a business's many mails go in order, also when others keep the service bus
       return { merchant_id: user_id, client_id: id, kind: 'booking' as const, ...words, created_at };
     }),
   );
-  expect(await mailsDuring(backend, () => sendQueuedMails(backend))).toBe(4);
+  expect(await countMailsDuring(backend, () => sendQueuedMails(backend))).toBe(4);
   const sent = outbox.list().map(({ subject }) => subject!);
   const [third, ...before] = sent.slice(0, 4);
   expect([third, before.filter((subject) => subject !== 'Next door')]).toEqual([
@@ -178,7 +178,7 @@ test('the minute job leaves mails about invoices, and those for later, alone', a
   );
   const due = await queued('booking');
   await storeSecrets(AU);
-  await runJobs(AU, new Date('2026-03-02T06:07Z'));
+  await runCronJobs(AU, new Date('2026-03-02T06:07Z'));
   await sendRequests(AU);
   await backgroundWork();
   expect([due.mails().length, left.mails().length]).toEqual([1, 0]);
@@ -195,7 +195,7 @@ test("owners' own mailboxes send while the service refuses our key, also after o
   await callFunction(backend, 'stranger', 'send-bulk-email', message);
   backend.faults.next({ at: 'outside', path: /messages\/send$/ }, { status: 400 });
   backend.faults.next(MAIL_SERVICE, { status: 401, body: { statusCode: 401 } }, ALWAYS);
-  expect(await mailsDuring(backend, () => sendQueuedMails(backend))).toBe(1);
+  expect(await countMailsDuring(backend, () => sendQueuedMails(backend))).toBe(1);
   expect([outbox.list()[0]!.to, await ours.noted()]).toEqual([neighbour.email, ['queued']]);
   await db.query('delete from mailbox_senders');
 });

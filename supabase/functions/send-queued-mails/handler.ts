@@ -1,4 +1,4 @@
-import type { Post } from '../_shared/mail/clientMail.ts';
+import type { MailContext } from '../_shared/mail/clientMail.ts';
 import type { MailOutcome } from '../_shared/mail/service.ts';
 import { sendWaitingMail } from '../_shared/mail/waitingMail.ts';
 import { scheduled } from '../_shared/scheduled.ts';
@@ -35,7 +35,7 @@ const hasToWait = (outcome: MailOutcome | null | undefined) =>
   outcome?.fate === 'unknown' ? !outcome.isFinal : outcome?.fate === 'failed' && outcome.isBusy;
 
 /** The outcome of each mail. One that fails doesn't hold up the others. */
-const sendAll = (post: Post, mails: QueuedMail[]) =>
+const sendAll = (post: MailContext, mails: QueuedMail[]) =>
   Promise.all(
     mails.map(async (claimed) => {
       try {

@@ -1,6 +1,6 @@
-import { present } from '../_shared/documents/words.ts';
-import { offerWithVisit } from '../_shared/mail/autopayOffer.ts';
-import type { Post } from '../_shared/mail/clientMail.ts';
+import { present } from '../_shared/documents/formatters.ts';
+import { autopayOfferWithVisit } from '../_shared/mail/autopayOffer.ts';
+import type { MailContext } from '../_shared/mail/clientMail.ts';
 import {
   type BookingDetails,
   bookingNotice,
@@ -9,7 +9,7 @@ import {
 } from '../_shared/mail/notices.ts';
 import type { WaitingMail } from '../_shared/mail/waitingMail.ts';
 import { receiptFor } from './receipt.ts';
-import { hasWaited, isToldTooLate } from '../_shared/sendTime.ts';
+import { hasWaitedLong, isToldTooLate } from '../_shared/sendTime.ts';
 
 /** A mail that `claim_queued_mails` returns. */
 export interface QueuedMail extends WaitingMail {
@@ -26,7 +26,7 @@ export interface QueuedMail extends WaitingMail {
 }
 
 /** The mail as it should go now: a visit can change while its notice waits. Null if the mail was dropped. */
-export async function renewMail(post: Post, mail: QueuedMail): Promise<QueuedMail | null> {
+export async function renewMail(post: MailContext, mail: QueuedMail): Promise<QueuedMail | null> {
   if (mail.receipt_of) return receiptFor(post, mail, mail.receipt_of);
   if (!mail.booking) return mail;
   const { server } = post;
@@ -52,7 +52,7 @@ export async function renewMail(post: Post, mail: QueuedMail): Promise<QueuedMai
   const knownDay = visit.known_day ?? details.knownDay;
   // The estimated arrival time is left out if the visit has moved to another day, or if the notice has waited for so
   // long that the day's plan may have changed.
-  const isFresh = p_day === day && !hasWaited(created_at);
+  const isFresh = p_day === day && !hasWaitedLong(created_at);
   const p_details = {
     ...details,
     eta: lockedTimeOf(visit) ?? (isFresh ? details.eta : null),
@@ -61,7 +61,7 @@ export async function renewMail(post: Post, mail: QueuedMail): Promise<QueuedMai
     isReschedule: details.isReschedule && (knownDay ?? details.previousDay) !== p_day,
   };
   const { subject, ...notice } = bookingNotice(visit, p_details);
-  const body = present([notice.body, await offerWithVisit(post, visit)]).join('\n\n');
+  const body = present([notice.body, await autopayOfferWithVisit(post, visit)]).join('\n\n');
   const words = { p_recipient: recipient, p_subject: subject, p_body: body };
   await server.rpc('reword_booking_mail', { p_mail_id, p_day, p_details, ...words }).throwOnError();
   return { ...mail, recipient, subject, body };

@@ -1,9 +1,9 @@
 import { viewUrlOf } from '../_shared/cards/links.ts';
 import { documentOf } from '../_shared/documents/document.ts';
 import { billingEmailOf } from '../_shared/documents/records.ts';
-import type { Post } from '../_shared/mail/clientMail.ts';
+import type { MailContext } from '../_shared/mail/clientMail.ts';
 import { documentLetter } from '../_shared/mail/documentLetter.ts';
-import { recordsToMail } from '../_shared/mail/invoiceMail.ts';
+import { recordsWithLink } from '../_shared/mail/invoiceMail.ts';
 import type { WaitingMail } from '../_shared/mail/waitingMail.ts';
 
 /**
@@ -11,12 +11,12 @@ import type { WaitingMail } from '../_shared/mail/waitingMail.ts';
  * paid.
  */
 export async function receiptFor<Mail extends WaitingMail>(
-  post: Post,
+  post: MailContext,
   mail: Mail,
   invoiceId: string,
 ): Promise<Mail | null> {
   const note = post.server.from('email_queue');
-  const { invoice, client, ...rest } = (await recordsToMail(post, invoiceId))!;
+  const { invoice, client, ...rest } = (await recordsWithLink(post, invoiceId))!;
   if (invoice.status !== 'paid' && !mail.was_tried) {
     await note.delete().eq('id', mail.id).throwOnError();
     return null;

@@ -3,7 +3,7 @@ import type { Env } from '../_shared/answer.ts';
 import { wordsIn } from '../_shared/contracts/text.ts';
 import { businessNameOf } from '../_shared/documents/records.ts';
 import { limit } from '../_shared/limits.ts';
-import { sendWithinLimit, type Post } from '../_shared/mail/clientMail.ts';
+import { sendWithinLimit, type MailContext } from '../_shared/mail/clientMail.ts';
 import { type Block, button, greeting, letterOf, letterPaper, paragraph } from '../_shared/mail/letter.ts';
 import { type MailOutcome, sendMail } from '../_shared/mail/service.ts';
 import { plainName } from '../_shared/names.ts';
@@ -58,7 +58,7 @@ export const handler = scheduled(async (run) => {
   ]);
 });
 
-async function mailLink(post: Post, { id, email, page, language }: AskedLink): Promise<void> {
+async function mailLink(post: MailContext, { id, email, page, language }: AskedLink): Promise<void> {
   const { server, env } = post;
   const key = linkSecretOf(env, id);
   // Stored before the mail is sent: if this run is cut off, the next one begins with another link.
@@ -107,7 +107,7 @@ type Names = Parameters<typeof businessNameOf>[0];
  * The names of the businesses that the page is about. The mail gives them, as its reader may not know us. Null if there
  * is no such business. Clients get only the names of businesses that have written to them.
  */
-async function namesFor({ server }: Post, page: SitePageName, email: string): Promise<string | null> {
+async function namesFor({ server }: MailContext, page: SitePageName, email: string): Promise<string | null> {
   const { data } = await server
     .rpc('businesses_at', { p_email: email, p_page: page })
     .select('business_name, full_name, told_addresses(email)')
@@ -120,7 +120,7 @@ async function namesFor({ server }: Post, page: SitePageName, email: string): Pr
   return [...names].toSorted((a, b) => a.localeCompare(b)).join(', ');
 }
 
-async function mailInvitation(post: Post, invitation: Invitation): Promise<void> {
+async function mailInvitation(post: MailContext, invitation: Invitation): Promise<void> {
   const { server, env } = post;
   const { id, user_id, accountant_email, accountant_name } = invitation;
   const { data: business } = await server

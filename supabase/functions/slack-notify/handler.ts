@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { serverClient, signedInCaller } from '../_shared/clients.ts';
 import { storable } from '../_shared/storable.ts';
-import { limitNotices, tellTeam } from '../_shared/teamChat.ts';
+import { limitTeamNotices, tellOurTeam } from '../_shared/ourTeamChat.ts';
 
 /** Feedback can have 10,000 characters. Crashes are shorter. */
 const MOST_BYTES = 32 * 1024;
@@ -14,13 +14,18 @@ export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const user_id = await signedInCaller(request, server);
   const notice = await bodyOf(request, Notice, MOST_BYTES);
-  await limitNotices(server, user_id);
+  await limitTeamNotices(server, user_id);
   await server
     .from('debug_reports')
     .insert({ body: storable({ ...notice, user_id }) })
     .throwOnError();
 
   const { category, text, metadata } = notice;
-  await tellTeam(server, env, user_id, `${category}: ${text}\nUser ${user_id}\n${JSON.stringify(metadata)}`);
+  await tellOurTeam(
+    server,
+    env,
+    user_id,
+    `${category}: ${text}\nUser ${user_id}\n${JSON.stringify(metadata)}`,
+  );
   return Response.json({ success: true });
 };

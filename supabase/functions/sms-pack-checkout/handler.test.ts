@@ -2,7 +2,12 @@ import { expect, onTestFinished, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { people } from '../../../tests/support/people.ts';
-import { aTextableClient, SMS_SERVICE, sendDueTexts, withTextSender } from '../../../tests/support/sms.ts';
+import {
+  aTextableClient,
+  SMS_SERVICE,
+  sendWaitingTexts,
+  withTextSender,
+} from '../../../tests/support/sms.ts';
 
 const backend = freshBackend();
 withTextSender(backend);
@@ -32,9 +37,9 @@ test('a pack counts once it is paid, lets a waiting text go, and ends when it ex
   await cards.events.send('checkout.session.completed', await cards.finishPage(url));
   expect(cards.payments()).toMatchObject([{ amount: 2000, currency: 'aud' }]);
   backend.faults.next(SMS_SERVICE, { status: 429 });
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect(await status()).toMatchObject({ usage: { used: 249, left: 251 }, packs: { left: 250 } });
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect(await status()).toMatchObject({ usage: { used: 250, left: 249 }, packs: { left: 249, waiting: 0 } });
   expect(bea.texts()).toHaveLength(1);
 

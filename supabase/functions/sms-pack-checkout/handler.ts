@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { bodyOf } from '../_shared/answer.ts';
 import { returnUrlOf } from '../_shared/cards/accountSetup.ts';
-import { processorOf, refuseUnreachable } from '../_shared/cards/processor.ts';
+import { processorOf, refuseProcessorError } from '../_shared/cards/processor.ts';
 import { limit } from '../_shared/limits.ts';
 import { isFromSite } from '../_shared/site.ts';
 import { creditPack, packOffer } from '../_shared/sms/packs.ts';
@@ -38,7 +38,7 @@ async function openCheckout(caller: TextingCaller, fromSite: boolean) {
       success_url: back,
       cancel_url: back,
     })
-    .catch(refuseUnreachable);
+    .catch(refuseProcessorError);
   const { data: pack } = await server
     .from('sms_packs')
     .insert({ ...offer, user_id: business.id, checkout_id: page.id })
@@ -56,5 +56,5 @@ async function outcomeOf(id: string, caller: TextingCaller) {
     .match({ id, user_id: caller.business.id });
   const { data: pack } = await read.maybeSingle().throwOnError();
   if (!pack) throw smsRefusal('bad_request');
-  return creditPack(caller, pack.checkout_id).catch(refuseUnreachable);
+  return creditPack(caller, pack.checkout_id).catch(refuseProcessorError);
 }

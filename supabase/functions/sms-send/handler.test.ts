@@ -9,7 +9,7 @@ import {
   dayIn,
   SMS_EVENTS,
   SMS_SERVICE,
-  sendDueTexts,
+  sendWaitingTexts,
   withTextSender,
   zoneAt,
 } from '../../../tests/support/sms.ts';
@@ -217,11 +217,11 @@ test('the last credit is spent once: the other texts wait, but an "on my way" or
   for (const template of ['on_my_way', 'invoice_send', 'invoice_reminder'])
     expect(await clients[0]!.send({ template })).toEqual(refused('allowance_used'));
   const sent = () => clients.flatMap(({ texts }) => texts()).length;
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect(sent()).toBe(1);
 
   await sql(`update sms_credits set month = '2020-01'`);
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect([sent(), await usage()]).toMatchObject([3, { used: 2, left: 248 }]);
 });
 
@@ -242,10 +242,10 @@ test('a new business that has texted as much as it may today sends the rest tomo
   expect(await next!.send()).toMatchObject(waits);
   // Refused: the member's own phone can send this now.
   expect(await next!.send({ template: 'invoice_send' })).toEqual(refused('day_limit'));
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect(next!.texts()).toEqual([]);
   await sql(`update rate_hits set created_at = created_at - interval '1 day'`);
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect(next!.texts()).toHaveLength(1);
   await sql('truncate rate_hits');
 });
@@ -273,10 +273,10 @@ test('a text that has waited for credits goes by day, and one that was just aske
     earlier.client.id,
   );
   await sql('delete from sms_credits');
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect([earlier.texts().length, now.texts().length]).toEqual([0, 1]);
   await setBusiness(backend, { tzid: zoneAt(9) });
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect(earlier.texts()).toHaveLength(1);
 });
 
@@ -289,7 +289,7 @@ test('a US text waits for 8 am, and one that is of no use by then is refused', a
   const { hour } = Temporal.Instant.from(sendAfter).toZonedDateTimeISO(tzid);
   expect([status, hour]).toEqual(['scheduled', 8]);
 
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect(await bea.rows()).toMatchObject([
     { status: 'scheduled', scheduled_for: null, send_after: sendAfter },
   ]);
@@ -328,7 +328,7 @@ test('a text about a booking or a move takes the place of the one that still wai
   await bea.send({ send_after: inHours(24) });
   await bea.send({ template: 'booking_reschedule', send_after: inHours(30) });
   expect(await bea.send({ template: 'booking_reschedule' })).toMatchObject({ status: 'sent' });
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect(bea.texts()).toHaveLength(1);
   const cancelled = { status: 'failed', error_code: 'cancelled', surfaced_at: null };
   expect(await bea.rows()).toMatchObject([cancelled, cancelled, { template: 'booking_reschedule' }]);
@@ -348,6 +348,6 @@ test('a waiting text can be cancelled by its own business, and then given anothe
   ]);
 
   await sendLater();
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect([await cancel('office'), bea.texts().length]).toEqual([false, 1]);
 });

@@ -4,7 +4,7 @@ import { businessDayOf } from '../_shared/businessDay.ts';
 import { packOffer } from '../_shared/sms/packs.ts';
 import {
   balanceOf,
-  requireSignature,
+  requireSignerDetails,
   smsRefusal,
   type Texting,
   type TextingBusiness,
@@ -36,7 +36,7 @@ async function start({ server, env, business }: TextingCaller, form?: object): P
   const { id: user_id, country, sender } = business;
   // We have turned this business away.
   if (sender?.step === 'rejected') throw smsRefusal('sender_not_approved');
-  requireSignature(business);
+  requireSignerDetails(business);
   const phone_number = env(`SMS_NUMBER_${country}`);
   if (!phone_number) throw smsRefusal(country === 'AU' ? 'au_number_missing' : 'not_configured');
   await server

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { answerText, reportText } from '../../../local/outside/sms.ts';
+import { replyToText, reportTextStatus } from '../../../local/outside/sms.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { runServerJob } from '../../../tests/support/billing.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
@@ -19,7 +19,7 @@ async function aTextedClient() {
   return {
     ...bea,
     answer: (words: string, sid?: string, writtenAt?: Date) =>
-      answerText(backend.regions.AU, bea.texts()[0]!, words, sid, writtenAt),
+      replyToText(backend.regions.AU, bea.texts()[0]!, words, sid, writtenAt),
   };
 }
 
@@ -33,7 +33,7 @@ test("signatures are as in the service's own example", () => {
 test('an event under another key changes nothing', async () => {
   const bea = await aTextedClient();
   const forger = { ...backend.regions.AU, settings: backend.regions.US.settings };
-  expect((await answerText(forger, bea.texts()[0]!, 'STOP')).status).toBe(400);
+  expect((await replyToText(forger, bea.texts()[0]!, 'STOP')).status).toBe(400);
   expect(await bea.send({ template: 'invoice_send' })).toMatchObject({ ok: true });
 });
 
@@ -138,7 +138,7 @@ test('a text that did not arrive is surfaced, and a late "sent" does not undo th
   await bea.send();
   const failed = [{ status: 'undelivered', error_code: '30003', surfaced_at: expect.any(String) }];
   await expect.poll(bea.rows).toMatchObject(failed);
-  await reportText(backend.regions.AU, bea.texts()[0]!, 'sent');
+  await reportTextStatus(backend.regions.AU, bea.texts()[0]!, 'sent');
   expect(await bea.rows()).toMatchObject(failed);
 });
 
@@ -148,7 +148,7 @@ test('an invoice counts the texts by which its client was reminded, each once, a
   for (const { send } of [lost, bea]) await send({ template: 'invoice_reminder' });
   const statuses = async () => [...(await lost.rows()), ...(await bea.rows())].map(({ status }) => status);
   await expect.poll(statuses).toEqual(['undelivered', 'delivered']);
-  await reportText(backend.regions.AU, bea.texts()[0]!, 'delivered');
+  await reportTextStatus(backend.regions.AU, bea.texts()[0]!, 'delivered');
 
   const reminded = async ({ invoice }: typeof bea) =>
     (await sql('select reminders_sent_count, last_reminded_at from invoices where id = $1', invoice.id)).rows;

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Fault } from '../../../local/faults.ts';
-import { runJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
+import { runCronJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { runServerJob } from '../../../tests/support/billing.ts';
 import {
@@ -222,7 +222,7 @@ test.each<[string, Fault]>([
 
     await region.db.query('delete from setbacks');
     await storeSecrets(region);
-    await runJobs(region, new Date());
+    await runCronJobs(region, new Date());
     await sendRequests(region);
     await vi.waitFor(async () => expect((await owed.now()).status).toBe('paid'), 10_000);
     expect(owed.payments()).toHaveLength(1);

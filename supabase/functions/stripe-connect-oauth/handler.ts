@@ -3,7 +3,7 @@ import { bodyOf, Refusal } from '../_shared/answer.ts';
 import { platformOf, fetchAccount, requestBankDebits } from '../_shared/cards/account.ts';
 import {
   type AccountSetup,
-  beginSetup,
+  beginAccountSetup,
   returnUrlOf,
   setupHandler,
   setupRefusal,
@@ -13,7 +13,7 @@ import {
   LINKING_COUNTRIES,
   type LinkingCompleteRequest,
 } from '../_shared/cards/accountWire.ts';
-import type { Cards } from '../_shared/cards/processor.ts';
+import type { PaymentContext } from '../_shared/cards/processor.ts';
 import type { Merchant } from '../_shared/cards/terms.ts';
 
 // An owner links an existing account in three steps. First, /init returns the processor's page, where the account's
@@ -32,7 +32,7 @@ export const handler = setupHandler(async (cards, merchant, request) => {
   throw new Refusal('invalid_request');
 });
 
-async function init(cards: Cards, merchant: Merchant, request: Request) {
+async function init(cards: PaymentContext, merchant: Merchant, request: Request) {
   if (!LINKING_COUNTRIES.includes(merchant.country!)) throw setupRefusal('oauth_unavailable_us');
   const [host, client_id] = [cards.env('CARDS_CONNECT_URL'), cards.env('CARDS_CLIENT_ID')];
   if (!host || !client_id) throw setupRefusal('not_configured');
@@ -41,12 +41,12 @@ async function init(cards: Cards, merchant: Merchant, request: Request) {
     response_type: 'code',
     scope: 'read_write',
     redirect_uri: returnUrlOf(cards.env),
-    state: await beginSetup(cards, merchant, 'linking', request),
+    state: await beginAccountSetup(cards, merchant, 'linking', request),
   });
   return { success: true, url: `${host}/oauth/authorize?${query}` } satisfies AccountLinkAnswer;
 }
 
-async function complete(cards: Cards, merchant: Merchant, request: Request) {
+async function complete(cards: PaymentContext, merchant: Merchant, request: Request) {
   const { result } = await bodyOf(request, CompleteRequest);
   // The row stays, as the app asks again if our answer is lost.
   const read = cards.server

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { bodyOf } from '../_shared/answer.ts';
 import { ensureAccount } from '../_shared/cards/account.ts';
-import { beginSetup, returnUrlOf, setupHandler } from '../_shared/cards/accountSetup.ts';
+import { beginAccountSetup, returnUrlOf, setupHandler } from '../_shared/cards/accountSetup.ts';
 import type { AccountLinkAnswer } from '../_shared/cards/accountWire.ts';
 import { processorOf } from '../_shared/cards/processor.ts';
 
@@ -9,7 +9,7 @@ import { processorOf } from '../_shared/cards/processor.ts';
 export const handler = setupHandler(async (cards, merchant, request) => {
   const { returnUrl } = await bodyOf(request, z.object({ returnUrl: z.literal(returnUrlOf(cards.env)) }));
   const account = await ensureAccount(cards, merchant);
-  const back = `${returnUrl}?state=${await beginSetup(cards, merchant, 'hosted', request)}`;
+  const back = `${returnUrl}?state=${await beginAccountSetup(cards, merchant, 'hosted', request)}`;
   const { url } = await processorOf(cards).accountLinks.create({
     account,
     type: 'account_onboarding',

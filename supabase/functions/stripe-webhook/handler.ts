@@ -3,9 +3,9 @@ import { type Env, type Handler, Refusal, textOf } from '../_shared/answer.ts';
 import { importReported } from '../_shared/bank/importDue.ts';
 import { forgetIfDisconnected, syncAccount } from '../_shared/cards/account.ts';
 import { refreshPayment } from '../_shared/cards/payments.ts';
-import { type Cards, idOf } from '../_shared/cards/processor.ts';
+import { type PaymentContext, idOf } from '../_shared/cards/processor.ts';
 import { refreshRefunds } from '../_shared/cards/refunds.ts';
-import { endAutopayWithMandate, finishSetup } from '../_shared/cards/setup.ts';
+import { endAutopayWithMandate, finishAutopaySetup } from '../_shared/cards/setup.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { unlessSeen } from '../_shared/outsideEvents.ts';
 import { creditPack } from '../_shared/sms/packs.ts';
@@ -34,7 +34,7 @@ async function signedEvent(request: Request, env: Env): Promise<Stripe.Event> {
   });
 }
 
-async function take(cards: Cards, event: Stripe.Event): Promise<void> {
+async function take(cards: PaymentContext, event: Stripe.Event): Promise<void> {
   if (event.account) {
     // Other events of a business's own account, such as its own payments, don't concern our invoices.
     if (event.type === 'account.application.deauthorized') await forgetIfDisconnected(cards, event.account);
@@ -48,7 +48,7 @@ async function take(cards: Cards, event: Stripe.Event): Promise<void> {
   } else if (event.type.startsWith('financial_connections.account.')) {
     await importAccountLines(cards, event.data.object as Stripe.FinancialConnections.Account);
   } else if (event.type === 'setup_intent.succeeded') {
-    await finishSetup(cards, event.data.object, new Date(event.created * 1000));
+    await finishAutopaySetup(cards, event.data.object, new Date(event.created * 1000));
   } else if (event.type === 'mandate.updated') {
     await endAutopayWithMandate(cards, event.data.object);
   } else if (/^(payment_intent|checkout\.session)\./.test(event.type)) {
@@ -62,7 +62,10 @@ async function take(cards: Cards, event: Stripe.Event): Promise<void> {
   }
 }
 
-async function importAccountLines(cards: Cards, { id }: Stripe.FinancialConnections.Account): Promise<void> {
+async function importAccountLines(
+  cards: PaymentContext,
+  { id }: Stripe.FinancialConnections.Account,
+): Promise<void> {
   const read = cards.server.from('bank_feed_connections').select('user_id').eq('account_ref', id);
   const { data: linked } = await read.throwOnError();
   if (linked[0]) await importReported(cards, linked[0]);

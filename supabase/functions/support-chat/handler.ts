@@ -6,7 +6,7 @@ import { serverClient, signedInCaller } from '../_shared/clients.ts';
 import { limit, limitStored } from '../_shared/limits.ts';
 import { shownMembership } from '../_shared/staff.ts';
 import { storable } from '../_shared/storable.ts';
-import { limitNotices, tellTeam } from '../_shared/teamChat.ts';
+import { limitTeamNotices, tellOurTeam } from '../_shared/ourTeamChat.ts';
 
 const expected_business_id = z.string().optional();
 
@@ -131,9 +131,9 @@ async function callTeam(
   thread: string,
 ): Promise<void> {
   try {
-    await limitNotices(server, user_id);
+    await limitTeamNotices(server, user_id);
     const text = `support: a member waits for an answer\nThread ${thread}\n${env('SUPABASE_URL')}`;
-    await tellTeam(server, env, user_id, text);
+    await tellOurTeam(server, env, user_id, text);
   } catch (error) {
     // The message is stored, so the member gets no error.
     logFault(error);

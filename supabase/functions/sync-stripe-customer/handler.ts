@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
-import { hasProcessor, processorOf, refuseUnreachable } from '../_shared/cards/processor.ts';
+import { hasProcessor, processorOf, refuseProcessorError } from '../_shared/cards/processor.ts';
 import type { PayingClient } from '../_shared/cards/setup.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { rowOf, staffBusinesses } from '../_shared/staff.ts';
@@ -23,7 +23,7 @@ export const handler: Handler = async (request, env) => {
     };
     await processorOf({ server, env })
       .customers.update(client.stripe_customer_id, details)
-      .catch(refuseUnreachable);
+      .catch(refuseProcessorError);
   }
   return Response.json({ success: true });
 };

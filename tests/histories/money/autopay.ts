@@ -1,6 +1,6 @@
 import type { PaymentIntent } from '../../../local/outside/cards/ledger.ts';
 import type { PortalRequest } from '../../../supabase/functions/client-portal/wire.ts';
-import { markAddressTold, signedInAt } from '../../support/site.ts';
+import { markAddressTold, signInOnSite } from '../../support/site.ts';
 import { at } from './bank';
 import type { Town } from './town';
 
@@ -16,7 +16,7 @@ export function openPortal(town: Town, payments: () => PaymentIntent[]) {
 
   async function ask({ email }: Client, request: PortalRequest) {
     await markAddressTold(town.backend, email!, town.country);
-    const headers = await signedInAt(town.backend, email, town.country);
+    const headers = await signInOnSite(town.backend, email, town.country);
     const body = JSON.stringify(request);
     const url = `${town.region.url}/functions/v1/client-portal`;
     return (await fetch(url, { method: 'POST', headers, body })).json();

@@ -24,7 +24,7 @@ export async function act(app: App, list: List, deed: Deed, town: Town, bank: Ba
       .get()
       .allJobs.filter((one) => one.payment_status === 'unpaid' && !app.invoiceIdOf(one))
       .map(({ id }) => id);
-    if (open.length) await app.runBatch(open, does === 'close day by card');
+    if (open.length) await app.billJobs(open, does === 'close day by card');
   } else if (does === 'match a statement') {
     await matchStatement(app, bank.statement(), place);
   } else if (does === 'confirm a deposit' || does === 'undo a deposit') {

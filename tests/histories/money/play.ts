@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import { findInvoicePage, openPayPage } from '@/invoicing/clientPage/invoicePageData';
+import { findInvoicePage, requestPayPage } from '@/invoicing/clientPage/invoicePageData';
 import { CardsError } from '../../../local/outside/cards/ledger.ts';
 import type { Row } from '../../../local/rows.ts';
 import { at, openAccount } from './bank';
@@ -67,7 +67,7 @@ export async function play({ country, steps }: History, town: Town): Promise<voi
       );
       const token = at(invoices, which)?.share_token;
       const page = token && (await findInvoicePage(token));
-      const answer = page && page.document.action === 'pay' && (await openPayPage(page));
+      const answer = page && page.document.action === 'pay' && (await requestPayPage(page));
       if (answer && answer.success) payPages.push(answer.url);
     }
     const url = at(payPages, which);
@@ -151,7 +151,7 @@ export async function play({ country, steps }: History, town: Town): Promise<voi
 
   // Whatever is still open goes out when the owner closes the day.
   await town.phones[0]!.use((app) =>
-    app.runBatch(
+    app.billJobs(
       visits.map(({ id }) => id),
       false,
     ),

@@ -4,13 +4,13 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { tPlural } from '@/i18n/messages';
 
-export interface Counts {
+export interface FeedTotals {
   matched: number;
   needsYes: number;
   waiting: number;
 }
 
-export function FeedCounts({ matched, needsYes, waiting }: Counts) {
+export function FeedCounts({ matched, needsYes, waiting }: FeedTotals) {
   const { success, warningDark, textMuted } = useTheme();
   return (
     <>

@@ -3,11 +3,11 @@ import { textStyles } from '@/app/ui/textStyles';
 import { cardStyle, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import type { LiveFeed } from '../../../../supabase/functions/_shared/bank/types';
-import { type Counts, FeedCounts } from './FeedCounts';
+import { type FeedTotals, FeedCounts } from './FeedCounts';
 
 interface Props {
   feed: LiveFeed;
-  counts: Counts;
+  counts: FeedTotals;
 }
 
 export function FeedSummary({ feed, counts }: Props) {

@@ -4,7 +4,7 @@ import { textStyles, useTextStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { toneColors } from '@/app/ui/tones';
 import { t, type TextKey } from '@/i18n/messages';
-import { isBankFee } from '../../../../supabase/functions/_shared/bank/differences';
+import { canBeBankFee } from '../../../../supabase/functions/_shared/bank/differences';
 import type { DifferenceKind } from '../../../../supabase/functions/_shared/bank/types';
 import type { FeedInvoice, FeedPayment } from '../../types';
 import { feedMoney } from '../feedTexts';
@@ -36,7 +36,7 @@ export function ConfirmOne({ answer, choices, isBusy, onConfirm }: PickerProps) 
     const cents = Math.abs(gapOf(paid, picked));
     return kinds.map((kind) => {
       const closed = whyKindRefused(kind, paid, picked, choices);
-      const isPart = kind === 'bank_fee' && !isBankFee(paid, picked.faceMinor);
+      const isPart = kind === 'bank_fee' && !canBeBankFee(paid, picked.faceMinor);
       const { label, result } = isPart ? PART : KINDS[kind];
       return (
         <KindButton

@@ -11,7 +11,7 @@ import type { PickerProps } from './WhoPaidPicker';
 type RowProps = PickerProps & { invoice: FeedInvoice };
 
 /** An invoice that the payment may have paid by itself. */
-export function PickedInvoice({ answer, choices, onChange, invoice }: RowProps) {
+export function OfferedInvoice({ answer, choices, onChange, invoice }: RowProps) {
   const { payment, pickedId } = answer;
   const details = invoice.issuedAt ? [t('bankFeed.issuedOn', { date: feedDate(invoice.issuedAt) })] : [];
   const gap = gapOf(payment.amountMinor, invoice);
@@ -33,7 +33,7 @@ export function PickedInvoice({ answer, choices, onChange, invoice }: RowProps) 
 }
 
 /** An invoice that the payment may have paid together with others. */
-export function TickedInvoice({ answer, choices, onChange, invoice }: RowProps) {
+export function SplittableInvoice({ answer, choices, onChange, invoice }: RowProps) {
   const { tickedIds } = answer;
   const { id, clientId, faceMinor, currency } = invoice;
   const [first] = tickedOf(answer, choices);

@@ -8,7 +8,7 @@ import type { MatchReason } from '../../../../supabase/functions/_shared/bank/ty
 import { feedMoney } from '../feedTexts';
 import { type WhoPaidAnswer, canSplit, type WhoPaidChoices, gapOf, isOtherPayers, pickedOf } from './choices';
 import { ConfirmOne, ConfirmSeveral } from './Confirm';
-import { PickedInvoice, SplitTotal, TickedInvoice } from './InvoiceRows';
+import { OfferedInvoice, SplitTotal, SplittableInvoice } from './InvoiceRows';
 import { payersText } from './payersText';
 import type { WhoPaidExtra } from './useWhoPaid';
 
@@ -33,7 +33,7 @@ export function WhoPaidPicker({ onClose, ...props }: PickerProps & { onClose: ()
   const texts = useTextStyles();
   const picked = isSplit ? undefined : pickedOf(answer, choices);
   const canRemember = choices.canRemember && !(picked && isOtherPayers(payment.amountMinor, picked, choices));
-  const Row = isSplit ? TickedInvoice : PickedInvoice;
+  const Row = isSplit ? SplittableInvoice : OfferedInvoice;
   const isExact = choices.offered.every((invoice) => gapOf(payment.amountMinor, invoice) === 0);
   const hint = isSplit ? 'bankFeed.splitHint' : (HINTS[payment.reason] ?? (isExact && 'bankFeed.pickHint'));
   return (

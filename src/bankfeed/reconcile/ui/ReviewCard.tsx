@@ -5,7 +5,7 @@ import { boldText, Spacing, useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { candidateKey } from '../../../../supabase/functions/_shared/bank/candidateKey';
 import type { MatchCandidate } from '../../../../supabase/functions/_shared/bank/types';
-import { askHowPaid } from '../askHowPaid';
+import { askHowToRecord } from '../askHowToRecord';
 import { isChosen, keysOf, needsAnswer, type ReviewRow, tickedInvoices } from '../review';
 import { candidateLines, candidateReason, chosenText, prepaidNote } from '../reviewTexts';
 import type { ReconcileFlow } from '../useReconcileFlow';
@@ -68,7 +68,7 @@ function CandidateRow({ flow, index, row, candidate }: Props & { candidate: Matc
   async function press(): Promise<void> {
     if (refusal) return flow.rejectShort(index, key);
     if (!needsAnswer(candidate)) return flow.chooseCandidate(index, isOn ? null : keysOf(candidate));
-    const answer = await askHowPaid(candidate, row.credit, invoiceIndex);
+    const answer = await askHowToRecord(candidate, row.credit, invoiceIndex);
     if (answer === 'reject') await flow.rejectShort(index, key);
     else if (answer) flow.chooseCandidate(index, keysOf(candidate), answer);
   }

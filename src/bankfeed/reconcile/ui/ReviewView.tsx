@@ -7,7 +7,7 @@ import { Radius, Spacing, useTheme } from '@/app/ui/theme';
 import { toneColors } from '@/app/ui/tones';
 import { t, tPlural } from '@/i18n/messages';
 import type { StatementCredit, StatementFileRead } from '../../../../supabase/functions/_shared/bank/types';
-import { fileReadText, invoiceLabel, MATCH_REASONS } from '../reviewTexts';
+import { fileReadText, invoiceLabel, MATCH_REASON_KEYS } from '../reviewTexts';
 import type { ReconcileFlow } from '../useReconcileFlow';
 import { Card } from './Card';
 import { CreditLine } from './CreditLine';
@@ -116,7 +116,7 @@ function SureMatchCard({ flow, index }: Props & { index: number }) {
       <MarkRow role="checkbox" isOn={checked} onPress={() => flow.toggleMatched(index)}>
         <CreditLine credit={credit} />
         <Text style={texts.body}>→ {invoiceLabel(flow.invoiceIndex[invoiceId])}</Text>
-        <Text style={texts.hint}>{t(MATCH_REASONS[reason] ?? MATCH_REASONS.amount)}</Text>
+        <Text style={texts.hint}>{t(MATCH_REASON_KEYS[reason] ?? MATCH_REASON_KEYS.amount)}</Text>
       </MarkRow>
     </Card>
   );

@@ -4,10 +4,10 @@ import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import type { useSampleNotice } from './useSampleNotice';
+import type { useSampleNotification } from './useSampleNotification';
 
 interface Props {
-  notice: Pick<ReturnType<typeof useSampleNotice>, 'isBusy' | 'isSent'>;
+  notice: Pick<ReturnType<typeof useSampleNotification>, 'isBusy' | 'isSent'>;
   /** The tour is at this button. */
   highlight: boolean;
   onPress: () => void;

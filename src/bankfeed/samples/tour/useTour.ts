@@ -4,8 +4,8 @@ import { logger } from '@/core/logging/logger';
 import type { FeedPayment } from '../../types';
 import { useBankFeedWalkthrough } from '../useWalkthrough';
 import { LAST_STEP, stepAfter, type StepId, STEPS } from './steps';
-import { usePlaces } from './usePlaces';
-import { useSampleNotice } from './useSampleNotice';
+import { useScrollPlaces } from './useScrollPlaces';
+import { useSampleNotification } from './useSampleNotification';
 
 export type Tour = ReturnType<typeof useTour>;
 
@@ -15,8 +15,8 @@ export type Tour = ReturnType<typeof useTour>;
  */
 export function useTour(arrival: object | undefined) {
   const sample = useBankFeedWalkthrough();
-  const notice = useSampleNotice();
-  const places = usePlaces<StepId | 'featured'>();
+  const notice = useSampleNotification();
+  const places = useScrollPlaces<StepId | 'featured'>();
   const [isIntro, setIsIntro] = useState(!arrival);
   /** An index of `STEPS`. */
   const [step, setStep] = useState<number | null>(null);

@@ -3,14 +3,14 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { getCachedClients, mergeServerClients } from '@/core/offline/caches';
 import { freshBackend } from '../../../../tests/support/backend.ts';
 import { setOnline } from '../../../../tests/support/network.ts';
-import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../../tests/support/freshPhone.ts';
 import { people } from '../../../../tests/support/people.ts';
 import { aClient } from '../../../../tests/support/records.ts';
 import { findAndPress } from '../../../../tests/support/taps.ts';
 import { StepClient, type StepClientProps } from './StepClient';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 
 const zoe = aClient({ name: 'Zoe Hill', address_text: '1 Bay St' });
 const ada = aClient({ name: 'ada Fern', address_text: '12 Hill Rd' });

@@ -11,7 +11,7 @@ import { AddClientModal } from '@/clients/form/AddClientModal';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { BULK_IMPORT_NUDGE_BELOW } from '@/app/firstRun/firstRun';
-import type { BookingClient, BushData } from '../../types';
+import type { BookingClient, BookingSeed } from '../../types';
 import { FooterBar } from '@/app/ui/FooterBar';
 import { ClientRows } from './ClientRows';
 import { NoRows, SourceNotice } from './ListNotices';
@@ -27,7 +27,7 @@ export interface StepClientProps {
   /** If true, no client can be added. */
   isReschedule?: boolean;
   /** From an offline note. The list is searched for its name, and a new client begins with both fields. */
-  initialNote?: Pick<BushData, 'name' | 'address'>;
+  initialNote?: Pick<BookingSeed, 'name' | 'address'>;
   /** Offered to a business with few clients. */
   onBulkImport?: () => void;
 }

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useReducer, useState } from 'react';
 import { useSameValue } from '@/app/ui/useSameValue';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import type { OperatorBestDay } from '@/scheduling/bestDays';
-import { type CrewQuestion, scoreCrew } from './crewScores';
+import { type CrewSearch, scoreCrew } from './crewScores';
 
 interface Scored {
   /** The scoring that ended last. */
@@ -12,7 +12,7 @@ interface Scored {
 }
 
 /** Scores again when the question changes. Only the latest scoring counts; if it fails, the earlier rows stay. */
-export function useCrewScores(asked: CrewQuestion, onScored: (rows: OperatorBestDay[]) => void) {
+export function useCrewScores(asked: CrewSearch, onScored: (rows: OperatorBestDay[]) => void) {
   const question = useSameValue(asked);
   const [retries, retry] = useReducer((count: number) => count + 1, 0);
   const run = useMemo(() => ({ question, retries }), [question, retries]);

@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text } from 'react-native';
 import { chosenState } from '@/app/ui/chosenState';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { briefDay, localDay } from '@/i18n/dates';
+import { briefDay, localizedDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import type { BestDay } from '@/scheduling/bestDays';
 import { minutesToTimeStr } from '@/core/clock';
@@ -26,7 +26,7 @@ export function DayPick({ day, hasJobs, isToday, isBest, isChosen, onPress }: Pr
   const start = day.bestSlot?.start_min ?? null;
   const distance = distanceLine(day, hasJobs);
   const spoken = [
-    localDay(day.date, { weekday: 'long', day: 'numeric', month: 'long' }),
+    localizedDay(day.date, { weekday: 'long', day: 'numeric', month: 'long' }),
     isToday && t('common.today'),
     day.bestSlot?.window,
     distance,
@@ -48,7 +48,7 @@ export function DayPick({ day, hasJobs, isToday, isBest, isChosen, onPress }: Pr
     >
       {isBest ? <BestFitBadge style={styles.badge} /> : null}
       <Text style={[styles.weekday, onChosen]}>
-        {isToday ? t('common.today') : localDay(day.date, { weekday: 'short' })}
+        {isToday ? t('common.today') : localizedDay(day.date, { weekday: 'short' })}
       </Text>
       <Text style={[styles.date, onChosen]}>{briefDay(day.date)}</Text>
       {start === null ? null : <Text style={[styles.detail, onChosen]}>~{minutesToTimeStr(start)}</Text>}

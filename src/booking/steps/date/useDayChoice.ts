@@ -6,7 +6,7 @@ import { getCachedBusinessId, getCachedTzid } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { type BestDay, findBestDays, findBestDaysMultiOperator } from '@/scheduling/bestDays';
 import type { QuickAddWorkload } from '@/scheduling/quickAddWorkload';
-import { daysWithoutVisit, jobToPlace } from '../workload/jobToPlace';
+import { daysWithoutDoneVisit, jobToPlace } from '../workload/jobToPlace';
 import { useMonthWorkload, useQuickAddWorkload } from '../workload/useQuickAddWorkload';
 import type { StepDateProps } from './types';
 import { quickAddWeekDays, quickAddWeekIndex, quickAddWeekPicks } from './weeks';
@@ -97,7 +97,7 @@ function useBestDays(
     const { job, clientId, operators, home, dayStart, jobId, routeDirection, tzid } = asked;
     if (!workload || !routeDirection) return [];
     const { jobsByDate, capacity, inactiveDows } = workload;
-    const open = daysWithoutVisit(days, jobsByDate, clientId);
+    const open = daysWithoutDoneVisit(days, jobsByDate, clientId);
     const options = { availableOnly: true, ignoreDayWeight: isLaterWeek, routeDirection };
     const rest = [home, dayStart, jobId, capacity, tzid, inactiveDows, null, options] as const;
     return operators?.length

@@ -4,7 +4,7 @@ import { Chip, ChipRow } from '@/app/ui/Chip';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { localDay } from '@/i18n/dates';
+import { localizedDay } from '@/i18n/dates';
 import { useLanguage } from '@/i18n/language';
 import { frequencyLabel, t } from '@/i18n/messages';
 import { type Frequency, MORE_FREQUENCIES, PRIMARY_FREQUENCIES } from '@/jobs/frequencies';
@@ -103,7 +103,7 @@ export function StepFrequency(props: StepFrequencyProps) {
 
 const WHOLE_DATE = { weekday: 'short', day: 'numeric', month: 'short', year: 'numeric' } as const;
 
-const untilText = (day: string): string => t('quickAdd.until', { date: localDay(day, WHOLE_DATE) });
+const untilText = (day: string): string => t('quickAdd.until', { date: localizedDay(day, WHOLE_DATE) });
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({

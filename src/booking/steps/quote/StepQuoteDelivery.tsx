@@ -1,8 +1,8 @@
-import type { Contacts, QuoteDeliveryMethod } from '@/invoicing/delivery/clientChannels';
+import type { PhoneAndEmail, QuoteDeliveryMethod } from '@/invoicing/delivery/clientChannels';
 import type { ValidityField } from '@/invoicing/delivery/QuoteValidityChips';
 import { StepDelivery } from '@/invoicing/delivery/StepDelivery';
 
-interface Props extends Contacts {
+interface Props extends PhoneAndEmail {
   validity?: ValidityField | null;
   onSelect: (method: QuoteDeliveryMethod) => Promise<unknown>;
   onBack: () => void;

@@ -5,11 +5,11 @@ import { Icon, type IconName } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import type { AgreedTime, SeriesGuard } from './types';
+import type { AgreedTimeClash, SeriesGuard } from './types';
 
 // What must be answered before the visit can be booked.
 
-export function AgreedTimeBox(props: AgreedTime & { disabled?: boolean }) {
+export function AgreedTimeBox(props: AgreedTimeClash & { disabled?: boolean }) {
   const { clientName: name, agreedLabel: agreed, slotLabel: slot } = props;
   if (!slot) return <Question text={t('quickAdd.agreedTimeTakenNoSlot', { name, agreed })} />;
   return (

@@ -6,7 +6,7 @@ import type { SlotOption } from '@/scheduling/slotOption';
 import { press } from '../../../../tests/support/taps.ts';
 import { uncheckedQuickAddSlot } from '../../day/uncheckedSlot';
 import { StepTime } from './StepTime';
-import type { AgreedTime, ManualTime, SeriesGuard, StepTimeProps } from './types';
+import type { AgreedTimeClash, ManualTime, SeriesGuard, StepTimeProps } from './types';
 import { useScrollToSuggestion } from './useScrollToSuggestion';
 
 const aSlot = (fields: Partial<SlotOption> = {}): SlotOption => ({
@@ -33,7 +33,7 @@ const aStep = (fields: Partial<StepTimeProps> = {}): StepTimeProps => ({
 const manual = (fields: Partial<ManualTime> = {}) => ({
   manualTime: { enabled: true, text: '09:30', onToggle: vi.fn(), onChange: vi.fn(), ...fields },
 });
-const agreed = (fields: Partial<AgreedTime> = {}) => ({
+const agreed = (fields: Partial<AgreedTimeClash> = {}) => ({
   agreedTime: {
     clientName: 'Rae',
     agreedLabel: '~09:00',

@@ -14,7 +14,7 @@ export interface ManualTime {
 }
 
 /** The client agreed to a time that the selected slot doesn't keep. */
-export interface AgreedTime {
+export interface AgreedTimeClash {
   clientName: string;
   /** "~09:00" */
   agreedLabel: string;
@@ -64,7 +64,7 @@ export interface StepTimeProps {
   setAssignedTo?: (userId: string) => void;
 
   manualTime?: ManualTime;
-  agreedTime?: AgreedTime;
+  agreedTime?: AgreedTimeClash;
   seriesGuard?: SeriesGuard;
   /** For a visit that is moved and has no length. */
   missingRescheduleLength?: { value: string; onChange: (text: string) => void };

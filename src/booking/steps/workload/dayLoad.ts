@@ -1,4 +1,4 @@
-import { totalMinutes } from '../../../../supabase/functions/_shared/jobMinutes';
+import { totalMinutes } from '../../../../supabase/functions/_shared/minutesOrUsual';
 import { wholeAmount } from '@/core/money';
 import { t, tPlural } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';

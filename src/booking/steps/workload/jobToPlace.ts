@@ -1,4 +1,4 @@
-import { USUAL_MINUTES } from '../../../../supabase/functions/_shared/jobMinutes';
+import { USUAL_MINUTES } from '../../../../supabase/functions/_shared/minutesOrUsual';
 import type { JobToPlace } from '@/scheduling/bestDays';
 import type { QuickAddWorkload } from '@/scheduling/quickAddWorkload';
 import type { RouteDirection } from '@/scheduling/route';
@@ -22,7 +22,7 @@ export interface DaySearch {
   dayStartTime?: string;
 }
 
-export const daysWithoutVisit = (
+export const daysWithoutDoneVisit = (
   days: readonly string[],
   jobsByDate: QuickAddWorkload['jobsByDate'],
   clientId?: string | null,

@@ -2,7 +2,7 @@ import { Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
 import { Notice } from '@/app/ui/Notice';
-import { SheetPage } from '@/app/ui/SheetPage';
+import { SheetContent } from '@/app/ui/SheetContent';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t, tPlural } from '@/i18n/messages';
 import { LeftBehind } from '../../move/ui/LeftBehind';
@@ -17,7 +17,7 @@ export function ResultStep({ flow, onClose }: { flow: AssignJobsFlowState; onClo
     if (await flow.undo()) onClose();
   }
   return (
-    <SheetPage
+    <SheetContent
       footer={
         <>
           <InlineError message={flow.undoError} />
@@ -33,7 +33,7 @@ export function ResultStep({ flow, onClose }: { flow: AssignJobsFlowState; onClo
       {flow.canUndo ? (
         <Button variant="warning" label={t('common.undo')} busy={flow.undoing} onPress={undo} />
       ) : null}
-    </SheetPage>
+    </SheetContent>
   );
 }
 

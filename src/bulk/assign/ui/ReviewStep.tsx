@@ -2,7 +2,7 @@ import { Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
 import { Notice } from '@/app/ui/Notice';
-import { SheetPage } from '@/app/ui/SheetPage';
+import { SheetContent } from '@/app/ui/SheetContent';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t, tPlural } from '@/i18n/messages';
 import { shortList, namesLine } from '../../move/summaries';
@@ -32,7 +32,7 @@ export function ReviewStep({ flow }: { flow: AssignJobsFlowState }) {
   const [headline, button] = WORDS[kind];
   const name = person?.name ?? '';
   return (
-    <SheetPage
+    <SheetContent
       footer={
         <>
           <InlineError message={flow.error} />
@@ -64,7 +64,7 @@ export function ReviewStep({ flow }: { flow: AssignJobsFlowState }) {
       ) : null}
       <LeftBehind titleKey="assignJobs.skippedTitle" jobs={plan.skipped} />
       {count ? <Bullets lines={notes(flow)} /> : null}
-    </SheetPage>
+    </SheetContent>
   );
 }
 

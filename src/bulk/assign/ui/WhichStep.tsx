@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { LinkButton } from '@/app/ui/LinkButton';
-import { SheetPage } from '@/app/ui/SheetPage';
+import { SheetContent } from '@/app/ui/SheetContent';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
@@ -21,7 +21,7 @@ export function WhichStep({ flow, date, fromWorker }: Props) {
   const colors = useTheme();
   const selected = flow.tickedJobs.length;
   return (
-    <SheetPage
+    <SheetContent
       footer={
         <>
           {flow.jobs.length ? (
@@ -52,6 +52,6 @@ export function WhichStep({ flow, date, fromWorker }: Props) {
       ) : (
         <Text style={texts.quiet}>{t('assignJobs.noPending', { date: dayLabel(date) })}</Text>
       )}
-    </SheetPage>
+    </SheetContent>
   );
 }

@@ -2,7 +2,7 @@ import { Text } from 'react-native';
 import { Avatar } from '@/app/ui/Avatar';
 import { Icon } from '@/app/ui/Icon';
 import { PickRow } from '@/app/ui/PickRow';
-import { SheetPage } from '@/app/ui/SheetPage';
+import { SheetContent } from '@/app/ui/SheetContent';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { useTheme } from '@/app/ui/theme';
 import { t, tPlural } from '@/i18n/messages';
@@ -21,7 +21,7 @@ export function WhoStep({ flow, fromWorker }: { flow: AssignJobsFlowState; fromW
   const texts = useTextStyles();
   const { danger, primary } = useTheme();
   return (
-    <SheetPage>
+    <SheetContent>
       <Text role="heading" style={texts.heading}>
         {tPlural('assignJobs.whoTitle', flow.tickedJobs.length)}
       </Text>
@@ -39,7 +39,7 @@ export function WhoStep({ flow, fromWorker }: { flow: AssignJobsFlowState; fromW
         );
       })}
       {flow.action === 'give' || flow.action === 'addHelper' ? <People flow={flow} /> : null}
-    </SheetPage>
+    </SheetContent>
   );
 }
 

@@ -67,11 +67,11 @@ async function showResult(store: FlowStore, { change_id, status, changed, not_ch
   // The counts are already shown. `refreshChange` adds the reasons why some series weren't changed.
   await refreshChange(store, change_id).catch(() => {});
   logger.logEvent('frequency_change_result', { status, changed, not_changed });
-  await awaitNotices(store);
+  await awaitCrewNotices(store);
 }
 
 /** Waits a few seconds for the crew's notifications, which the server sends after the end of a change. Never throws. */
-export async function awaitNotices(store: FlowStore): Promise<void> {
+export async function awaitCrewNotices(store: FlowStore): Promise<void> {
   const { loop } = store.marks;
   for (let reads = 0; reads < NOTICE_READS; reads += 1) {
     const ended = store.get().change;

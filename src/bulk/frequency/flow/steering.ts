@@ -13,7 +13,7 @@ import {
 import { mostCommon } from '../intervals';
 import type { FrequencyChange, FrequencyChangeBook, FrequencyChangeItem } from '../types';
 import { runAction } from './failures';
-import { awaitNotices, followChange, refreshChange, stopFollowing } from './progress';
+import { awaitCrewNotices, followChange, refreshChange, stopFollowing } from './progress';
 import { headIds, isSelectable, withTarget } from './selection';
 import type { FlowStore } from './store';
 
@@ -23,7 +23,7 @@ const MAX_PUT_BACK_CALLS = 40;
 export const acknowledge = ({ change_id }: FrequencyChange): void =>
   void acknowledgeChange(change_id).catch(() => {});
 
-export const keptItemsOf = (detail: FrequencyChange | null): FrequencyChangeItem[] =>
+export const notPutBackItemsOf = (detail: FrequencyChange | null): FrequencyChangeItem[] =>
   (detail?.items ?? []).filter((item) => item.status === 'changed' && item.put_back_refused);
 
 /**
@@ -82,7 +82,7 @@ export const finishHere = (store: FlowStore) =>
   steer(store, async ({ change_id }) => {
     store.set({ change: await finishChange(change_id) });
     await refreshChange(store, change_id);
-    void awaitNotices(store);
+    void awaitCrewNotices(store);
   });
 
 export async function putBackAll(store: FlowStore): Promise<void> {
@@ -113,7 +113,7 @@ export async function putBackAll(store: FlowStore): Promise<void> {
 
 /** Prepares a new change to the old frequency, for series that could not be put back. */
 export async function changeKeptBack(store: FlowStore): Promise<void> {
-  const kept = keptItemsOf(store.get().detail);
+  const kept = notPutBackItemsOf(store.get().detail);
   if (!kept.length) return;
 
   await steer(store, async (change) => {

@@ -4,7 +4,7 @@ import { planChange } from '../planChange';
 import { memberName, type NameOf } from '../texts';
 import { directionOf, notChangingOf, nthChangesOf } from './planNotes';
 import { cardsShown, chipListOf, isSelectable, LAST_CHANGE_CHIP, nthLeftOutOf, peopleIn } from './selection';
-import { keptItemsOf } from './steering';
+import { notPutBackItemsOf } from './steering';
 import type { FlowValues } from './store';
 
 export type DerivedValues = ReturnType<typeof useDerivedValues>;
@@ -54,7 +54,7 @@ export function useDerivedValues(values: FlowValues) {
     notChanging: notChangingOf(values, plan),
     nthChanges,
     canChange: !!plan?.items.length && isAcknowledged,
-    keptItems: keptItemsOf(values.detail),
+    keptItems: notPutBackItemsOf(values.detail),
     lastChange: book?.last_change ?? null,
     notified: Object.entries(change?.crew_notice ?? {})
       .filter(([, state]) => state === 'sent')

@@ -4,7 +4,7 @@ import { FooterBar } from '@/app/ui/FooterBar';
 import { InlineError } from '@/app/ui/InlineError';
 import { ProgressBar } from '@/app/ui/ProgressBar';
 import { t, tPlural } from '@/i18n/messages';
-import { keptLine, notChangedLine } from '../texts';
+import { notPutBackLine, notChangedLine } from '../texts';
 import type { FrequencyChange } from '../types';
 import type { ChangeFrequencyFlowState } from '../useChangeFrequencyFlow';
 import { Bullets, Page } from './parts';
@@ -95,7 +95,7 @@ function Finished({ flow: { putBackNote, keptItems, notified }, change: { change
       {keptItems.length ? (
         <View style={styles.group}>
           <Text style={styles.warningLabel}>{tPlural('changeFrequency.putBackKept', keptItems.length)}</Text>
-          <Bullets lines={keptItems.map(keptLine)} />
+          <Bullets lines={keptItems.map(notPutBackLine)} />
         </View>
       ) : null}
       {notified.length ? (

@@ -28,10 +28,10 @@ export function newOpening(date: string) {
 
 export type OpenedMoveSheet = ReturnType<typeof newOpening>;
 
-export const stillWakingUp = () => new Error(t('rain.stillWakingUp'));
+export const wakingUpError = () => new Error(t('rain.stillWakingUp'));
 
 /** Notes the failure for a debug report, and returns it in words. */
-export function reportFailure(step: string, failure: unknown, fallback?: string): string {
+export function moveFailureText(step: string, failure: unknown, fallback?: string): string {
   const message = humanizeDbError(failure, fallback);
   breadcrumb('action', 'move_jobs_error', { step, message: message.slice(0, 100) });
   return message;

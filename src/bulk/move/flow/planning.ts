@@ -13,8 +13,8 @@ import { loadDayMax, loadJobsByIds, loadNextVisitDays, loadPendingOn } from '../
 import { isReanchorable } from '../moveRules';
 import { planPushAlong } from '../pushAlong';
 import { firstPushDay } from '../workdays';
-import type { MovableJob, MoveChoice } from '../types';
-import { type OpenedMoveSheet, reportFailure, stillWakingUp } from './opening';
+import type { JobWithDayTold, MoveChoice } from '../types';
+import { type OpenedMoveSheet, moveFailureText, wakingUpError } from './opening';
 import {
   areAllTicked,
   dayPlanOf,
@@ -35,13 +35,13 @@ export async function loadDay(
   opening.set({ date, loading: true, loadFailed: false, offlineList: false });
   void loadPushDay(opening, date);
   const ids = seeds.map(({ id }) => id);
-  let found: MovableJob[];
+  let found: JobWithDayTold[];
   try {
     // Changes that wait on the phone, such as a move to this day, are in `seeds`, but not in the backend yet.
     const waiting = new Set((await waitingChangesOf(ids)).map(({ entityId }) => entityId));
     const sent = ids.filter((id) => !waiting.has(id));
     found = [
-      ...(await loadJobsByIds(requireBusinessId(stillWakingUp()), sent)),
+      ...(await loadJobsByIds(requireBusinessId(wakingUpError()), sent)),
       ...seeds.filter(isFullJob).filter(({ id }) => waiting.has(id)),
     ];
   } catch {
@@ -64,7 +64,7 @@ const isFullJob = (job: ShownJob): job is Job =>
 async function loadPushDay(opening: OpenedMoveSheet, date: string): Promise<void> {
   opening.set({ pushDay: null });
   try {
-    const pushDay = await firstPushDay(requireBusinessId(stillWakingUp()), date);
+    const pushDay = await firstPushDay(requireBusinessId(wakingUpError()), date);
     if (opening.get().date === date) opening.set({ pushDay });
   } catch (failure) {
     logFailedRead('first_push_day', failure); // the choice then says "The next working day"
@@ -119,14 +119,14 @@ export async function chooseWhere(opening: OpenedMoveSheet, choice: MoveChoice):
       opening.set({ ...(await planFor(choice, opening.get())), step: 2, furthest: 2, busy: false });
     } catch (failure) {
       opening.set({ choice: null, busy: false });
-      const message = t('rain.couldNotCalculatePlan', { message: reportFailure(choice, failure) });
+      const message = t('rain.couldNotCalculatePlan', { message: moveFailureText(choice, failure) });
       void alertDialog({ title: t('common.error'), message });
     }
   });
 }
 
 async function planFor(choice: 'pushAlong' | 'bestSpots', state: MoveState): Promise<Partial<MoveState>> {
-  const businessId = requireBusinessId(stillWakingUp());
+  const businessId = requireBusinessId(wakingUpError());
   const ticked = tickedJobsOf(state);
   if (choice === 'pushAlong')
     return { pushPlan: await planPushAlong({ businessId, viewingDate: state.date, ticked }) };
@@ -145,7 +145,7 @@ export async function pickDate(opening: OpenedMoveSheet, target: string): Promis
   // The user may have tapped another day, or another choice, before this one has loaded.
   const isAwaited = () => opening.get().target === target && opening.get().destLoading;
   try {
-    const businessId = requireBusinessId(stillWakingUp());
+    const businessId = requireBusinessId(wakingUpError());
     const repeating = state.choice === 'pickDay' ? state.jobs.filter(isReanchorable) : [];
     const [pending, lastPlaces, nextVisitDays] = await Promise.all([
       loadPendingOn(businessId, target),

@@ -7,7 +7,7 @@ import { canUndoOutcome, notifyHandoff } from '../outcome';
 import type {
   BestSpotsPlan,
   LeftJob,
-  MovableJob,
+  JobWithDayTold,
   MoveChoice,
   MoveEntry,
   MoveOutcome,
@@ -47,7 +47,7 @@ export type MoveJobsStep = 0 | 1 | 2 | 3;
 export interface DestinationDay {
   date: string;
   businessId: string;
-  pending: MovableJob[];
+  pending: JobWithDayTold[];
   /** The highest `sort_order` of each of the two days. */
   sourceMax: number;
   destMax: number;
@@ -65,7 +65,7 @@ export interface MoveState {
   furthest: MoveJobsStep;
   /** The day of the listed jobs. The caller's day may turn at midnight while the sheet is open. */
   date: string;
-  jobs: Timed<MovableJob>[];
+  jobs: Timed<JobWithDayTold>[];
   loading: boolean;
   /** The read failed, so the caller's jobs are listed. */
   offlineList: boolean;

@@ -7,7 +7,7 @@ import { executeMoves } from '../executeMoves';
 import { notifyMovedCrew } from '../notifyMovedCrew';
 import { canUndoOutcome } from '../outcome';
 import { undoMoves } from '../undoMoves';
-import { type OpenedMoveSheet, reportFailure, stillWakingUp } from './opening';
+import { type OpenedMoveSheet, moveFailureText, wakingUpError } from './opening';
 import { chosenPlanOf, type MoveJobsOptions } from './state';
 
 export async function confirmMove(
@@ -24,7 +24,7 @@ export async function confirmMove(
 
   opening.set({ busy: true });
   try {
-    const businessId = requireBusinessId(stillWakingUp());
+    const businessId = requireBusinessId(wakingUpError());
     const run = await executeMoves(plan.moves, {
       businessId,
       ownerId: ownerId ?? businessId,
@@ -39,7 +39,9 @@ export async function confirmMove(
     logger.logEvent('move_jobs', { entry, choice, moved: run.moved.length, left: left.length, every });
     opening.set({ outcome: { ...run, left, days }, step: 3 });
   } catch (failure) {
-    opening.set({ moveError: reportFailure(`confirm_${choice}`, failure, t('calendar.moveFailedFallback')) });
+    opening.set({
+      moveError: moveFailureText(`confirm_${choice}`, failure, t('calendar.moveFailedFallback')),
+    });
   }
   opening.set({ busy: false, following: null });
   if (opening.get().outcome?.moved.length) onSuccess();
@@ -57,13 +59,13 @@ export async function undoMove(opening: OpenedMoveSheet, { onSuccess }: MoveJobs
 
   opening.set({ undoing: true });
   try {
-    const businessId = requireBusinessId(stillWakingUp());
+    const businessId = requireBusinessId(wakingUpError());
     const undoResult = await undoMoves(businessId, outcome.moved);
     opening.set({ undoResult, undoing: false });
     onSuccess();
     return !undoResult.left.length;
   } catch (failure) {
-    opening.set({ undoError: reportFailure('undo', failure, t('calendar.undoFailed')), undoing: false });
+    opening.set({ undoError: moveFailureText('undo', failure, t('calendar.undoFailed')), undoing: false });
     return false;
   }
 }

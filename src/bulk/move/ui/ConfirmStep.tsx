@@ -3,7 +3,7 @@ import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
 import { Notice } from '@/app/ui/Notice';
 import { ProgressBar } from '@/app/ui/ProgressBar';
-import { SheetPage } from '@/app/ui/SheetPage';
+import { SheetContent } from '@/app/ui/SheetContent';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t, tPlural } from '@/i18n/messages';
 import { dayLabel } from '../dayLabel';
@@ -13,9 +13,9 @@ import { caveatsOf, nameOf, namesLine } from '../summaries';
 import type { MoveJobsFlowState } from '../useMoveJobsFlow';
 import { Bullets } from './Bullets';
 import { LeftBehind } from './LeftBehind';
-import { PushAlongDetail, type PushedList } from './PushAlongDetail';
+import { PushAlongDetail, type PushedListProps } from './PushAlongDetail';
 
-interface Props extends PushedList {
+interface Props extends PushedListProps {
   flow: MoveJobsFlowState;
   ownerId: string | null;
   crewNames: Readonly<Record<string, string>>;
@@ -38,7 +38,7 @@ export function ConfirmStep({ flow, ownerId, crewNames, ...pushedList }: Props) 
   const someMoveAlone = flow.every && moves.some(({ job, scope }) => job.frequency && scope === 'this_one');
 
   return (
-    <SheetPage
+    <SheetContent
       footer={
         <>
           {/* Somebody who comes here by the step's chip hasn't seen the plan's error yet. */}
@@ -88,6 +88,6 @@ export function ConfirmStep({ flow, ownerId, crewNames, ...pushedList }: Props) 
       ) : (
         <Notice tone="warning" text={t('phaseM1.everyNoUndo')} />
       )}
-    </SheetPage>
+    </SheetContent>
   );
 }

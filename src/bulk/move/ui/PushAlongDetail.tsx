@@ -9,13 +9,17 @@ import type { PushAlongPlan } from '../types';
 import { nameOf } from '../summaries';
 import { Bullets } from './Bullets';
 
-export interface PushedList {
+export interface PushedListProps {
   showsPushed: boolean;
   onShowPushed: (shows: boolean) => void;
 }
 
 /** What pushing along does to the jobs of the following days. */
-export function PushAlongDetail({ plan, showsPushed, onShowPushed }: PushedList & { plan: PushAlongPlan }) {
+export function PushAlongDetail({
+  plan,
+  showsPushed,
+  onShowPushed,
+}: PushedListProps & { plan: PushAlongPlan }) {
   const { pushed, fixedStay, overfull } = plan;
   const texts = useTextStyles();
   const days = tPlural('phaseM1.dayCount', new Set(pushed.map(({ job }) => job.scheduled_date)).size);

@@ -3,7 +3,7 @@ import { Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
 import { Notice } from '@/app/ui/Notice';
-import { SheetPage } from '@/app/ui/SheetPage';
+import { SheetContent } from '@/app/ui/SheetContent';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { isOperator } from '@/core/identity';
 import { t, tPlural } from '@/i18n/messages';
@@ -35,7 +35,7 @@ export function ResultStep(props: Props) {
   }, [isAllBack]);
 
   return (
-    <SheetPage footer={<Button label={t('common.done')} onPress={onClose} />}>
+    <SheetContent footer={<Button label={t('common.done')} onPress={onClose} />}>
       <Text role="heading" style={texts.heading}>
         {t('phase6.result')}
       </Text>
@@ -50,7 +50,7 @@ export function ResultStep(props: Props) {
       ) : (
         <Moved {...props} />
       )}
-    </SheetPage>
+    </SheetContent>
   );
 }
 

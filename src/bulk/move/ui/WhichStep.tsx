@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { LinkButton } from '@/app/ui/LinkButton';
-import { SheetPage } from '@/app/ui/SheetPage';
+import { SheetContent } from '@/app/ui/SheetContent';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { useTheme } from '@/app/ui/theme';
 import { t, tPlural } from '@/i18n/messages';
@@ -20,7 +20,7 @@ export function WhichStep({ flow, scopeLabel }: { flow: MoveJobsFlowState; scope
     ? tPlural('calendar.pendingJobsSummaryScoped', jobs.length, { ...day, scope: scopeLabel })
     : tPlural('calendar.pendingJobsSummary', jobs.length, day);
   return (
-    <SheetPage
+    <SheetContent
       footer={
         <>
           <Text style={[texts.hint, !selected && { color: warningText }]}>
@@ -52,6 +52,6 @@ export function WhichStep({ flow, scopeLabel }: { flow: MoveJobsFlowState; scope
       ) : (
         <Text style={texts.quiet}>{t('phaseM1.noPending', day)}</Text>
       )}
-    </SheetPage>
+    </SheetContent>
   );
 }

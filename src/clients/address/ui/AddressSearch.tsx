@@ -10,7 +10,7 @@ import { getClientRegion } from '@/core/backend/state';
 import { getCachedCountry } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import {
-  newSessionToken,
+  newSearchToken,
   placeLines,
   resolvePlacesCountry,
   type BiasPoint,
@@ -46,7 +46,7 @@ export function AddressSearch(props: Props) {
   const { onClose, onSelect, biasLocation, country, allowManualFallback } = props;
   const styles = useThemedStyles(makeStyles);
   const insets = useContext(SafeAreaInsetsContext);
-  const [token] = useState(newSessionToken);
+  const [token] = useState(newSearchToken);
   const search = usePlaceSearch({
     token,
     country: resolvePlacesCountry(country, getCachedCountry(), getClientRegion()),

@@ -11,7 +11,7 @@ import { storage } from '@/platform/storage';
 import type { Row } from '../../../../local/rows';
 import { freshBackend } from '../../../../tests/support/backend';
 import { anOwedInvoice, READY_TO_BILL, setBusiness, withCardAccount } from '../../../../tests/support/cards';
-import { offlinePhone } from '../../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../../tests/support/freshPhone';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../../tests/support/records';
 import { useStripeSetup } from '../autopay/useStripeSetup';
 import type { ClientJob } from '../data/types';
@@ -19,7 +19,7 @@ import { useClientDetails } from '../data/useClientDetails';
 import { useClientDetailsActions } from './useClientDetailsActions';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 withCardAccount(backend);
 
 beforeAll(() => setBusiness(backend, READY_TO_BILL));

@@ -12,7 +12,7 @@ import { invoiceUnlessPrepaid } from '@/payments/prepaidVisits';
 import { pulseSelection } from '@/platform/haptics';
 import type { ClientJob } from '../data/types';
 import { chargeNow, markPaid, markUnpaid, takePaymentInPerson, voidInvoice } from './jobPayments';
-import { statusStep } from './statusPress';
+import { statusPressStep } from './statusPress';
 import type { ActionScope } from './types';
 
 /** Null is the wizard's usual mode, "send". */
@@ -51,7 +51,7 @@ export function useClientJobActions(scope: ActionScope, openBooking: () => void)
     const status = job.payment_status || 'unpaid';
     breadcrumb('action', 'status_press', { jobId: job.id, status });
     const mayCharge = canChargeCards() && !onlinePaymentsOffIn(userProfile);
-    switch (statusStep(status, authority.hasAuthority && mayCharge, userProfile)) {
+    switch (statusPressStep(status, authority.hasAuthority && mayCharge, userProfile)) {
       case 'paid_sheet':
         pulseSelection();
         setPaymentRevertBanner(null);

@@ -4,7 +4,11 @@ import { currentBusinessId } from '@/core/identity';
 import type { QuoteToBook } from '@/booking/types';
 import { buildInvoiceViewUrl, openInvoiceLink } from '@/app/site/invoiceLinks';
 import { quoteToWizardJob } from '@/invoicing/quoteRules';
-import { mustSendFromWizard, resendQuote, resendQuoteWithNewDate } from '@/payments/quotes/resendQuote';
+import {
+  mustSendFromWizard,
+  sendQuoteByEmail,
+  resendQuoteWithNewDate,
+} from '@/payments/quotes/sendQuoteByEmail';
 import { loadQuoteValidity } from '@/invoicing/quotes/validityData';
 import { isQuoteExpired } from '@/invoicing/quotes/quoteValidity';
 import type { ClientQuote } from '../data/types';
@@ -70,7 +74,7 @@ export function useClientQuoteActions({ client, refetch }: ActionScope, openBook
     handleQuoteRevert: entry(({ id }) => revertQuote(businessId, id)),
     handleQuoteDelete: entry(({ id }) => deleteQuote(businessId, id)),
     // Sending a draft changes its card, so the page reloads then.
-    handleQuoteResend: sendBy(async (quote) => (await resendQuote(quote)) && quote.status === 'draft'),
+    handleQuoteResend: sendBy(async (quote) => (await sendQuoteByEmail(quote)) && quote.status === 'draft'),
     handleQuoteResendNewDate: sendBy(({ id }) =>
       resendQuoteWithNewDate({ id, valid_days: validity?.valid_days }, client?.name),
     ),

@@ -2,7 +2,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { longToast, toast, toastError, toastSuccess } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { StatusTracker } from '@/core/logging/status';
-import { messageOf, refusalOf } from '@/core/net';
+import { messageOf, functionRefusalOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
 import { openSMS } from '@/messaging/handOff';
@@ -100,7 +100,7 @@ async function emailLink(clientId: string, { url, cardUrl }: SetupLink): Promise
   try {
     return (await requestSetupEmail({ clientId, setupUrl: url, cardUrl })) ? 'waiting' : 'sent';
   } catch (failure) {
-    const refusal = refusalOf(failure);
+    const refusal = functionRefusalOf(failure);
     if (!refusal || refusal.code === 'email_unconfirmed') longToast(t('client.setupEmailUnconfirmed'));
     else toastError(humanizeDbError(refusal, t('client.setupEmailFailed')));
     return null;

@@ -1,6 +1,6 @@
 import type { Row } from '@/core/database';
 import { type InvoiceStatus, isOneOf, OWED_INVOICE_STATUSES, type PaymentStatus } from '@/core/states';
-import type { InvoiceRow } from '@/run/cards/workItem';
+import type { JobOrInvoice } from '@/run/cards/workItem';
 import { amountOf } from '../../../../supabase/functions/_shared/invoices/amountAsked';
 import type { SavedClient } from '../../types';
 
@@ -34,7 +34,7 @@ export const clientInvoiceCardRecord = (
   { id, issue_date, share_token: _token, type: _type, created_at: _created, ...invoice }: ClientInvoice,
   client: Pick<SavedClient, 'name' | 'address_text'>,
   service: string,
-): InvoiceRow => ({
+): JobOrInvoice => ({
   id,
   clientName: client.name,
   address: invoice.work_at || client.address_text,

@@ -1,5 +1,5 @@
 import { trackFreshness } from '@/core/backend/freshness';
-import { listenersOf } from '@/core/store';
+import { createListeners } from '@/core/store';
 import type { SavedClient } from '../../types';
 import { authorityOf, withPause } from '../autopay/authority';
 import { loadDetails, type ShowDetails } from './loadDetails';
@@ -33,7 +33,7 @@ interface Load {
 export function createDetailsStore(businessId: string, clientId: string) {
   let details = AT_FIRST;
   let running: Load | null = null;
-  const { subscribe, notify } = listenersOf();
+  const { subscribe, notify } = createListeners();
 
   function apply(...changes: Change[]): void {
     const changed = changes.reduce((held, change) => ({ ...held, ...change(held) }), details);

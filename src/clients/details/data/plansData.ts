@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
-import { BILLING_STATES } from '@/core/states';
+import { BILLED_PLAN_STATES } from '@/core/states';
 
 /** The seasonal plan with the latest start among those that are still billed, or null. */
 export const fetchContractPlan = (businessId: string, clientId: string) =>
@@ -11,7 +11,7 @@ export const fetchContractPlan = (businessId: string, clientId: string) =>
         monthly_amount_cents, season_total_cents, billing_day, next_billing_date, payments_made,
         root:jobs!seasonal_plans_root_job_id_fkey(property:client_properties(address_text))`)
       .match({ client_id: clientId, user_id: businessId })
-      .in('billing_status', BILLING_STATES)
+      .in('billing_status', BILLED_PLAN_STATES)
       .order('start_date', { ascending: false })
       .limit(1)
       .maybeSingle(),

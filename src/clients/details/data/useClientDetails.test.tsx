@@ -5,14 +5,14 @@ import { mergeServerClients } from '@/core/offline/caches';
 import { freshBackend } from '../../../../tests/support/backend';
 import { anOwedInvoice, setBusiness, withCardAccount } from '../../../../tests/support/cards';
 import { longList } from '../../../../tests/support/longList';
-import { offlinePhone } from '../../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../../tests/support/freshPhone';
 import { people } from '../../../../tests/support/people';
 import { aClient, aJob, anInvoice } from '../../../../tests/support/records';
 import { saveClientNotes } from '../../saving/notes';
 import { useClientDetails } from './useClientDetails';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 withCardAccount(backend);
 
 afterEach(() => {

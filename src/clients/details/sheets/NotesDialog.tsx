@@ -6,7 +6,7 @@ import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
 import { popupStyles } from '@/app/ui/popupStyles';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { useIsOpen } from '@/app/ui/useIsOpen';
+import { useIsMounted } from '@/app/ui/useIsMounted';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { toast, toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
@@ -50,7 +50,7 @@ function Form({ client, onSaved, onClose }: Omit<Props, 'visible'>) {
   const [notes, setNotes] = useState(known ?? '');
   const [isSaving, whileSaving] = useBusy();
   // A slow save must not close the dialog that the user has opened since.
-  const isOpen = useIsOpen();
+  const isOpen = useIsMounted();
 
   async function save(): Promise<void> {
     try {

@@ -1,6 +1,6 @@
 import { Button } from '@/app/ui/Button';
 import { toastError } from '@/core/dialogs';
-import { isStaff } from '@/core/identity';
+import { isOwnerOrOffice } from '@/core/identity';
 import { t, tPlural } from '@/i18n/messages';
 import type { CardSize } from '@/run/cards/cardSize';
 import { explainFailedEmail } from '@/run/cards/jobCard/card';
@@ -162,7 +162,7 @@ function PendingJobs({
 
 function Prepaid({ page }: PageProps) {
   const balances = page.prepaid;
-  if (!isStaff() || !balances.length) return null;
+  if (!isOwnerOrOffice() || !balances.length) return null;
   return (
     <CardSection title={t('client.prepaid')}>
       {balances.map(({ id, service_type, total_visits: total, used_visits: used }) => (

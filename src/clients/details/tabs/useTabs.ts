@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { Routes } from '@/app/navigation/routes';
 import { useCardSize } from '@/run/cards/cardSize';
-import { useMessagesInView } from './useMessagesInView';
+import { useScrollToMessages } from './useScrollToMessages';
 
 const TABS = [
   ['jobs', 'phase5.jobs'],
@@ -34,7 +34,7 @@ export function useTabs({ tab, attentionEvent }: Routes['ClientDetails'], seeFin
     select,
     /** Changes with each alert that leads here. */
     attentionEvent,
-    messagesInView: useMessagesInView(tab === 'messages', attentionEvent),
+    messagesInView: useScrollToMessages(tab === 'messages', attentionEvent),
     jobHistory: useFold(),
     invoiceHistory: useFold(),
     sizes: {

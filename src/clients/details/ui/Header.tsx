@@ -1,6 +1,6 @@
 import { getDefaultMapApp, openMap } from '@/app/ui/mapLauncher';
 import { chooseDialog, toastError } from '@/core/dialogs';
-import { isStaff } from '@/core/identity';
+import { isOwnerOrOffice } from '@/core/identity';
 import { getPhoneLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { isRunning } from '@/seasonal/screen/ui/stages';
@@ -23,7 +23,7 @@ export function Header({ page, client }: PageProps) {
   const { userProfile: profile, authority } = details;
   const paymentChoices = usualPaymentChoices(profile);
   const hasUsualPayment =
-    isStaff() &&
+    isOwnerOrOffice() &&
     'usual_payment_method' in client &&
     normalizeBusinessCountry(profile?.country) === 'US' &&
     businessHasHowToPay(profile);
@@ -69,7 +69,7 @@ export function Header({ page, client }: PageProps) {
       onTogglePause={actions.handleTogglePause}
       onMap={() => void navigate()}
       onContactSaved={() => void details.refetch()}
-      {...(isStaff() && {
+      {...(isOwnerOrOffice() && {
         onRaiseLimit: isAboveLimit ? () => actions.setEditClientVisible(true) : undefined,
         onAddContact: () => actions.setEditClientVisible(true),
         onEditNotes: () => open({ name: 'notes' }),

@@ -5,7 +5,7 @@ import { RetryRow } from '@/app/ui/RetryRow';
 import { Section } from '@/app/ui/Section';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { isStaff } from '@/core/identity';
+import { isOwnerOrOffice } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import type { SavedClient } from '../../types';
 import { invoiceDeliveryLabel } from '../../invoiceDelivery';
@@ -33,7 +33,7 @@ export function Properties({ page, client }: PageProps) {
           onEdit={() => page.open({ name: 'property', property })}
         />
       ))}
-      {isStaff() ? (
+      {isOwnerOrOffice() ? (
         <LinkButton
           icon="add"
           label={t('phase5.addProperty')}
@@ -57,20 +57,20 @@ function Address({ client, label, address, onEdit }: AddressProps) {
   const name = client.invoice_name || client.name || t('client.unnamedClient');
   const email = client.invoice_email || client.email || t('phase5.noBillingEmail');
   return (
-    <Pressable role="button" disabled={!isStaff()} onPress={onEdit} style={styles.card}>
+    <Pressable role="button" disabled={!isOwnerOrOffice()} onPress={onEdit} style={styles.card}>
       <View style={styles.texts}>
         <Text style={styles.label}>{label}</Text>
         <Text numberOfLines={2} style={styles.body}>
           {address || t('client.noAddress')}
         </Text>
-        {isStaff() ? (
+        {isOwnerOrOffice() ? (
           <>
             <Text style={styles.hint}>{t('phase5.billedAs', { name })}</Text>
             <Text style={styles.hint}>{`${email} · ${invoiceDeliveryLabel(client.invoice_delivery)}`}</Text>
           </>
         ) : null}
       </View>
-      {isStaff() ? <Icon name="chevron-forward" size={20} color={styles.hint.color} /> : null}
+      {isOwnerOrOffice() ? <Icon name="chevron-forward" size={20} color={styles.hint.color} /> : null}
     </Pressable>
   );
 }

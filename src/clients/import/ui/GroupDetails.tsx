@@ -5,12 +5,12 @@ import { Section } from '@/app/ui/Section';
 import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { effectivePattern, type ImportChoice, settableBy } from '../decisions';
-import { addressOf, FREQUENCIES, frequencyName, present, weekdayName } from '../groupTexts';
-import type { ImportAction, ImportGroup } from '../../../../supabase/functions/import-clients/wire';
+import { addressOf, FREQUENCIES, frequencyName, filledTexts, weekdayName } from '../groupTexts';
+import type { GroupAction, ImportGroup } from '../../../../supabase/functions/import-clients/wire';
 
 interface Props {
   group: ImportGroup;
-  action: ImportAction | null;
+  action: GroupAction | null;
   choice?: ImportChoice;
   disabled: boolean;
   /** Gets only the field that was changed. */
@@ -36,11 +36,11 @@ export function GroupDetails({ group, action, choice, disabled, onChoose }: Prop
         <>
           <Values
             title={t('clients.importYours')}
-            values={present([existing.name, existing.address_text, existing.phone, existing.email])}
+            values={filledTexts([existing.name, existing.address_text, existing.phone, existing.email])}
           />
           <Values
             title={t('clients.importImported')}
-            values={present([group.name, addressOf(group), ...group.phones, group.email])}
+            values={filledTexts([group.name, addressOf(group), ...group.phones, group.email])}
           />
         </>
       ) : null}

@@ -3,7 +3,7 @@ import { Icon, type IconName } from '@/app/ui/Icon';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { toneColors } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
-import { addressOf, contactsOf, kindName, matchOf, present, sourcesOf } from '../groupTexts';
+import { addressOf, contactsOf, kindName, matchLine, filledTexts, sourcesLine } from '../groupTexts';
 import type { ImportGroup } from '../../../../supabase/functions/import-clients/wire';
 
 interface Props {
@@ -15,7 +15,7 @@ interface Props {
 /** The client as read from the sources, with warnings. */
 export function GroupHead({ group, expanded, onPress }: Props) {
   const styles = useThemedStyles(makeStyles);
-  const match = matchOf(group);
+  const match = matchLine(group);
   return (
     <Pressable role="button" aria-expanded={expanded} onPress={onPress} style={styles.head}>
       <View style={styles.row}>
@@ -25,7 +25,7 @@ export function GroupHead({ group, expanded, onPress }: Props) {
         <Text style={[styles.pill, styles[group.kind]]}>{kindName(group.kind)}</Text>
         <Icon name={expanded ? 'chevron-up' : 'chevron-down'} size={18} color={styles.line.color} />
       </View>
-      {present([addressOf(group), contactsOf(group), sourcesOf(group)]).map((line, place) => (
+      {filledTexts([addressOf(group), contactsOf(group), sourcesLine(group)]).map((line, place) => (
         <Text key={place} numberOfLines={1} style={styles.line}>
           {line}
         </Text>

@@ -7,7 +7,7 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t, tPlural } from '@/i18n/messages';
-import { effectiveAction, isBlocked, tally } from '../decisions';
+import { effectiveAction, isUpdateBlocked, tally } from '../decisions';
 import { backToSources, canConfirm } from '../flow';
 import { kindName } from '../groupTexts';
 import { ImportGroupRow } from '../ImportGroupRow';
@@ -43,7 +43,7 @@ export function PreviewPhase({ store, state, onConfirm }: Props & { onConfirm: (
             group={item}
             action={effectiveAction(item, state)}
             choice={state.choices[item.group_id]}
-            updateBlocked={isBlocked(item, state)}
+            updateBlocked={isUpdateBlocked(item, state)}
             disabled={state.isMatching}
             expanded={item.group_id === state.expandedId}
           />

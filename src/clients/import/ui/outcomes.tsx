@@ -4,7 +4,7 @@ import { Icon } from '@/app/ui/Icon';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { t, tPlural } from '@/i18n/messages';
 import { tally } from '../decisions';
-import { present } from '../groupTexts';
+import { filledTexts } from '../groupTexts';
 import type { ImportResult, ImportState } from '../store';
 import { FooterBar } from '@/app/ui/FooterBar';
 
@@ -68,7 +68,7 @@ export function ConfirmedPhase({ result, isUndoing, onDone, onUndo }: ConfirmedP
 /** A title, and the lines below it. */
 function summaryOf({ imported, updated, skipped, undoWarnings }: ImportResult): string[] {
   if (undoWarnings) return [t('clients.importUndoPartialNote')];
-  return present([
+  return filledTexts([
     imported > 0 || updated === 0
       ? tPlural('clients.clientsImportedDone', imported)
       : tPlural('clients.clientsUpdatedDone', updated),

@@ -3,7 +3,7 @@ import { IconButton } from '@/app/ui/IconButton';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { getBusinessDateOffset } from '@/core/businessDay';
-import { localDay } from '@/i18n/dates';
+import { localizedDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 
 interface Props {
@@ -17,7 +17,7 @@ export function DateBar({ date, onChange }: Props) {
   return (
     <View style={styles.bar}>
       <IconButton icon="chevron-back" size={24} label={t('runHeader.previousDay')} onPress={step(-1)} />
-      <Text style={styles.date}>{localDay(date)}</Text>
+      <Text style={styles.date}>{localizedDay(date)}</Text>
       <IconButton icon="chevron-forward" size={24} label={t('runHeader.nextDay')} onPress={step(1)} />
     </View>
   );

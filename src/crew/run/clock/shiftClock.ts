@@ -1,6 +1,6 @@
 import { getClientRevision } from '@/core/backend/state';
 import { resolveBusinessTz } from '@/core/businessDay';
-import { isPhoneDateAhead } from '@/core/dbErrors';
+import { isPhoneDateAheadError } from '@/core/dbErrors';
 import { toast, toastError } from '@/core/dialogs';
 import { generateLocalUuid } from '@/core/net';
 import { cacheLocalTimeEntry, type TimeEntry } from '@/core/offline/caches';
@@ -9,7 +9,7 @@ import { timeOfDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { formatElapsedSince } from '@/jobs/job';
 import { workEndedAt } from '@/jobs/workEnd';
-import { isSignedIn, signedInMember } from '@/jobs/writes/member';
+import { isStillSignedIn, signedInMember } from '@/jobs/writes/member';
 import { tellOwner } from '../../tellOwner';
 import { progressOf } from '../crewJob';
 import type { CrewStore } from '../crewStore';
@@ -41,7 +41,7 @@ export function createShiftClock(store: CrewStore) {
     const { before, after, send } = change;
     const { user_id: userId, scheduled_date: day } = after;
     const [member, revision] = [signedInMember(), getClientRevision()];
-    const isCurrent = () => isSignedIn(member) && getClientRevision() === revision;
+    const isCurrent = () => isStillSignedIn(member) && getClientRevision() === revision;
 
     begun += 1;
     const turn = begun;
@@ -55,7 +55,7 @@ export function createShiftClock(store: CrewStore) {
       if (!isCurrent()) return null;
       let refusal: string | undefined;
       const sent = await send().catch((failure) => {
-        if (isPhoneDateAhead(failure)) refusal = t('crew.phoneDateAhead');
+        if (isPhoneDateAheadError(failure)) refusal = t('crew.phoneDateAhead');
         return null;
       });
       if (!isCurrent()) return null;

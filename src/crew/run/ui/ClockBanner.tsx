@@ -7,7 +7,7 @@ import { isShiftOpen, shiftDisplayEnd } from '@/hours/clockEntry';
 import { timeOfDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { formatElapsedSince } from '@/jobs/job';
-import { useMinuteTick } from '@/timer/useJobTimers';
+import { useMinuteTick } from '@/timer/useTimerAutomation';
 
 interface Props {
   /** Today's shift. */

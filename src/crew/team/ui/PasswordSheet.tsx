@@ -13,7 +13,7 @@ import { isRecord } from '@/core/json';
 import { withSecondTry } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { mapCreateOperatorError, passwordIssue } from '../accountForm';
-import { resetPassword } from '../logins';
+import { resetMemberPassword } from '../logins';
 import type { Sheets } from '../useSheets';
 
 /** What was typed stays if the user closes the sheet. */
@@ -35,7 +35,7 @@ export function PasswordSheet({ sheets }: { sheets: Sheets }) {
     setError(issue ? t(issue.key, issue.vars) : '');
     if (issue) return;
     try {
-      const { isDone, body } = await withSecondTry(() => resetPassword(member.id, password));
+      const { isDone, body } = await withSecondTry(() => resetMemberPassword(member.id, password));
       if (!isDone) throw new Error(refusalIn(body));
       close();
       setText('');

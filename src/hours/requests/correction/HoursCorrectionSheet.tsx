@@ -10,9 +10,9 @@ import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/th
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { mediumDay } from '@/i18n/dates';
 import { t, type TextKey } from '@/i18n/messages';
-import { durationLabel, hoursDuration, hoursMinutes, hoursSource, hoursSpan } from '../words';
+import { durationHeading, hoursDuration, hoursMinutes, hoursSource, hoursSpan } from '../words';
 import {
-  type CorrectedLine,
+  type LineToCorrect,
   fieldsFor,
   type HoursCorrection,
   problemWith,
@@ -22,13 +22,13 @@ import {
 
 interface Props {
   /** The sheet is open while there is a line. */
-  line: CorrectedLine | null;
+  line: LineToCorrect | null;
   /** An earlier, unsent proposal for the line. */
   draft?: HoursCorrection;
   zone: string;
   onClose: () => void;
   /** If `onSave` throws, the sheet stays open. */
-  onSave: (line: CorrectedLine, values: HoursCorrection) => Promise<unknown>;
+  onSave: (line: LineToCorrect, values: HoursCorrection) => Promise<unknown>;
 }
 
 /** Lets a member propose other times for a line of their hours. */
@@ -65,7 +65,7 @@ export function HoursCorrectionSheet({ line, draft, zone, onClose, onSave }: Pro
 }
 
 interface FormProps {
-  line: CorrectedLine;
+  line: LineToCorrect;
   draft?: HoursCorrection;
   zone: string;
   isSaving: boolean;
@@ -149,7 +149,7 @@ function Form({ line, draft, zone, isSaving, onSave, onClose }: FormProps) {
         </View>
       )}
       <Text aria-live="polite" style={styles.difference}>
-        {durationLabel(line.kind)}: {recorded} → {hoursMinutes(proposal && hoursDuration(proposal))}
+        {durationHeading(line.kind)}: {recorded} → {hoursMinutes(proposal && hoursDuration(proposal))}
       </Text>
       <View style={styles.field}>
         <Text style={styles.label}>{t('crewHours.reason')}</Text>

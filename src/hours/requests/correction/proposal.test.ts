@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { setClock } from '../../../../tests/support/clock';
-import { type CorrectedLine, fieldsFor, problemWith, proposalOf, type TypedCorrection } from './proposal';
+import { type LineToCorrect, fieldsFor, problemWith, proposalOf, type TypedCorrection } from './proposal';
 
 const zone = 'Australia/Sydney';
 const day = '2025-04-07';
 
 /** Nine to eleven in the morning, with seconds, and a break of 15 minutes. */
-const visit: CorrectedLine = {
+const visit: LineToCorrect = {
   key: 'visit:1',
   date: day,
   kind: 'visit',
@@ -16,7 +16,7 @@ const visit: CorrectedLine = {
   end: '2025-04-07T01:00:40+00:00',
   breakMinutes: 15,
 };
-const shift: CorrectedLine = { ...visit, kind: 'shift', breakMinutes: 0 };
+const shift: LineToCorrect = { ...visit, kind: 'shift', breakMinutes: 0 };
 
 beforeEach(() => setClock(`${day}T15:00[${zone}]`));
 
@@ -39,7 +39,7 @@ test('a line that is left as it was is no change, whatever its seconds', () => {
   expect(problemWith(visit, null, '')).toBe('crewHours.invalidTime');
 });
 
-test.each<[string, Partial<TypedCorrection>, CorrectedLine?]>([
+test.each<[string, Partial<TypedCorrection>, LineToCorrect?]>([
   ['no time of day', { start: '13 pm' }],
   ['a finish before the start', { finish: '8:30' }],
   ['a finish more than five minutes ahead', { finish: '15:06' }],

@@ -6,7 +6,7 @@ import { validateHoursValues } from '../records';
 import { resolveShiftInstant, splitShiftInstant } from '../shiftTime';
 import type { HoursValues } from '../types';
 
-export interface CorrectedLine extends HoursValues {
+export interface LineToCorrect extends HoursValues {
   key: string;
   /** The day in the business's time zone. */
   date: string;
@@ -29,7 +29,7 @@ export interface TypedCorrection {
 }
 
 export function fieldsFor(
-  line: CorrectedLine,
+  line: LineToCorrect,
   draft: HoursCorrection | undefined,
   zone: string,
 ): TypedCorrection {
@@ -46,7 +46,7 @@ export function fieldsFor(
 }
 
 /** The typed values, ready to be sent; null if they are invalid. */
-export function proposalOf(line: CorrectedLine, typed: TypedCorrection, zone: string): HoursValues | null {
+export function proposalOf(line: LineToCorrect, typed: TypedCorrection, zone: string): HoursValues | null {
   const startDay = businessDayOf(line.start, zone) ?? line.date;
   const finishDay = getBusinessDateOffset(startDay, typed.endsNextDay ? 1 : 0);
   const start = instantAt(typed.start, startDay, line.start, zone);
@@ -74,7 +74,7 @@ function instantAt(text: string, day: string, recorded: string | null, zone: str
 }
 
 export function problemWith(
-  line: CorrectedLine,
+  line: LineToCorrect,
   proposal: HoursValues | null,
   reason: string,
 ): TextKey | null {

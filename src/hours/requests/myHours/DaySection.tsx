@@ -4,7 +4,7 @@ import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { localDay } from '@/i18n/dates';
+import { localizedDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import type { HoursLine } from '../types';
 import type { HoursWeek } from '../weeks';
@@ -34,7 +34,7 @@ export function DaySection({ day, week, hours }: Props) {
         style={({ pressed }) => [styles.header, pressed && styles.pressed]}
       >
         <View style={styles.texts}>
-          <Text style={styles.label}>{localDay(day)}</Text>
+          <Text style={styles.label}>{localizedDay(day)}</Text>
           <Text style={styles.hint}>{summaryOf(recorded)}</Text>
         </View>
         <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={20} color={styles.hint.color} />

@@ -5,7 +5,7 @@ import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@
 import { t } from '@/i18n/messages';
 import type { HoursLine, HoursRequest, HoursValues } from '../types';
 import {
-  durationLabel,
+  durationHeading,
   hoursDuration,
   hoursKind,
   hoursMinutes,
@@ -13,7 +13,7 @@ import {
   hoursSpan,
   requestStatus,
 } from '../words';
-import { type LineState, lineState, mayExtend } from './lineState';
+import { type LineState, lineState, mayEndLater } from './lineState';
 import type { MyHours } from './useMyHours';
 
 interface Props {
@@ -47,7 +47,7 @@ export function LineView({ line, hours }: Props) {
           </Text>
           <Text style={styles.body}>{hoursSpan(recorded, zone)}</Text>
           <Text style={styles.body}>
-            {durationLabel(targetKind)}: {hoursMinutes(hoursDuration(recorded))}
+            {durationHeading(targetKind)}: {hoursMinutes(hoursDuration(recorded))}
           </Text>
           {targetKind === 'shift' ? null : <PresenceAndWork recorded={recorded} />}
         </View>
@@ -59,7 +59,7 @@ export function LineView({ line, hours }: Props) {
         ) : null}
       </View>
       {line.running ? <Text style={styles.hint}>{t('crewHours.stillRunning')}</Text> : null}
-      {mayExtend(line) ? <Text style={styles.warning}>{t('crewHours.mayExtend')}</Text> : null}
+      {mayEndLater(line) ? <Text style={styles.warning}>{t('crewHours.mayExtend')}</Text> : null}
       <Proposal line={line} state={state} zone={zone} />
       {draft?.state === 'draft' ? (
         <LinkButton

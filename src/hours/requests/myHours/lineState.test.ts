@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { HoursDraft } from '../store';
 import type { HoursLine, HoursRequest } from '../types';
-import { lacksShiftStart, lineState, linesOf, mayExtend, shiftMinutes } from './lineState';
+import { lacksShiftStart, lineState, linesOf, mayEndLater, shiftMinutes } from './lineState';
 
 const recorded = { start: '2025-04-07T07:00:00Z', end: '2025-04-07T15:00:00Z', breakMinutes: 0 };
 const nothing = { start: null, end: null, breakMinutes: 0 };
@@ -100,7 +100,7 @@ test('the week adds up its ended shifts alone', () => {
 
 test('the automatic clock-out can also move the end of an earlier day', () => {
   const baselineToken = { auto_clock_out: true };
-  expect(mayExtend({ ...shift, baselineToken })).toBe(true);
-  expect(mayExtend({ ...visit, baselineToken })).toBe(false);
-  expect(mayExtend(shift)).toBe(false);
+  expect(mayEndLater({ ...shift, baselineToken })).toBe(true);
+  expect(mayEndLater({ ...visit, baselineToken })).toBe(false);
+  expect(mayEndLater(shift)).toBe(false);
 });

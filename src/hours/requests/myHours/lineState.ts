@@ -50,7 +50,7 @@ export function linesOf(
 }
 
 /** Whether the end was set by the automatic clock-out, which may still move it. */
-export const mayExtend = ({ provisional, targetKind, baselineToken }: HoursLine): boolean =>
+export const mayEndLater = ({ provisional, targetKind, baselineToken }: HoursLine): boolean =>
   provisional || (targetKind === 'shift' && fieldsOf(baselineToken).auto_clock_out === true);
 
 const isShift = ({ targetKind }: HoursLine): boolean => targetKind === 'shift';

@@ -3,7 +3,7 @@ import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import type { HoursRequest, HoursValues } from '../types';
-import { durationLabel, hoursDuration, hoursMinutes, requestTime } from '../words';
+import { durationHeading, hoursDuration, hoursMinutes, requestTime } from '../words';
 
 interface Props {
   request: HoursRequest;
@@ -25,7 +25,7 @@ export function HoursRequestComparison({ request: { line, proposed }, zone }: Pr
       {line.targetKind === 'shift'
         ? null
         : row(t('crewHours.breakMinutes'), ({ breakMinutes }) => String(breakMinutes))}
-      {row(durationLabel(line.targetKind), (values) => hoursMinutes(hoursDuration(values)))}
+      {row(durationHeading(line.targetKind), (values) => hoursMinutes(hoursDuration(values)))}
     </View>
   );
 }

@@ -14,7 +14,7 @@ import type {
   PortalInvoice,
   PortalRefusal,
 } from '../../../../supabase/functions/client-portal/wire';
-import { type FoundBusiness, openAutopaySetup, stopAutopay } from '../portalData';
+import { type FoundBusiness, requestAutopaySetupPage, stopAutopay } from '../portalData';
 
 /** States of invoices that the client has to pay themselves. */
 const LEFT_TO_CLIENT: PortalInvoice['standing'][] = ['due', 'overdue', 'failed'];
@@ -56,7 +56,7 @@ export function AutopayPart({ session, business, client, reload }: Props) {
   }
 
   async function setUp(): Promise<string> {
-    const answer = await openAutopaySetup(session, business, client.id).catch(() => null);
+    const answer = await requestAutopaySetupPage(session, business, client.id).catch(() => null);
     if (answer?.success) {
       sitePage.goTo(answer.url);
       return '';

@@ -8,7 +8,7 @@ import { getCachedBusinessId, isOwner } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
 import { turnOffBusinessInvoiceReminders } from '../../reminders';
-import { fetchFirstReminders } from './doneData';
+import { fetchRemindersIfFirst } from './doneData';
 import { inPrompt, Prompt } from './Prompt';
 
 interface Props {
@@ -92,7 +92,7 @@ function useFirstReminders(invoiceId: string) {
       const businessId = getCachedBusinessId();
       const shownKey = `tavrel_first_invoice_reminders_shown:${businessId}`;
       if (!businessId || (await storage.get(shownKey))) return;
-      const found = await fetchFirstReminders(businessId, invoiceId);
+      const found = await fetchRemindersIfFirst(businessId, invoiceId);
       if (!found || !isShown) return;
       setReminders(found);
       await storage.set(shownKey, '1');

@@ -10,17 +10,17 @@ import { storage } from '@/platform/storage';
 import type { Row } from '../../../../local/rows.ts';
 import { freshBackend } from '../../../../tests/support/backend.ts';
 import { setBusiness, withCardAccount } from '../../../../tests/support/cards.ts';
-import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../../tests/support/freshPhone.ts';
 import { people } from '../../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../../../tests/support/records.ts';
 import { findAndPress, press } from '../../../../tests/support/taps.ts';
-import { fetchFirstReminders, fetchFutureVisit } from './doneData';
+import { fetchRemindersIfFirst, fetchFutureVisit } from './doneData';
 import { StepDone, type StepDoneProps } from './StepDone';
 
 vi.mock('@/platform/clipboard', () => ({ copyText: vi.fn() }));
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 withCardAccount(backend);
 
 const SHOWN_KEY = `tavrel_first_invoice_reminders_shown:${people.owner.id}`;
@@ -60,7 +60,7 @@ test('the first invoice tells of the reminders, which can be turned off; later o
   ]);
 
   await setBusiness(backend, { stripe_onboarded: false });
-  expect(await fetchFirstReminders(people.owner.id, first.id)).toBe('blocked');
+  expect(await fetchRemindersIfFirst(people.owner.id, first.id)).toBe('blocked');
   await setBusiness(backend, { stripe_onboarded: true });
 
   open({ invoiceId: first.id });
@@ -75,12 +75,12 @@ test('the first invoice tells of the reminders, which can be turned off; later o
   __registerDialogHost(async () => true);
   press('Turn off');
   await screen.findByText('Automatic invoice reminders are off.');
-  expect(await fetchFirstReminders(people.owner.id, first.id)).toBeNull();
+  expect(await fetchRemindersIfFirst(people.owner.id, first.id)).toBeNull();
 
   await setBusiness(backend, { reminder_enabled: true });
   const second = anInvoice({ client_id });
   await backend.insert('invoices', [second]);
-  expect(await fetchFirstReminders(people.owner.id, second.id)).toBeNull();
+  expect(await fetchRemindersIfFirst(people.owner.id, second.id)).toBeNull();
 });
 
 test.each([
@@ -97,7 +97,7 @@ test.each([
     const told = [];
     for (const invoice of invoices) {
       await backend.insert('invoices', [invoice]);
-      told.push((await fetchFirstReminders(people.owner.id, invoice.id)) !== null);
+      told.push((await fetchRemindersIfFirst(people.owner.id, invoice.id)) !== null);
     }
     expect(told).toEqual([isTold, !isTold]);
   },

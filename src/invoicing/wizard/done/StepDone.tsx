@@ -17,7 +17,7 @@ import type { VisitRow } from '@/jobs/visits';
 import type { BilledJob, ChargeOutcome } from '../../types';
 import { DocumentLinks } from './DocumentLinks';
 import { completeChargedJob } from './doneData';
-import { FollowUp } from './FollowUp';
+import { NextVisitPrompt } from './NextVisitPrompt';
 import { inPrompt, Prompt } from './Prompt';
 import { ReminderNotice } from './ReminderNotice';
 
@@ -115,7 +115,7 @@ export function StepDone(props: StepDoneProps) {
           </View>
         ) : null}
         {isIssued && job?.clients ? (
-          <FollowUp
+          <NextVisitPrompt
             jobId={job.id}
             propertyId={job.property_id}
             frequency={job.frequency}

@@ -18,7 +18,7 @@ const MOST_VISITS = 50;
  * The days of this invoice's payment reminders, or "blocked" while the business can't be paid. Null unless it is the
  * first invoice with reminders.
  */
-export async function fetchFirstReminders(
+export async function fetchRemindersIfFirst(
   businessId: string,
   invoiceId: string,
 ): Promise<number[] | 'blocked' | null> {

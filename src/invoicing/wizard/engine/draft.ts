@@ -7,7 +7,7 @@ import { type InvoiceItem, invoiceItemsToLineItems, linesToInvoiceItems } from '
 import { jobToLineItems } from '../../lines/jobLines';
 import { isMeaningful, type LineItem, newBlankLine } from '../../lines/lineItems';
 import { canReviewLines, quoteWizardEntry, shouldOpenOnReview, type WizardMode } from '../entry';
-import { isStandaloneJob } from '../../send/standaloneJob';
+import { isStandaloneInvoice } from '../../send/standaloneInvoice';
 import { billsJob } from './append';
 import type { WizardRows } from './loadWizard';
 import type { WizardJob, WizardProfile, WizardStep } from './types';
@@ -120,7 +120,7 @@ function storedLinesOf(
   { job, saved, appendTarget, extraLines = [] }: WizardRows,
   mode: WizardMode,
 ): LineItem[] {
-  const followsVisit = saved && !isStandaloneJob(job) && !job.archived && !isInvoiced(job);
+  const followsVisit = saved && !isStandaloneInvoice(job) && !job.archived && !isInvoiced(job);
   const savedLines = invoiceItemsToLineItems(followsVisit ? itemsToSend(job, saved.items) : saved?.items);
   const ownLines = mode === 'new' ? [newBlankLine(job.clients?.unit_billing)] : jobToLineItems(job);
   const lines = savedLines.length ? savedLines : ownLines;

@@ -5,11 +5,11 @@ import { fetchSignedInUser } from '@/core/session';
 import { isOneOf, SETTLED_STATES } from '@/core/states';
 import { type ChannelHints, loadChannelHints } from '../../channelData';
 import type { LineItem } from '../../lines/lineItems';
-import { isStandaloneJob } from '../../send/standaloneJob';
+import { isStandaloneInvoice } from '../../send/standaloneInvoice';
 import type { WizardMode } from '../entry';
 import { appendFallbackReasonFor, followUpLines, isAlreadyAppended } from './append';
 import type { Invoice } from '../../types';
-import type { AppendTarget, SavedPayment, WizardClient, WizardJob } from './types';
+import type { AppendTarget, SavedPaymentMethod, WizardClient, WizardJob } from './types';
 import { fetchAppendInvoice, fetchAuthority, fetchJob, fetchMainJob, fetchSavedInvoice } from './wizardData';
 
 interface BilledWork {
@@ -21,7 +21,7 @@ interface BilledWork {
 }
 
 interface ClientFacts {
-  authority: SavedPayment | null;
+  authority: SavedPaymentMethod | null;
   hints: ChannelHints | null;
 }
 
@@ -43,8 +43,10 @@ export async function loadWizard(record: WizardJob, mode: WizardMode): Promise<W
   const namedClientId = client?.id ?? record.client_id ?? record.clientId;
   const namedInvoiceId = record.invoice_id;
   const [work, namedFacts, namedInvoice] = await Promise.all([
-    isStandaloneJob(record) ? { job: { ...record, clients: client } } : loadWork(record, namedClientId, mode),
-    loadClientFacts(namedClientId, isStandaloneJob(record) ? client : null),
+    isStandaloneInvoice(record)
+      ? { job: { ...record, clients: client } }
+      : loadWork(record, namedClientId, mode),
+    loadClientFacts(namedClientId, isStandaloneInvoice(record) ? client : null),
     // If this read fails, it is repeated below, unless the job has another invoice by now.
     namedInvoiceId ? fetchSavedInvoice(namedInvoiceId).catch(() => null) : null,
     fetchSignedInUser(), // throws when nobody is signed in any more
@@ -59,7 +61,7 @@ export async function loadWizard(record: WizardJob, mode: WizardMode): Promise<W
     loadPropertyBillingStrict(property_id),
   ]);
   // Another phone may have voided the invoice just after the visit was read.
-  if (saved?.status === 'void' && !isStandaloneJob(record)) {
+  if (saved?.status === 'void' && !isStandaloneInvoice(record)) {
     return { ...work, ...facts, job: { ...work.job, invoice_id: null }, saved: null, propertyBilling };
   }
   return { ...work, ...facts, saved, propertyBilling };

@@ -7,14 +7,14 @@ import { anOwedInvoice } from '../../../../tests/support/cards';
 import { aVisitToBill } from '../../../../tests/support/invoiceSending';
 import { invoiceWizard, WIZARD_PROFILE } from '../../../../tests/support/invoiceWizard';
 import { aMailableInvoice } from '../../../../tests/support/mail';
-import { offlinePhone } from '../../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../../tests/support/freshPhone';
 import { aJob } from '../../../../tests/support/records';
 import { newBlankLine } from '../../lines/lineItems';
 import { ownerMailboxSendsEmail } from '@/messaging/ownerMailbox';
 import { fetchInvoiceSetup } from '../../setupGate/setupData';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const { open, answer } = invoiceWizard();
 
 /** Holds requests back until no more come, then lets them go together. Returns how often that was needed. */

@@ -5,7 +5,7 @@ import {
   propertyPhoneForApp,
 } from '@/clients/properties/addressee';
 import { isEmailUndeliverable } from '@/clients/emailStatus';
-import { hasCardAccount } from '../../../../supabase/functions/_shared/invoices/capability';
+import { takesOnlinePayments } from '../../../../supabase/functions/_shared/invoices/capability';
 import { isUsablePhone, resolveDefaultChannel } from '../../sendChannels';
 import type { WizardRows } from './loadWizard';
 import type { WizardProfile } from './types';
@@ -14,7 +14,7 @@ import type { WizardProfile } from './types';
 export function reachOf(rows: WizardRows | null, profile: WizardProfile | null, mayCharge: boolean) {
   const { job, hints, authority, propertyBilling } = rows ?? {};
   const client = job?.clients;
-  const canUseStripe = hasCardAccount(profile);
+  const canUseStripe = takesOnlinePayments(profile);
   const isOwed = job?.payment_status !== 'paid' && job?.payment_status !== 'processing';
   const canCharge =
     mayCharge && !!authority && canUseStripe && isOwed && propertyAllowsAutopay(propertyBilling);

@@ -19,7 +19,7 @@ import type {
 import type { WizardMode } from '../entry';
 
 /** The client's card or bank account for AutoPay. */
-export type SavedPayment = Pick<Row<'payment_authorities'>, 'brand' | 'max_amount_cents'>;
+export type SavedPaymentMethod = Pick<Row<'payment_authorities'>, 'brand' | 'max_amount_cents'>;
 
 /** "delivery" is reached only by a charge above the usual AutoPay limit. */
 export type WizardStep = 'lineItems' | 'review' | 'delivery' | 'processing' | 'done';
@@ -141,7 +141,7 @@ export interface WizardData {
   isPriceAgreed: boolean;
 
   canUseStripe: boolean;
-  authority: SavedPayment | null;
+  authority: SavedPaymentMethod | null;
   canCharge: boolean;
   hasEmail: boolean;
   emailUndelivered: boolean;

@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { DataError, dataOf } from '@/core/net';
-import { fetchAuthorities } from '../../charging/authorities';
+import { fetchActiveAuthorities } from '../../charging/authorities';
 import { CONTRACTS_FOR_PRICE } from '../../../../supabase/functions/_shared/contracts/agreedPrice';
 import type { ServicePreset } from '../../lines/ServiceSelector';
 import type { Invoice } from '../../types';
@@ -33,7 +33,7 @@ export const fetchSavedInvoice = (invoiceId: string): Promise<Invoice> =>
 export async function fetchAuthority(businessId: string, clientId: string) {
   try {
     return await dataOf(
-      fetchAuthorities(businessId).eq('client_id', clientId).limit(1).maybeSingle(),
+      fetchActiveAuthorities(businessId).eq('client_id', clientId).limit(1).maybeSingle(),
       CALL_MS,
     );
   } catch (failure) {

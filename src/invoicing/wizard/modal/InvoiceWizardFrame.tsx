@@ -8,7 +8,7 @@ import { ProgressBar } from '@/app/ui/ProgressBar';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { heading, isEditing } from './heading';
+import { heading, isStillEditable } from './heading';
 import type { InvoiceWizard } from './useInvoiceWizard';
 
 /** What stands above every step. */
@@ -19,7 +19,7 @@ export function InvoiceWizardFrame({ wizard, children }: { wizard: InvoiceWizard
     <>
       <Header wizard={wizard} />
       {hasProgress ? <ProgressBar percent={state.progress * 100} /> : null}
-      {isEditing(wizard) ? <AppendBanner wizard={wizard} /> : null}
+      {isStillEditable(wizard) ? <AppendBanner wizard={wizard} /> : null}
       {children}
     </>
   );
@@ -34,7 +34,7 @@ function Header({ wizard }: { wizard: InvoiceWizard }) {
   // Users who came from the review go back there, although it is the step after the lines.
   const isFromReview = step === 'lineItems' && wizard.isReviewSeen;
   const goBack = isFromReview ? state.goNext : state.goBack;
-  return isEditing(wizard) && (isFromReview || step === 'delivery') ? (
+  return isStillEditable(wizard) && (isFromReview || step === 'delivery') ? (
     <ModalHeader
       {...heading(wizard)}
       backIcon="chevron-back"

@@ -26,14 +26,14 @@ function stepTitle(wizard: InvoiceWizard): string {
 }
 
 /** The document is on screen, and can still be edited. */
-export const isEditing = ({ state }: InvoiceWizard): boolean =>
+export const isStillEditable = ({ state }: InvoiceWizard): boolean =>
   state.dataReady && !state.appendAlreadyDone && state.step !== 'processing' && state.step !== 'done';
 
 /** While a document is being edited, the header says whose it is. */
 export function heading(wizard: InvoiceWizard): { title: string; subtitle?: string } {
   const { activeJob, client } = wizard;
   const name = client?.name?.trim();
-  if (!activeJob || !name || !isEditing(wizard)) return { title: stepTitle(wizard) };
+  if (!activeJob || !name || !isStillEditable(wizard)) return { title: stepTitle(wizard) };
   const address = activeJob.work_at || jobDisplayAddress(activeJob, client?.address_text).trim();
   return { title: name, subtitle: [stepTitle(wizard), address].filter(Boolean).join(' · ') };
 }

@@ -1,6 +1,6 @@
 import { confirmDialog, toastError } from '@/core/dialogs';
 import { t, type TextKey } from '@/i18n/messages';
-import { saveBankDetails, savePaymentInstructions } from '../../howToPay/howToPayData';
+import { saveBankForInvoices, savePaymentInstructions } from '../../howToPay/howToPayData';
 import { type PaymentInstructions, validatePaymentInstructions } from '../../howToPay/instructions';
 import { type BankDetails, type PaymentRail, railSaysHowToPay } from '../../howToPay/rail';
 import { isSendChannel } from '../../sendChannels';
@@ -21,11 +21,11 @@ interface Details extends UnsavedDetails {
 }
 
 /** Saves the business's edited payment details. When it can't, it tells the user why and returns false. */
-export async function saveDetails(details: Details): Promise<boolean> {
+export async function savePaymentSettings(details: Details): Promise<boolean> {
   const { businessId, rail, bankBefore, howToPayChanges, onSaved } = details;
   if (rail.owner && bankBefore) {
     try {
-      await saveBankDetails(businessId, bankBefore, rail.bank);
+      await saveBankForInvoices(businessId, bankBefore, rail.bank);
     } catch {
       return refuse('invoiceWizard.bankSaveFailed');
     }

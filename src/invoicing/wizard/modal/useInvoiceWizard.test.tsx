@@ -5,7 +5,7 @@ import { t } from '@/i18n/messages';
 import { freshBackend } from '../../../../tests/support/backend.ts';
 import { setBusiness } from '../../../../tests/support/cards.ts';
 import { documentsOf } from '../../../../tests/support/invoiceSending.ts';
-import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../../tests/support/freshPhone.ts';
 import { people } from '../../../../tests/support/people.ts';
 import { addBillingColumns, addRental, propertiesOf } from '../../../../tests/support/properties.ts';
 import { aClient, aJob } from '../../../../tests/support/records.ts';
@@ -15,7 +15,7 @@ import { useInvoiceWizard } from './useInvoiceWizard';
 vi.mock('@/clients/properties/billingSwitch', () => ({ PROPERTY_BILLING_ENABLED: true }));
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 afterEach(cleanup);
 
 test('where properties are billed apart, one remembers its channel before anything is sent', async () => {

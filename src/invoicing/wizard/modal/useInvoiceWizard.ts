@@ -12,7 +12,7 @@ import { useInvoiceWizardState } from '../engine/useInvoiceWizardState';
 import { useResettingState } from '../engine/useResettingState';
 import { useQuoteValidity } from '../useQuoteValidity';
 import type { InvoiceWizardProps } from './types';
-import { useCardSetup } from './useCardSetup';
+import { useCardPaymentsSetup } from './useCardPaymentsSetup';
 import { useFreshProfile } from './useFreshProfile';
 import { usePaymentDetails } from './usePaymentDetails';
 
@@ -35,7 +35,7 @@ export function useInvoiceWizard(props: InvoiceWizardProps) {
   const { visible, job, mode = 'send', isQuote = false, onClose, onNavigateToClient } = props;
   const { profile, setProfile, isOwner, setupPanel } = useFreshProfile(visible, onClose);
   const payment = usePaymentDetails(isQuote || job?.invoice_id ? null : profile, isOwner());
-  const cardSetup = useCardSetup(profile, setProfile);
+  const cardSetup = useCardPaymentsSetup(profile, setProfile);
   const validity = useQuoteValidity(visible, isQuote, job?.invoice_id);
   const [picks, pick] = useResettingState(job?.id ?? '', NO_PICKS);
 

@@ -3,14 +3,14 @@ import { expect, test, vi } from 'vitest';
 import { __registerDialogHost } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { freshBackend } from '../../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../../tests/support/freshPhone.ts';
 import { people } from '../../../../tests/support/people.ts';
 import { fetchBusinessProfile } from '../../setupGate/setupData';
 import type { DeliveryMode } from '../../types';
 import { usePaymentDetails } from './usePaymentDetails';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 
 const stored = () => fetchBusinessProfile(people.owner.id);
 

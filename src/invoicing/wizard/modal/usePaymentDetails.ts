@@ -4,7 +4,7 @@ import { changesOf } from '@/core/edits';
 import type { PaymentInstructions } from '../../howToPay/instructions';
 import { type BankDetails, invoicePaymentRail, type PaymentRail } from '../../howToPay/rail';
 import type { DeliveryMode } from '../../types';
-import { confirmIfNotPayable, saveDetails, type UnsavedDetails } from './prepareSend';
+import { confirmIfNotPayable, savePaymentSettings, type UnsavedDetails } from './prepareSend';
 
 /** A new invoice's payment details, with the owner's edits on the review step. `rail` is null without a `profile`. */
 export function usePaymentDetails(profile: Row<'profiles'> | null, isOwner: boolean) {
@@ -15,7 +15,9 @@ export function usePaymentDetails(profile: Row<'profiles'> | null, isOwner: bool
   const rail = profile && { ...invoicePaymentRail(profile, isOwner), ...typed };
 
   const save = async (): Promise<boolean> =>
-    !profile || !rail || saveDetails({ ...unsaved.current, businessId: profile.id, rail, onSaved: note });
+    !profile ||
+    !rail ||
+    savePaymentSettings({ ...unsaved.current, businessId: profile.id, rail, onSaved: note });
 
   return {
     rail,

@@ -1,12 +1,12 @@
 import { Temporal } from 'temporal-polyfill';
 import { expect, test } from 'vitest';
-import { aNotice } from '../../../../tests/support/notify.ts';
+import { aNotifyVisit } from '../../../../tests/support/notify.ts';
 import { deliveryOf } from './delivery';
 
 test('who has no address is named, also when a namesake has unsubscribed', () => {
   const clients = [
-    { ...aNotice({ name: 'Chris', isUnsubscribed: true }), nextVisit: null },
-    { ...aNotice({ name: 'Chris', email: null }), nextVisit: null },
+    { ...aNotifyVisit({ name: 'Chris', isUnsubscribed: true }), nextVisit: null },
+    { ...aNotifyVisit({ name: 'Chris', email: null }), nextVisit: null },
   ];
   const { unsubscribed, missing } = deliveryOf(
     {

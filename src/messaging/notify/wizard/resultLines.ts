@@ -1,5 +1,5 @@
 import { t, tPlural } from '@/i18n/messages';
-import { ownWordsLines } from '../../ownWordsLines';
+import { ownWordsResultLines } from '../../ownWordsResultLines';
 import { smsReasonText } from '../../serverSms';
 import type { ResultLine } from '../../ui/TonedLine';
 import type { NotifyOutcome } from '../types';
@@ -31,5 +31,5 @@ export function resultLines(outcome: NotifyOutcome, nameOf: (clientId: string) =
   addIf('danger', outcome.emailsBadTime, t('notify.emailsBadTime'));
   add('warning', outcome.emailsNotQueued, (count) => tPlural('notify.resultEmailsSkipped', count));
   add('warning', outcome.emailsUnknown, (count) => tPlural('phaseB2.bookingQueueUnknown', count));
-  return outcome.ownWords ? [...lines, ...ownWordsLines(outcome.ownWords, nameOf)] : lines;
+  return outcome.ownWords ? [...lines, ...ownWordsResultLines(outcome.ownWords, nameOf)] : lines;
 }

@@ -8,7 +8,7 @@ import { mayBeOnline } from '@/core/connection';
 import { SERVER_SMS_ENABLED, serverSmsAvailableHere, useServerSmsStatus } from '../../serverSms';
 import { loadNotify, type NotifyLoad } from '../loadNotify';
 import type { PickedTime, SendLaterOption } from '../sendLater';
-import { emailUnsent, type NoticesSent, openPhoneText, sendNotices } from '../sendNotices';
+import { retryUnsentEmails, type NoticesSent, openPhoneText, sendNotices } from '../sendNotices';
 import type { Channel, MessageKind, NotifyStep, SortOrder } from '../types';
 import { canSchedule, messagesFor, serverTemplateFor, sortClients, sortVisits } from '../visitRules';
 
@@ -135,9 +135,9 @@ export function useNotifyWizard(options: WizardOptions) {
     isBusy,
     send: () => void whileBusy(send),
     openNextText: () => void whileBusy(openNextText),
-    emailUnsent: () =>
+    retryUnsentEmails: () =>
       void whileBusy(async () => {
-        if (sent) change({ sent: await emailUnsent(sent, choices.ownWords) });
+        if (sent) change({ sent: await retryUnsentEmails(sent, choices.ownWords) });
       }),
   };
 }

@@ -30,7 +30,7 @@ export function reachPhrase({ reached, missing }: Reach, total: number): string 
   return t('notify.reachSome', { reached, total, names: more > 0 ? `${names} +${more}` : names });
 }
 
-export function contactWords(recipient: NotifyVisit | NotifyClient): string {
+export function channelWords(recipient: NotifyVisit | NotifyClient): string {
   const [byEmail, byText] = [canEmail(recipient), canText(recipient)];
   if (byEmail) return t(byText ? 'notify.reachBoth' : 'notify.reachEmail');
   if (!byText) return t('notify.reachNone');

@@ -4,7 +4,7 @@ import { isSeasonOffer } from '@/invoicing/quoteRules';
 import { voidUnbookedQuote } from '@/invoicing/quotes/quoteBookings';
 import { askQuoteRemoval, removeSiteVisit } from '../quoteRemoval';
 import { fetchQuoteVisits, type QuoteVisit } from '../quoteVisits';
-import { resendQuote, resendQuoteWithNewDate } from '../resendQuote';
+import { sendQuoteByEmail, resendQuoteWithNewDate } from '../sendQuoteByEmail';
 import { unapproveQuote } from '../takeBackData';
 import type { QuoteList } from './quoteList';
 import type { ListedQuote } from './quoteListData';
@@ -33,7 +33,7 @@ export function scheduleQuote(
 }
 
 export const sendQuote = async (quote: ListedQuote): Promise<boolean> =>
-  quote.share_token ? resendQuote(quote, t('quotes.resendError')) : refuse('quotes.noShareLink');
+  quote.share_token ? sendQuoteByEmail(quote, t('quotes.resendError')) : refuse('quotes.noShareLink');
 
 export async function sendWithNewDate(quote: ListedQuote, { profile }: QuoteList): Promise<boolean> {
   await resendQuoteWithNewDate(quote, quote.clients?.name, profile?.default_quote_valid_days);

@@ -19,12 +19,12 @@ export function quoteCard(quote: ListedQuote, list: QuoteList, today: string): W
   return {
     ...card,
     whenText: whenText(quote, list, today),
-    amountText: quoteAmount(quote),
+    amountText: quoteAmountText(quote),
     status: canSchedule(quote, list) ? card.status : { ...card.status, primary: null },
   };
 }
 
-export const quoteAmount = ({ total_amount }: ListedQuote): string | null =>
+export const quoteAmountText = ({ total_amount }: ListedQuote): string | null =>
   total_amount === null ? null : amountWithCents(total_amount);
 
 /** Null if the quote has no last day, or was accepted or voided. */

@@ -5,7 +5,7 @@ import { t } from '@/i18n/messages';
 import type { Row } from '../../../../local/rows';
 import { freshBackend } from '../../../../tests/support/backend';
 import { READY_TO_BILL, setBusiness } from '../../../../tests/support/cards';
-import { offlinePhone } from '../../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../../tests/support/freshPhone';
 import { addRental } from '../../../../tests/support/properties';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../../tests/support/records';
 import '../../../../tests/support/screens';
@@ -16,7 +16,7 @@ import { useQuoteList } from './useQuoteList';
 import { useQuoteWizards } from './useQuoteWizards';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 beforeAll(() => setBusiness(backend, READY_TO_BILL));
 const ask = vi.fn<DialogHost>();
 const openClient = vi.fn();

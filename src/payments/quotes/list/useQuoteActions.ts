@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { currentBusinessId } from '@/core/identity';
 import { getInvoiceViewUrl, openInvoiceLink } from '@/app/site/invoiceLinks';
-import { mustSendFromWizard } from '../resendQuote';
+import { mustSendFromWizard } from '../sendQuoteByEmail';
 import { revertQuote, scheduleQuote, sendQuote, sendWithNewDate, voidQuote } from './quoteActions';
 import type { QuoteAction, QuoteList } from './quoteList';
 import type { ListedQuote } from './quoteListData';

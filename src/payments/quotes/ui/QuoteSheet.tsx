@@ -6,7 +6,7 @@ import { Spacing, useTheme } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
 import { quoteSendLabelKey } from '@/run/cards/workItem';
 import { isQuoteExpired } from '@/invoicing/quotes/quoteValidity';
-import { quoteAmount, validityText } from '../list/quoteCard';
+import { quoteAmountText, validityText } from '../list/quoteCard';
 import { actionsFor, type QuoteAction, type QuoteList } from '../list/quoteList';
 import type { ListedQuote } from '../list/quoteListData';
 import type { QuoteActions } from '../list/useQuoteActions';
@@ -60,7 +60,7 @@ export function QuoteSheet({ visible, quote, list, today, actions, onClose }: Pr
       onClose={onClose}
     >
       <View style={styles.facts}>
-        <Text style={texts.heading}>{quoteAmount(quote)}</Text>
+        <Text style={texts.heading}>{quoteAmountText(quote)}</Text>
         {validity ? (
           <Text style={[texts.hint, isQuoteExpired(quote, today) && { color: danger }]}>{validity}</Text>
         ) : null}

@@ -4,7 +4,7 @@ import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { amountText } from '@/core/money';
 import { t, type TextKey } from '@/i18n/messages';
 import { pulseSelection } from '@/platform/haptics';
-import { amountDue } from '@/invoicing/sheetEntries';
+import { billedAmount } from '@/invoicing/sheetEntries';
 import { invokeMarkPaid, markJobPaidNoInvoice } from '@/invoicing/markPaid';
 import { reopenInvoice } from '../../markUnpaid';
 import { checkPaidRevert, reopenedInvoiceStatus } from '../../paidReverts';
@@ -35,11 +35,16 @@ export async function updateJobStatus(
 ): Promise<void> {
   breadcrumb('action', 'job_status_change', { jobId: row.id, target });
   pulseSelection();
-  if (target === 'paid' || (await mayReopen(list, row, target))) await changeStatus(list, row, target);
+  if (target === 'paid' || (await mayReopen(list, row, target)))
+    await changeStatusWithoutAsking(list, row, target);
 }
 
 /** Shows the new status at once, writes it, and reloads. Also reloads after a failure: the write may have worked. */
-export async function changeStatus(list: RowList, row: InvoiceHistoryRow, target: HandStatus): Promise<void> {
+export async function changeStatusWithoutAsking(
+  list: RowList,
+  row: InvoiceHistoryRow,
+  target: HandStatus,
+): Promise<void> {
   showRow(list, { ...row, payment_status: target });
   const refusal = await (target === 'paid' ? markPaid(row) : reopen(row, target));
   if (refusal) {
@@ -69,7 +74,7 @@ async function mayReopen(list: RowList, row: InvoiceHistoryRow, target: OpenStat
     title: t('invoices.undoPaymentTitle'),
     message: t('invoices.undoPaymentBody', {
       name: clientNameOf(row),
-      amount: amountText(amountDue(row)),
+      amount: amountText(billedAmount(row)),
       bucket,
     }),
     confirmText: t('invoices.undoPaymentConfirm'),

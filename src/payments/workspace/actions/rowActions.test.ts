@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../../tests/support/backend.ts';
 import { anOwedInvoice, withCardAccount } from '../../../../tests/support/cards.ts';
 import { aMailableInvoice } from '../../../../tests/support/mail.ts';
-import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../../tests/support/freshPhone.ts';
 import { aTextableClient, withTextSender } from '../../../../tests/support/sms.ts';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { setCachedCountry, setCachedRole } from '@/core/identity';
@@ -17,7 +17,7 @@ import { voidInvoice } from './removal';
 import { resendExistingInvoice } from '@/invoicing/resend/resendInvoice';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 withCardAccount(backend);
 withTextSender(backend);
 

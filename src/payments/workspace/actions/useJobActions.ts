@@ -20,7 +20,7 @@ import { jobLooksStripePaid } from '../../paidReverts';
 import type { InvoiceHistoryRow as Row } from '../history/types';
 import { invoiceIdOf } from '../rows';
 import { clientNameOf, type RowList, showTitledAlert } from './list';
-import { changeStatus, type HandStatus, updateJobStatus } from './paymentStatus';
+import { changeStatusWithoutAsking, type HandStatus, updateJobStatus } from './paymentStatus';
 import { deleteRow, voidInvoice } from './removal';
 import { CHOICE_KEYS, statusChoices } from './statusChoices';
 
@@ -73,7 +73,7 @@ export function useJobActions({ openInvoiceModal, ...list }: Input) {
     swipeRegistry.close(row.id);
     if (isMoneyCommitted(row.payment_status)) return tellReadOnly();
     pulseSuccess();
-    await changeStatus(list, row, 'paid');
+    await changeStatusWithoutAsking(list, row, 'paid');
   }
 
   return {

@@ -1,6 +1,6 @@
 import { getCachedCountry, getCachedUserId } from '@/core/identity';
 import { logFailedRead } from '@/core/logging/failedRead';
-import { listenersOf } from '@/core/store';
+import { createListeners } from '@/core/store';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
 import { fetchHistoryPage, readCachedHistory } from './historyData';
@@ -45,12 +45,12 @@ const AT_FIRST: HistoryState = {
 export const fyStartMonthOf = ({ userProfile }: HistoryState): number =>
   getTaxConfig(userProfile?.country || getCachedCountry()).fyStartMonth;
 
-export const scopeOf = (state: HistoryState): HistoryScope => scopeFor(state, fyStartMonthOf(state));
+export const queryOf = (state: HistoryState): HistoryScope => scopeFor(state, fyStartMonthOf(state));
 
 /** The list of one invoices screen. A load is ignored if there is a newer one, or the filters have changed. */
 export function createHistoryStore() {
   let state = AT_FIRST;
-  const { subscribe, notify } = listenersOf();
+  const { subscribe, notify } = createListeners();
   /** False while the screen is out of focus. */
   const isMountedRef = { current: true };
   let loadNumber = 0;
@@ -62,10 +62,10 @@ export function createHistoryStore() {
   }
 
   function describeLoad() {
-    const [number, scope] = [loadNumber, scopeOf(state)];
+    const [number, scope] = [loadNumber, queryOf(state)];
     const key = scopeKey(scope);
     const isNewest = () => number === loadNumber;
-    const isWanted = () => isMountedRef.current && isNewest() && key === scopeKey(scopeOf(state));
+    const isWanted = () => isMountedRef.current && isNewest() && key === scopeKey(queryOf(state));
     return { scope, key, isNewest, isWanted };
   }
 

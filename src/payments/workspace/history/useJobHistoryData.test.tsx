@@ -1,7 +1,7 @@
 import { act, cleanup, renderHook, waitFor } from '@testing-library/react';
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { freshBackend } from '../../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../../tests/support/freshPhone.ts';
 import { people } from '../../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../../../tests/support/records.ts';
 import { setCachedTzid } from '@/core/identity';
@@ -10,7 +10,7 @@ import { useJobHistoryData } from './useJobHistoryData';
 import { useWeeklyAverage } from './useWeeklyAverage';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 
 const HISTORY = { path: '/rest/v1/rpc/get_invoice_history_page' };
 const failNext = () => backend.faults.next(HISTORY, { status: 400, body: { code: 'XX000', message: 'No' } });

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { loadJobForInvoice } from './historyData';
 import { historyInvoices } from './historyPage';
-import { createHistoryStore, fyStartMonthOf, scopeOf } from './historyStore';
+import { createHistoryStore, fyStartMonthOf, queryOf } from './historyStore';
 import { scopeKey } from './scope';
 
 const TYPING_PAUSE_MS = 250;
@@ -16,7 +16,7 @@ export function useJobHistoryData() {
   const [store] = useState(createHistoryStore);
   const state = useSyncExternalStore(store.subscribe, store.get);
   const { loadedScope, nextCursor, counts, totalCount, ...shown } = state;
-  const scope = scopeOf(state);
+  const scope = queryOf(state);
   const [key, isSearching] = [scopeKey(scope), !!scope.p_search];
 
   useEffect(() => {

@@ -3,13 +3,13 @@ import { Temporal } from 'temporal-polyfill';
 import { afterEach, expect, test } from 'vitest';
 import type { Row } from '../../../../local/rows.ts';
 import { freshBackend } from '../../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../../tests/support/freshPhone.ts';
 import { aClient, aJob } from '../../../../tests/support/records.ts';
 import { setCachedTzid } from '@/core/identity';
 import { useNewInvoiceFlow } from './useNewInvoiceFlow';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 afterEach(cleanup);
 
 function inHours(hours: number) {

@@ -8,7 +8,7 @@ import { t } from '@/i18n/messages';
 import type { LineItem } from '@/invoicing/lines/lineItems';
 import type { WizardJob } from '@/invoicing/wizard/engine/types';
 import { network } from '@/platform/network';
-import { fetchInvoiceVisits } from './visitData';
+import { fetchVisitsToInvoice } from './visitData';
 
 interface Flow {
   step: 'idle' | 'picking' | 'matching' | 'writing';
@@ -61,7 +61,7 @@ export function useNewInvoiceFlow(onCreated: () => unknown) {
     const businessId = getCachedBusinessId();
     // The suggested visits are optional: an invoice can be written without them.
     const visits =
-      isOnline && businessId ? await fetchInvoiceVisits(businessId, client.id).catch(() => []) : [];
+      isOnline && businessId ? await fetchVisitsToInvoice(businessId, client.id).catch(() => []) : [];
     if (lookup !== latestLookup.current) return;
     if (isOnline !== false) return setFlow({ ...IDLE, step: 'writing', client, visits });
     close();

@@ -21,7 +21,7 @@ const Balances = z.array(
 );
 
 /** The client's visits that a new invoice may be for, the likeliest first. */
-export async function fetchInvoiceVisits(businessId: string, clientId: string): Promise<Row<'jobs'>[]> {
+export async function fetchVisitsToInvoice(businessId: string, clientId: string): Promise<Row<'jobs'>[]> {
   const tzid = resolveBusinessTz();
   const now = Temporal.Now.zonedDateTimeISO(tzid);
   const today = now.toPlainDate().toString();

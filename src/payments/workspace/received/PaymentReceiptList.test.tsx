@@ -4,13 +4,13 @@ import { render, screen, waitFor, within } from '@testing-library/react';
 import type { ComponentProps } from 'react';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../../tests/support/freshPhone.ts';
 import { aClient, aJob, anInvoice } from '../../../../tests/support/records.ts';
 import { findAndPress, press } from '../../../../tests/support/taps.ts';
 import { PaymentReceiptList } from './PaymentReceiptList';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 
 const [ada, gil] = [aClient({ name: 'Ada' }), aClient({ name: 'Gil' })];
 const invoice = anInvoice({

@@ -12,8 +12,8 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { PullToReload } from '@/platform/pullToReload';
 import { type FeedPanelProps, PaymentsFeedPanel } from './PaymentsFeedPanel';
-import { type ReceiptLine, receiptLines } from './receiptLines';
-import { BankRow } from './ui/BankRow';
+import { type ListedReceipt, listedReceipts } from './listedReceipts';
+import { BankNewsRow } from './ui/BankNewsRow';
 import { PaidWorkSheet } from './ui/PaidWorkSheet';
 import { ReceiptCard } from './ui/ReceiptCard';
 import { useBankSheet } from './useBankSheet';
@@ -38,9 +38,9 @@ export function PaymentReceiptList(props: Props) {
   const texts = useTextStyles();
   const list = useReceipts(reloadKey);
   const bankSheet = useBankSheet(panel.focus, openBank, onBankOpened);
-  const [paidWork, setPaidWork] = useState<ReceiptLine | null>(null);
+  const [paidWork, setPaidWork] = useState<ListedReceipt | null>(null);
   const lines = useMemo(
-    () => receiptLines(list.receipts, country, resolveBusinessTz(tzid)),
+    () => listedReceipts(list.receipts, country, resolveBusinessTz(tzid)),
     // eslint-disable-next-line react/exhaustive-deps -- the lines are in the app's language
     [list.receipts, country, tzid, language],
   );
@@ -57,7 +57,7 @@ export function PaymentReceiptList(props: Props) {
     />
   );
 
-  function open(line: ReceiptLine): void {
+  function open(line: ListedReceipt): void {
     if (line.receipt.invoiceId) onOpenInvoice(line.receipt.invoiceId);
     else setPaidWork(line);
   }
@@ -73,7 +73,7 @@ export function PaymentReceiptList(props: Props) {
         ListHeaderComponent={
           <View style={styles.header}>
             <PaymentsFeedPanel {...panel} part="actions" />
-            {hasBankSheet ? <BankRow onPress={bankSheet.open} /> : null}
+            {hasBankSheet ? <BankNewsRow onPress={bankSheet.open} /> : null}
             <Text role="heading" style={[texts.heading, styles.heading]}>
               {t('phase7.paymentsReceived')}
             </Text>

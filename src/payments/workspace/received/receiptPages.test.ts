@@ -1,13 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import { freshBackend } from '../../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../../tests/support/freshPhone.ts';
 import { people } from '../../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../../../tests/support/records.ts';
 import type { Row } from '@/core/database';
 import { loadPaymentReceiptPage, type PaymentReceiptPage } from './receiptPages';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 beforeEach(async () => {
   await backend.regions.AU.db.query('truncate jobs, invoices, clients cascade');
   await backend.insert('clients', [ada]);

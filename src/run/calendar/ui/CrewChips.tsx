@@ -4,7 +4,7 @@ import { useLoad } from '@/app/ui/useLoad';
 import { getCachedBusinessId } from '@/core/identity';
 import { loadTeamDirectory } from '@/core/teamDirectory';
 import { t } from '@/i18n/messages';
-import { memberNameOf } from '@/i18n/names';
+import { shortMemberName } from '@/i18n/names';
 import { type MemberFilter, UNASSIGNED } from '../weekSchedule';
 import { Pill } from './Pill';
 
@@ -29,7 +29,9 @@ export function CrewChips({ chosen, onChoose }: Props) {
       >
         {chip(null, t('calendar.everyone'))}
         {chip(UNASSIGNED, t('calendar.unassigned'))}
-        {team.map(({ user_id, display_name }) => chip(user_id, memberNameOf(display_name) || t('term.crew')))}
+        {team.map(({ user_id, display_name }) =>
+          chip(user_id, shortMemberName(display_name) || t('term.crew')),
+        )}
       </ScrollView>
       {failure ? (
         <RetryRow message={t('calendar.crewLoadFailed')} onRetry={reload} style={styles.retry} />

@@ -4,7 +4,7 @@ import { IconButton } from '@/app/ui/IconButton';
 import { Colors, Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { workCardStyles } from '../cardFrame';
-import { readableWindow } from './arrival';
+import { windowWithinDay } from './arrival';
 import { type Card, CARD_GAP } from './card';
 import { DragGrip, Lifted } from './dragging';
 
@@ -18,7 +18,7 @@ export function TimeBlock({ card }: { card: Card }) {
         <Icon name="cafe" size={24} color={Colors.textPrimary} />
         <View style={workCardStyles.identity}>
           <Text style={workCardStyles.title}>{item.service_type}</Text>
-          <Text style={workCardStyles.service}>{readableWindow(item) ?? t('jobCard.noTimeYet')}</Text>
+          <Text style={workCardStyles.service}>{windowWithinDay(item) ?? t('jobCard.noTimeYet')}</Text>
         </View>
         {!slim && onCompleteDone ? (
           <IconButton

@@ -3,7 +3,7 @@ import { clearAllAuthCaches, setCachedBusinessId, setCachedRole, setCachedTzid }
 import { setLookupLanguage } from '@/i18n/messages';
 import { setMessageTemplatesCache } from '@/messaging/templates/store';
 import { aRunJob } from '../../../../tests/support/runJobs.ts';
-import { arrivalMessage, arrivalOf, withArrivalFromNow, getArrivalWindow, parseHHMM } from './arrival';
+import { arrivalMessage, arrivalOf, withOnMyWayArrival, getArrivalWindow, parseHHMM } from './arrival';
 import type { RunJob } from './types';
 
 afterEach(() => {
@@ -63,7 +63,7 @@ test.each([
 ])('a visit is announced %s', (_case, now, window) => {
   vi.setSystemTime(`${now}+10:00`);
   setCachedTzid('Australia/Brisbane');
-  expect(withArrivalFromNow(aRunJob({ travel_time: 7 })).calculated_window).toBe(window);
+  expect(withOnMyWayArrival(aRunJob({ travel_time: 7 })).calculated_window).toBe(window);
 });
 
 test.each([

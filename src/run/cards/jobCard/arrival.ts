@@ -38,7 +38,7 @@ type Texts<Name extends string> = Partial<Record<Name, string | null>>;
 type Timed = Texts<'calculated_window'>;
 
 /** The job's window, unless it starts outside the day. */
-export const readableWindow = ({ calculated_window: window }: Timed): string | null =>
+export const windowWithinDay = ({ calculated_window: window }: Timed): string | null =>
   window && getStartMinutes(window) !== null ? window : null;
 
 /** The arrival time to tell a client. Null if it was today, more than a quarter of an hour ago. */
@@ -73,7 +73,7 @@ type Told = Timed &
  * The job with the arrival time for an "On my way" text. A time today that is over an hour ahead is left out: other
  * jobs probably come first, and the drive from the present place isn't known.
  */
-export function withArrivalFromNow(job: RunJob): RunJob {
+export function withOnMyWayArrival(job: RunJob): RunJob {
   const driven = withEarliestArrival(job);
   const { todayKey, nowMinutes } = businessClock(resolveBusinessTz());
   const wait = (getStartMinutes(driven.calculated_window) ?? nowMinutes) - nowMinutes;
@@ -111,7 +111,7 @@ export const NO_ARRIVAL: ReadyArrival = { text: '', eta: null };
 export async function readyArrival(visit: Told & Texts<'id' | 'fixed_start_time'>): Promise<ReadyArrival> {
   const { id, scheduled_date, fixed_start_time } = visit;
   const isToday = scheduled_date === getBusinessToday();
-  const known = readableWindow(visit) || fixed_start_time;
+  const known = windowWithinDay(visit) || fixed_start_time;
   const start = getStartMinutes(known || (id && isToday ? await fetchArrivalToTell(id) : null));
   const eta = start === null ? null : minutesToTimeStr(start);
   const window = start === null ? null : windowText({ start, end: start });

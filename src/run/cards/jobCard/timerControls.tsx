@@ -5,7 +5,7 @@ import type { ItemAction } from '@/app/ui/itemActions';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
 import type { TimerFace } from '../cardTimer';
-import { PANEL_RADIUS, useCover } from '../swipeRow';
+import { PANEL_RADIUS, useHiddenWhileCovered } from '../swipeRow';
 import { type Card, CARD_GAP } from './card';
 
 interface Look {
@@ -81,7 +81,7 @@ export function TimerPanel({ card, progress, closeRow }: PanelProps) {
 
   return (
     <Pressable
-      {...useCover(progress)}
+      {...useHiddenWhileCovered(progress)}
       role="button"
       aria-label={label}
       onPress={() => {

@@ -2,7 +2,7 @@ import { getBusinessToday } from '@/core/businessDay';
 import { logger } from '@/core/logging/logger';
 import { completeJobs } from '@/jobs/visitWrites';
 import { workEndedAt } from '@/jobs/workEnd';
-import { isSignedIn, signedInMember } from '@/jobs/writes/member';
+import { isStillSignedIn, signedInMember } from '@/jobs/writes/member';
 import { isOnline } from '@/jobs/writes/turns';
 import { isClosed, isUncountedSeasonalVisit } from '../../cards/jobAction';
 import { onJobDeparture } from '@/timer/jobEndingNotice';
@@ -79,7 +79,7 @@ export async function markAllComplete({ store }: HomeDay, ids: string[]): Promis
   );
   const queued = await completeJobs(changes).finally(shown.settle);
   // If another member has signed in since, the next visits would be booked for them.
-  if (!isSignedIn(member)) return;
+  if (!isStillSignedIn(member)) return;
   for (const job of queued.flatMap((id) => jobs.get(id) ?? [])) await queueNextVisit(job);
 }
 

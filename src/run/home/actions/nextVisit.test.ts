@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Row } from '../../../../local/rows.ts';
 import { aJob } from '../../../../tests/support/records.ts';
 import { NO_FACTS, toHomeJob } from '../day/dayRules';
-import { hasLaterVisit, nextOfflineRecurrenceDate, nextVisitOf } from './nextVisit';
+import { hasLaterVisit, nextOfflineRecurrenceDate, nextVisitToBook } from './nextVisit';
 
 const weekly = (fields: Partial<Row<'jobs'>> = {}) => {
   const series = { client_id: 'nora', frequency: 'Weekly', scheduled_date: '2026-03-02', visit_number: 3 };
@@ -25,12 +25,12 @@ test.each([
   [{ end_on_date: '2026-03-09' }, true],
   [{ frequency: null }, false],
 ])('a series with %o goes on: %s', (fields, goesOn) => {
-  expect(nextVisitOf(weekly(fields), 'business') !== null).toBe(goesOn);
+  expect(nextVisitToBook(weekly(fields), 'business') !== null).toBe(goesOn);
 });
 
 test('the next visit has the extras of its own number, or without a template those of this one', () => {
   const extra_items = [{ description: 'Edges', price: 10 }];
-  expect(nextVisitOf(weekly({ extra_items, pass_fees_to_client: false }), 'business')).toMatchObject({
+  expect(nextVisitToBook(weekly({ extra_items, pass_fees_to_client: false }), 'business')).toMatchObject({
     scheduled_date: '2026-03-09',
     visit_number: 4,
     extra_items,
@@ -45,12 +45,12 @@ test('the next visit has the extras of its own number, or without a template tho
     start_at_visit: 2,
   };
   const recurring_items = { base: { price: 50, duration_minutes: 30 }, items: [hedge] };
-  expect(nextVisitOf(weekly({ extra_items, recurring_items }), 'business')).toMatchObject({
+  expect(nextVisitToBook(weekly({ extra_items, recurring_items }), 'business')).toMatchObject({
     price: 80,
     duration_minutes: 50,
     extra_items: [{ description: 'Hedge', price: 30 }],
   });
-  const plain = nextVisitOf(weekly({ extra_items, recurring_items, visit_number: 4 }), 'business');
+  const plain = nextVisitToBook(weekly({ extra_items, recurring_items, visit_number: 4 }), 'business');
   expect(plain).toMatchObject({ price: 50, recurring_items });
   expect(plain).not.toHaveProperty('extra_items');
 });

@@ -7,13 +7,13 @@ import { parseTemplate, resolveTemplateAt } from '@/invoicing/lines/recurringTem
 import { getShownCachedJobs, type ShownJob } from '@/jobs/cachedJobs';
 import { FREQUENCY_DAYS } from '@/jobs/frequencies';
 import { isToDo } from '@/jobs/status';
-import { serviceKey } from '../../../../supabase/functions/_shared/serviceKey';
+import { serviceNameKey } from '../../../../supabase/functions/_shared/serviceNameKey';
 import type { HomeJob } from '../types';
 
 /** Books the next visit of a repeating job on the phone. Online, the backend does that when a visit is done. */
 export async function queueNextVisit(job: HomeJob): Promise<void> {
   const businessId = getCachedBusinessId();
-  const visit = businessId && nextVisitOf(job, businessId);
+  const visit = businessId && nextVisitToBook(job, businessId);
   if (visit && !hasLaterVisit(job, await getShownCachedJobs())) await createJobOffline(visit);
 }
 
@@ -34,12 +34,12 @@ export const hasLaterVisit = (job: ShownJob, known: ShownJob[]): boolean =>
       (other.scheduled_date ?? '') > (job.scheduled_date ?? '') &&
       other.clientId === job.clientId &&
       other.property_id === job.property_id &&
-      serviceKey(other.service_type) === serviceKey(job.service_type) &&
+      serviceNameKey(other.service_type) === serviceNameKey(job.service_type) &&
       other.frequency === job.frequency,
   );
 
 /** Null for a job that doesn't repeat, and for the last of its series. */
-export function nextVisitOf(job: HomeJob, businessId: string): Partial<CachedJob> | null {
+export function nextVisitToBook(job: HomeJob, businessId: string): Partial<CachedJob> | null {
   const { clientId, frequency, scheduled_date, end_after_visits, end_on_date, visit_number } = job;
   if (!clientId || !frequency || !scheduled_date) return null;
   if (end_after_visits && visit_number && visit_number >= end_after_visits) return null;

@@ -6,7 +6,7 @@ import type { RunCompletion } from './useCompletion';
 import type { RunUndo } from './useUndo';
 
 /** What the cards call in other parts of the screen. The functions may be new in each render. */
-export interface CardActions {
+export interface CardHostActions {
   completion: RunCompletion;
   undoVisit: RunUndo['undoVisit'];
   openInvoiceSheetFor: (job: HomeJob) => unknown;
@@ -18,7 +18,7 @@ export interface CardActions {
 }
 
 /** Returns the screen's latest values. A job's callbacks call this at each tap, so they can stay the same. */
-export type CurrentHome = () => HomeScope & CardActions;
+export type CurrentHome = () => HomeScope & CardHostActions;
 
 type Home = ReturnType<CurrentHome>;
 

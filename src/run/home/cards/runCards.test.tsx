@@ -4,7 +4,7 @@ import { Fragment, useEffect } from 'react';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Row } from '../../../../local/rows.ts';
 import { freshBackend } from '../../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../../tests/support/freshPhone.ts';
 import { people } from '../../../../tests/support/people.ts';
 import { aClient, anInvoice, aSeasonalPlan } from '../../../../tests/support/records.ts';
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
@@ -12,7 +12,7 @@ import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { setCachedOnlinePaymentsOff } from '@/core/identity';
 import { getQueue } from '@/core/offline/queue';
-import { signInPage } from '@/platform/signInPage';
+import { externalPage } from '@/platform/externalPage';
 import type { JobCardProps } from '../../cards/jobCard/types';
 import { useHomeData } from '../day/useHomeData';
 import { useHomeModals } from '../homeModals';
@@ -36,7 +36,7 @@ vi.mock('../../cards/jobCard/JobCard', async () => {
 type Job = Row<'jobs'>;
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const business = people.owner.id;
 const sql = (text: string, ...values: unknown[]) => backend.regions.AU.db.query(text, values);
 
@@ -271,7 +271,7 @@ test.each([
 test('a business that takes no cards yet is asked to set them up, and the job stays open', async () => {
   const job = await booked();
   await openHome();
-  const page = vi.spyOn(signInPage, 'open').mockResolvedValue({ type: 'cancel' });
+  const page = vi.spyOn(externalPage, 'open').mockResolvedValue({ type: 'cancel' });
   await tap(job, 'onCompleteCharge');
   expect(asked).toMatchObject([{ title: 'Connect Payments' }]);
   await vi.waitFor(() => expect(page).toHaveBeenCalledOnce(), 5000);

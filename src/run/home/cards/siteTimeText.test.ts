@@ -3,7 +3,7 @@ import { aHomeJob } from '../../../../tests/support/homeJobs.ts';
 import type { AcceptedBreak } from '@/timer/breaks';
 import type { JobTimeVisit } from '@/jobs/times/recordedVisits';
 import type { HomeJob } from '../types';
-import { type SiteTimes, siteTimeText } from './siteTimeText';
+import { type SiteTimeInputs, siteTimeText } from './siteTimeText';
 
 const at = (time: string, day = '06') => `2025-01-${day}T${time}+10:00`;
 const timed = (start: string, end?: string) => ({
@@ -19,7 +19,7 @@ const seen = (day: string) => ({
 });
 const leftover = { status: 'completed', started_at: at('16:00', '05'), completed_at: at('09:00') } as const;
 
-test.each<[string, Partial<HomeJob>, Partial<SiteTimes>, string | null]>([
+test.each<[string, Partial<HomeJob>, Partial<SiteTimeInputs>, string | null]>([
   ['never started', {}, {}, null],
   ['running for as long as it may', timed('08:00'), {}, '2h 0m'],
   ['running for longer', timed('07:59'), {}, '2h 1m · Check finish time'],

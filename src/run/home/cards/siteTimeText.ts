@@ -1,10 +1,10 @@
 import { formatActualDuration } from '@/jobs/job';
-import { cardTimerOf, workedText } from '../../cards/cardTimer';
+import { cardTimerOf, workedAfterBreakText } from '../../cards/cardTimer';
 import type { AcceptedBreak } from '@/timer/breaks';
 import type { JobTimeVisit } from '@/jobs/times/recordedVisits';
 import type { HomeJob } from '../types';
 
-export interface SiteTimes {
+export interface SiteTimeInputs {
   visits?: readonly JobTimeVisit[];
   breaks?: readonly AcceptedBreak[];
   /** The business's id is also its owner's user id. Unassigned work counts as the owner's. */
@@ -16,7 +16,7 @@ export interface SiteTimes {
 /** A stop's time on site in one line: by its own timer, else by the visits that were recorded. */
 export function siteTimeText(
   job: HomeJob,
-  { visits, breaks, businessId, zone, now }: SiteTimes,
+  { visits, breaks, businessId, zone, now }: SiteTimeInputs,
 ): string | null {
   // Read as pending, so that a closed stop shows the same time as an open job's card.
   const { pill } = cardTimerOf(
@@ -25,7 +25,7 @@ export function siteTimeText(
   );
   if (pill?.kind !== 'stopped') return pill?.text ?? null;
   return (
-    workedText(job, job.assigned_to || businessId, breaks) ??
+    workedAfterBreakText(job, job.assigned_to || businessId, breaks) ??
     formatActualDuration(job.started_at, job.completed_at)
   );
 }

@@ -9,9 +9,9 @@ import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 const jobsOf = <Columns extends string>(businessId: string, columns: Columns) =>
   getClient().from('jobs').select(columns).eq('user_id', businessId);
 
-export type DoneVisit = Awaited<ReturnType<typeof fetchDoneVisit>>;
+export type VisitToUndo = Awaited<ReturnType<typeof fetchVisitToUndo>>;
 
-export const fetchDoneVisit = (businessId: string, id: string) =>
+export const fetchVisitToUndo = (businessId: string, id: string) =>
   dataOf(
     jobsOf(
       businessId,
@@ -26,7 +26,7 @@ export const fetchDoneVisit = (businessId: string, id: string) =>
  * Whether the visit was billed before it was completed, or on another visit's invoice. Undoing the visit leaves such a
  * bill alone. Skipping creates no bill, so any bill of a skipped visit is from before the skip.
  */
-export function wasBilledBefore(visit: DoneVisit): boolean {
+export function undoKeepsBill(visit: VisitToUndo): boolean {
   const billedAt = visit.invoice?.last_sent_at ?? visit.paid_at;
   return (
     visit.status !== 'completed' ||
@@ -40,7 +40,7 @@ export async function fetchNextVisitDay(businessId: string, id: string): Promise
   return (await dataOf(later.order('scheduled_date').limit(1).maybeSingle()))?.scheduled_date ?? null;
 }
 
-export async function fetchUnsettledStops(businessId: string, ids: string[]) {
+export async function fetchUndoableStops(businessId: string, ids: string[]) {
   const rows = await dataOf(
     jobsOf(businessId, 'id, invoice_id, payment_status, assigned_to, started_at, completed_at').in('id', ids),
     10_000,
@@ -59,21 +59,21 @@ const reopened = (keepsStop: boolean): JobUpdate => ({
   ...(!keepsStop && { completed_at: null }),
 });
 
-type Times = Pick<DoneVisit, 'assigned_to' | 'started_at' | 'completed_at'>;
+type Times = Pick<VisitToUndo, 'assigned_to' | 'started_at' | 'completed_at'>;
 
 export async function reopenVisit(
   businessId: string,
-  visit: DoneVisit,
+  visit: VisitToUndo,
   dayJobs: readonly Times[],
 ): Promise<void> {
   const wasDone = visit.status === 'completed';
   const { payment_status, invoice_id, ...work } = reopened(
     wasDone ? keepsStop(visit, dayJobs) : !!visit.started_at,
   );
-  const money = wasBilledBefore(visit) ? {} : { payment_status, invoice_id };
+  const money = undoKeepsBill(visit) ? {} : { payment_status, invoice_id };
   await updateJobsOnline([visit.id], { ...work, ...money, skip_reason: null }, (update) => {
     const own = update.eq('user_id', businessId).eq('status', visit.status);
-    return wasBilledBefore(visit) ? own : own.notIn('payment_status', MONEY_MOVED);
+    return undoKeepsBill(visit) ? own : own.notIn('payment_status', MONEY_MOVED);
   });
 }
 

@@ -9,14 +9,19 @@ import type { JobTimes } from '@/timer/useJobTimes';
 import type { CardSize } from '../../cards/cardSize';
 import { isRouteStop } from '@/scheduling/runOrder';
 import { HOME_NEW_LAYOUT } from '../layout';
-import { isHeading, type RunRow } from '@/scheduling/dayRun';
+import { isHeadingRow, type RunRow } from '@/scheduling/dayRun';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
-import { type CardActions, type CurrentHome, jobCardCallbacks, routeStopCallbacks } from './cardCallbacks';
+import {
+  type CardHostActions,
+  type CurrentHome,
+  jobCardCallbacks,
+  routeStopCallbacks,
+} from './cardCallbacks';
 import { RouteJobCard, type RouteJobCardProps } from './RouteJobCard';
 import { SectionHeading } from './ui/SectionHeading';
 
-export interface RunCardsInput extends CardActions {
+export interface RunCardsInput extends CardHostActions {
   /** The size for the shown tab. */
   cardSize: CardSize;
   /** By job id. */
@@ -73,7 +78,7 @@ export function useRunCards(scope: HomeScope, input: RunCardsInput): RunCards {
       />
     );
     const renderRow: RunCards['renderRow'] = (row, index, token) => {
-      if (isHeading(row)) return <SectionHeading title={row.title} />;
+      if (isHeadingRow(row)) return <SectionHeading title={row.title} />;
       const isStop = isToDo(row) && isRouteStop(row, highVolumeServiceTypes);
       return isStop ? renderRouteStop(row, index, token) : renderJobCard(row, token);
     };

@@ -4,12 +4,12 @@ import { clearAllAuthCaches, setCachedMemberPermissions, setCachedRole } from '@
 import { resumeEvents } from '@/core/session';
 import { freshBackend } from '../../../../tests/support/backend';
 import { aHomeJob } from '../../../../tests/support/homeJobs';
-import { offlinePhone } from '../../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../../tests/support/freshPhone';
 import { people } from '../../../../tests/support/people';
 import { HomeCrewView } from './HomeCrewView';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const cora = people.crew.id;
 const RATES = { path: '/rest/v1/business_members' };
 

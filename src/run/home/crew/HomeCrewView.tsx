@@ -14,7 +14,7 @@ import { PullToReload } from '@/platform/pullToReload';
 import type { HomeJob } from '../types';
 import { CrewCard } from './CrewCard';
 import { crewRows } from '@/hours/crewRows';
-import { useTeam } from './useTeam';
+import { useCrewDay } from './useCrewDay';
 
 /** A null id stands for the unassigned jobs. */
 type WithPerson = (id: string | null, name: string) => void;
@@ -43,7 +43,7 @@ export function HomeCrewView(props: Props) {
   useLanguage();
   const colors = useTheme();
   const { seePay, seeFinances } = useOfficePermissions();
-  const { team, failed, isLoading, reload } = useTeam(date, seePay, active);
+  const { team, failed, isLoading, reload } = useCrewDay(date, seePay, active);
   const rows = crewRows(jobs, date, names, team);
 
   function refresh(): void {

@@ -2,7 +2,7 @@ import { noteOnlinePaymentsFrom } from '@/core/identity';
 import { fetchQuoteBookings } from '@/invoicing/quotes/quoteBookings';
 import { visibleAcceptedQuotes } from '@/seasonal/agreements';
 import type { DayAnswers } from './dayReads';
-import { type CardFacts, membersOf } from './dayRules';
+import { type CardFacts, namesAndCrewOf } from './dayRules';
 import type { DayState } from './dayStore';
 import { cacheCardFacts, cacheProfile, cacheSchedules } from './deviceCopies';
 
@@ -24,7 +24,7 @@ export function factsIn({
     owedCount: owed.data?.length ?? 0,
     owedTotal: (owed.data ?? []).reduce((sum, { amount }) => sum + (amount ?? 0), 0),
     acceptedQuotes: visibleAcceptedQuotes(quotes.data ?? []),
-    ...membersOf(team),
+    ...namesAndCrewOf(team),
   };
 }
 

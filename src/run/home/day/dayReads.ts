@@ -5,7 +5,7 @@ import { dataAndCountOf, withTimeout } from '@/core/net';
 import { isAuthError } from '@/core/session';
 import { loadTeamDirectory } from '@/core/teamDirectory';
 import { SHOWN_JOB_WITH_CLIENT } from '@/jobs/job';
-import { fetchAuthorities } from '@/invoicing/charging/authorities';
+import { fetchActiveAuthorities } from '@/invoicing/charging/authorities';
 import { homeJobsWindowFilter } from './dayRules';
 
 const READS_MS = 20_000;
@@ -23,7 +23,7 @@ export async function fetchDay(businessId: string, day: string, today: BusinessD
         getClient().from('profiles').select('*').eq('id', businessId).single(),
         getClient().from('user_schedules').select('day_of_week, max_minutes').eq('user_id', businessId),
         fetchJobs(businessId, day, today),
-        fetchAuthorities(businessId),
+        fetchActiveAuthorities(businessId),
         fetchOwed(businessId),
         fetchHighVolumeServices(businessId),
         Promise.allSettled([loadTeamDirectory(businessId, { activeOnly: true, timeoutMs: READS_MS })]),

@@ -6,7 +6,7 @@ import { type ShownJob, toShownJob } from '@/jobs/cachedJobs';
 import type { JobRow } from '@/jobs/job';
 import { USUAL_DAY_MINUTES } from '@/scheduling/capacity';
 import { compareRunOrder } from '@/scheduling/runOrder';
-import { serviceKey } from '../../../../supabase/functions/_shared/serviceKey';
+import { serviceNameKey } from '../../../../supabase/functions/_shared/serviceNameKey';
 import type { HomeJob } from '../types';
 
 type Tables = Database['public']['Tables'];
@@ -78,7 +78,7 @@ export function toHomeJob(row: HomeRow, { authorities, balances, team }: CardFac
     has_prepaid: balances.some(
       (balance) =>
         isOfClient(balance) &&
-        serviceKey(balance.service_type) === serviceKey(job.service_type) &&
+        serviceNameKey(balance.service_type) === serviceNameKey(job.service_type) &&
         // A prepaid visit without a price covers a job at any price, as in the backend.
         (balance.price_per_visit_cents ?? Infinity) >= toCents(job.price),
     ),
@@ -89,7 +89,7 @@ export function toHomeJob(row: HomeRow, { authorities, balances, team }: CardFac
   };
 }
 
-export function membersOf(team: CardFacts['team']) {
+export function namesAndCrewOf(team: CardFacts['team']) {
   const members = team.flatMap(({ user_id, ...member }) => (user_id ? { ...member, id: user_id } : []));
   return {
     operatorMap: new Map(members.map(({ id, display_name }) => [id, display_name ?? ''])),

@@ -1,5 +1,5 @@
 import { getBusinessDayRange, resolveBusinessTz } from '@/core/businessDay';
-import { listenersOf } from '@/core/store';
+import { createListeners } from '@/core/store';
 import {
   createShownChanges,
   type JobPatches,
@@ -41,7 +41,7 @@ export type DayStore = ReturnType<typeof createDayStore>;
 /** The state of one home screen. It lives outside React, as loads and taps need its latest value after each `await`. */
 export function createDayStore(day: string) {
   let state = emptyState(day);
-  const { subscribe, notify } = listenersOf();
+  const { subscribe, notify } = createListeners();
   const changes = createShownChanges<HomeJob>();
 
   function set(next: Partial<DayState>): void {

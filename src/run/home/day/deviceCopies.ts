@@ -4,7 +4,7 @@ import { getCachedJobRows } from '@/jobs/cachedJobs';
 import type { BusinessProfile } from '@/app/firstRun/setupItems';
 import { storage } from '@/platform/storage';
 import type { HomeJob } from '../types';
-import { type CardFacts, type DaySchedule, membersOf, NO_FACTS, toHomeJob } from './dayRules';
+import { type CardFacts, type DaySchedule, namesAndCrewOf, NO_FACTS, toHomeJob } from './dayRules';
 
 /** `CardFacts` are stored apart from the jobs, as other screens store jobs without them. */
 export async function readCachedJobs(): Promise<HomeJob[]> {
@@ -19,7 +19,7 @@ export async function readCachedBusiness() {
     readCardFacts(),
   ]);
   return {
-    ...membersOf(team),
+    ...namesAndCrewOf(team),
     highVolumeServiceTypes: new Set(highVolumeServices),
     profile: profile && typeof profile === 'object' && 'id' in profile ? (profile as BusinessProfile) : null,
     schedules: Array.isArray(schedules) ? (schedules as DaySchedule[]) : [],

@@ -4,7 +4,7 @@ import { isNetReachable } from '@/core/net';
 import { getDataCacheEpoch, mergeServerJobs, readStoredRows } from '@/core/offline/caches';
 import { authEvents, ensureValidSession } from '@/core/session';
 import { withClients } from '@/jobs/cachedJobs';
-import { amountDue } from '@/invoicing/sheetEntries';
+import { billedAmount } from '@/invoicing/sheetEntries';
 import { network } from '@/platform/network';
 import { fetchAndCacheWeights } from '@/scheduling/weights';
 import { refreshAutoTimer } from '@/timer/autoTimer';
@@ -106,7 +106,7 @@ async function mergeWithPhone(
     ...row,
     // If the job was changed after its invoice draft was written, the draft's amount is out of date. Then the job's
     // price is shown.
-    billed: drafted_work ? null : { price: row.price, amount: amountDue({ ...row, invoice }) },
+    billed: drafted_work ? null : { price: row.price, amount: billedAmount({ ...row, invoice }) },
   }));
   const merged = await mergeServerJobs(fetched, windowAround(day), epoch).catch(() => fetched);
   return (await withClients(merged)).map((row) => toHomeJob(row, facts));

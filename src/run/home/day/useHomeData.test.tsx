@@ -20,7 +20,7 @@ import { authEvents } from '@/core/session';
 import { setLanguage } from '@/i18n/language';
 import { jobsUpdate } from '@/jobs/writes/writeData';
 import { storage } from '@/platform/storage';
-import { fetchWeek, withOwnChanges } from '@/run/calendar/weekReads';
+import { fetchCalendarDays, keepFetchedJobs } from '@/run/calendar/weekReads';
 
 const backend = freshBackend();
 const phone = homePhone(backend);
@@ -146,7 +146,7 @@ test('offline a card knows what was paid ahead and who does it, also after the c
   ]);
   (await phone.open()).close();
   const week = { businessId: owner.id, start: MONDAY, end: TUESDAY, member: null };
-  await withOwnChanges((await fetchWeek(week, () => true)).jobs, week, getDataCacheEpoch());
+  await keepFetchedJobs((await fetchCalendarDays(week, () => true)).jobs, week, getDataCacheEpoch());
 
   phone.setOnline(false);
   const home = await phone.open();

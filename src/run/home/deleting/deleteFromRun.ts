@@ -11,7 +11,7 @@ import {
   deleteConditions,
 } from '@/jobs/series/deleteJob';
 import type { JobDeleteResult } from '@/jobs/types';
-import { alertPlanAnchor, anchorsActivePlan, offerSeasonChoice } from '@/jobs/series/billingSeason';
+import { alertPlanAnchor, anchorsActivePlan, offerSkipOrEndSeason } from '@/jobs/series/billingSeason';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
 
@@ -36,7 +36,7 @@ export async function deleteFromRun(scope: HomeScope, job: ListedJob): Promise<b
 }
 
 async function checkKeptBySeason({ data }: HomeScope, job: ListedJob, businessId: string): Promise<boolean> {
-  const choice = await offerSeasonChoice(job, businessId, job.clientName);
+  const choice = await offerSkipOrEndSeason(job, businessId, job.clientName);
   if (!choice) {
     const isAnchor = await anchorsActivePlan(job.id);
     if (isAnchor) alertPlanAnchor();

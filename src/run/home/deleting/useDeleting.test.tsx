@@ -6,13 +6,13 @@ import { day, visitsOf } from '../../../../supabase/tests/visits';
 import { freshBackend } from '../../../../tests/support/backend';
 import { aHomeJob } from '../../../../tests/support/homeJobs';
 import { playHomeScreen } from '../../../../tests/support/homeScope';
-import { offlinePhone } from '../../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../../tests/support/freshPhone';
 import { anInvoice, aSeasonalPlan } from '../../../../tests/support/records';
 import type { HomeData } from '../day/useHomeData';
 import { useDeleting } from './useDeleting';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const home = playHomeScreen();
 const sql = (text: string, values?: unknown[]) => backend.regions.AU.db.query(text, values);
 

@@ -20,7 +20,7 @@ export function guideJobAmong<Job extends Booked>(
  * Whether the guide still waits for the invoice to be sent. The owner may send it from the job's card before the guide
  * asks for that, so "booked" and "review" count too.
  */
-export const awaitsInvoice = ({ stage }: FirstJobProgress): boolean =>
+export const guideAwaitsInvoice = ({ stage }: FirstJobProgress): boolean =>
   stage === 'booked' || stage === 'review' || stage === 'send';
 
 export const isInvoiceOut = ({ invoice_id, payment_status }: HomeJob): boolean =>

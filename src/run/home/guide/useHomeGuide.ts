@@ -1,18 +1,18 @@
 import { useEffect, useEffectEvent } from 'react';
-import { useOnReturn } from '@/app/ui/useOnReturn';
+import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
 import { useStableCallback } from '@/app/ui/useStableCallback';
-import { isStaff, isOffice } from '@/core/identity';
+import { isOwnerOrOffice, isOffice } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { useMileageOffer } from '@/mileage/offer/useMileageOffer';
 import { useBankFeedOffer } from './bankOffer';
 import { BULK_IMPORT_NUDGE_BELOW } from '@/app/firstRun/firstRun';
 import { useFirstJobGuide } from '@/app/firstRun/guide';
-import { completeQuietly, invoiceJob } from '../cards/completion';
+import { completeForGuide, invoiceJob } from '../cards/completion';
 import { toastFailure } from '../cards/toastFailure';
 import type { HomeScope } from '../scope';
 import { readDay } from '../viewedDay';
 import { fetchGuideClient, type GuideClient } from './guideData';
-import { awaitsInvoice, guideJobAmong, isInvoiceOut } from './guideRules';
+import { guideAwaitsInvoice, guideJobAmong, isInvoiceOut } from './guideRules';
 
 export interface GuideNeeds {
   /** The route's `startFirstJobGuide`. */
@@ -34,7 +34,7 @@ export function useHomeGuide(scope: HomeScope, needs: GuideNeeds) {
   const guide = useFirstJobGuide(ownerId, start);
   const bankOffer = useBankFeedOffer(ownerId);
   const mileageOffer = useMileageOffer(ownerId, data.userProfile?.country);
-  useOnReturn(mileageOffer.recheck);
+  useOnScreenReturn(mileageOffer.recheck);
   const { ready, active, progress } = guide;
   const job = guideJobAmong(data.rawJobs, progress);
 
@@ -52,7 +52,7 @@ export function useHomeGuide(scope: HomeScope, needs: GuideNeeds) {
     if (bookedFor) showGuideDay();
   }, [bookedFor, showGuideDay]);
 
-  const isBilled = active && awaitsInvoice(progress) && !!job && isInvoiceOut(job);
+  const isBilled = active && guideAwaitsInvoice(progress) && !!job && isInvoiceOut(job);
   const onBilled = useEffectEvent(() => guide.invoiceSent());
   useEffect(() => {
     if (isBilled) onBilled();
@@ -79,12 +79,13 @@ export function useHomeGuide(scope: HomeScope, needs: GuideNeeds) {
     ...guide,
     hasNoClients: activeClientCount === 0,
     /** So few clients that importing a list is worth offering. */
-    offersImport: isStaff() && activeClientCount !== null && activeClientCount < BULK_IMPORT_NUDGE_BELOW,
+    offersImport:
+      isOwnerOrOffice() && activeClientCount !== null && activeClientCount < BULK_IMPORT_NUDGE_BELOW,
     bankOffer,
     mileageOffer,
     continueFirstJob,
     // The job is known only while its day is viewed: the first tap leads there.
-    markJobDone: () => (job ? void completeQuietly(scope, job).catch(toastFailure) : showGuideDay()),
+    markJobDone: () => (job ? void completeForGuide(scope, job).catch(toastFailure) : showGuideDay()),
     openInvoice: () => {
       if (!job) return showGuideDay();
       void invoiceJob(scope, job);
@@ -92,7 +93,8 @@ export function useHomeGuide(scope: HomeScope, needs: GuideNeeds) {
     },
     /** Call it when the invoice wizard has sent an invoice, whichever job it is for. */
     invoiceDelivered: (jobId: string) => {
-      if (active && awaitsInvoice(progress) && jobId === (progress.jobId ?? job?.id)) guide.invoiceSent();
+      if (active && guideAwaitsInvoice(progress) && jobId === (progress.jobId ?? job?.id))
+        guide.invoiceSent();
     },
     openClientsImport: (source: 'home_guide' | 'quick_add') =>
       navigation.navigate('Clients', { openImport: source }),

@@ -5,11 +5,11 @@ import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/
 import { wholeAmount } from '@/core/money';
 import { useOfficePermissions } from '@/core/permissions';
 import { t } from '@/i18n/messages';
-import { memberNameOf } from '@/i18n/names';
+import { shortMemberName } from '@/i18n/names';
 import type { HomeScope } from '../scope';
 import type { HomeView } from '../types';
 import { ProgressTrack } from '../ui/ProgressTrack';
-import { crewProgress, scheduledJobs, type PickPerson } from './people';
+import { crewProgress, everybodysJobs, type PickPerson } from './people';
 
 interface Props {
   scope: HomeScope;
@@ -23,7 +23,7 @@ export function CrewProgressBar({ scope, view, onPick }: Props) {
   const { seePay, seeFinances } = useOfficePermissions();
   const [isExpanded, setIsExpanded] = useState(false);
   const { crewIds, operatorMap } = scope.data;
-  const { done, total, earned, byOperator } = crewProgress(scheduledJobs(scope), operatorMap);
+  const { done, total, earned, byOperator } = crewProgress(everybodysJobs(scope), operatorMap);
   if (view !== 'run' || !crewIds.size || !total) return null;
 
   function pick(id: string, name: string): void {
@@ -58,7 +58,7 @@ export function CrewProgressBar({ scope, view, onPick }: Props) {
               style={styles.row}
             >
               <Text numberOfLines={1} style={[styles.text, styles.name]}>
-                {memberNameOf(member.name)}
+                {shortMemberName(member.name)}
               </Text>
               <ProgressTrack done={member.done} total={member.total} />
               <Text style={[styles.text, styles.count]}>{`${member.done}/${member.total}`}</Text>

@@ -7,7 +7,7 @@ import { PullToReload } from '@/platform/pullToReload';
 import { routeStopsOf } from '../cards/routeStops';
 import { SkippedStops } from '../cards/SkippedStops';
 import { SkippedDayHeader, SkippedRow } from '../deleting/SkippedRows';
-import { isHeading } from '@/scheduling/dayRun';
+import { isHeadingRow } from '@/scheduling/dayRun';
 import type { StatusTab } from '../types';
 import { emptyCaseOf } from './emptyCase';
 import { EmptyList } from './EmptyList';
@@ -18,7 +18,7 @@ import { SkippedTools } from './SkippedTools';
 import { StatusTabs } from './StatusTabs';
 import { ToInvoiceStrip } from './ToInvoiceStrip';
 import { useListScroll } from './useListScroll';
-import { useSettling } from './useSettling';
+import { useTapPause } from './useTapPause';
 
 // The list's header is row 0.
 const STICKY_TABS = [1];
@@ -34,7 +34,7 @@ export function JobList(props: RunListProps) {
       ? completedRows(counts.completedTodayJobs)
       : skippedRows(deleting.visibleSkipped);
   }, [tab, displayRun, counts.completedTodayJobs, deleting.visibleSkipped]);
-  const isSettling = useSettling(
+  const isSettling = useTapPause(
     `${scope.day} ${tab}`,
     rows.map(({ key }) => key),
   );
@@ -51,7 +51,7 @@ export function JobList(props: RunListProps) {
     setIsPulled(false);
   }
 
-  const jobCount = displayRun.filter((row) => !isHeading(row)).length;
+  const jobCount = displayRun.filter((row) => !isHeadingRow(row)).length;
   return (
     <>
       <FlatList

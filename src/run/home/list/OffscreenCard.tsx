@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import type { RunCards } from '../cards/useRunCards';
-import type { OptionsRequest } from './useRunList';
+import type { OptionsRequest } from './useOpenOptions';
 
 /**
  * A job's sheets belong to its card, which the list may not have rendered. So a hidden card is kept for the job whose

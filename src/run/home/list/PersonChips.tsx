@@ -2,11 +2,11 @@ import { Pressable, ScrollView, StyleSheet, Text } from 'react-native';
 import { chosenState } from '@/app/ui/chosenState';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { memberNameOf } from '@/i18n/names';
+import { shortMemberName } from '@/i18n/names';
 import type { HomeScope } from '../scope';
 import type { HomeView } from '../types';
 import type { PersonFilter } from '@/scheduling/runLead';
-import { chipCounts, scheduledJobs, type PickPerson } from './people';
+import { chipCounts, everybodysJobs, type PickPerson } from './people';
 
 interface Props {
   scope: HomeScope;
@@ -18,7 +18,11 @@ interface Props {
 export function PersonChips({ scope, view, onPick }: Props) {
   const styles = useThemedStyles(makeStyles);
   if (view !== 'run' || !scope.data.crewIds.size) return null;
-  const { all, members, unassigned } = chipCounts(scheduledJobs(scope), scope.data.operatorMap, scope.filter);
+  const { all, members, unassigned } = chipCounts(
+    everybodysJobs(scope),
+    scope.data.operatorMap,
+    scope.filter,
+  );
 
   function chip(person: PersonFilter, name: string, label: string) {
     const isActive = person === scope.filter;
@@ -51,7 +55,7 @@ export function PersonChips({ scope, view, onPick }: Props) {
       contentContainerStyle={styles.chips}
     >
       {chip(undefined, '', t('home.allCount', { count: all }))}
-      {members.map(({ id, name, count }) => chip(id, name, `${memberNameOf(name)} (${count})`))}
+      {members.map(({ id, name, count }) => chip(id, name, `${shortMemberName(name)} (${count})`))}
       {unassigned || scope.filter === null
         ? chip(null, t('home.unassigned'), `${t('home.unassigned')} (${unassigned})`)
         : null}

@@ -1,5 +1,5 @@
 import { sumOfPrices } from '@/jobs/prices';
-import { isStillBooked } from '@/jobs/status';
+import { isNotSkipped } from '@/jobs/status';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
 import { isInFilter, type PersonFilter } from '@/scheduling/runLead';
@@ -13,7 +13,7 @@ export type PickPerson = (filter: PersonFilter, name: string) => void;
  * Everybody's jobs that are booked for the viewed day. `rawJobs` may also have jobs of other days that were finished
  * today.
  */
-export const scheduledJobs = ({ data, day }: HomeScope): HomeJob[] =>
+export const everybodysJobs = ({ data, day }: HomeScope): HomeJob[] =>
   data.rawJobs.filter((job) => job.scheduled_date === day);
 
 /**
@@ -21,7 +21,7 @@ export const scheduledJobs = ({ data, day }: HomeScope): HomeJob[] =>
  * even without jobs, or the empty run would seem to be everybody's.
  */
 export function chipCounts(dayJobs: readonly HomeJob[], names: Names, chosen: PersonFilter) {
-  const booked = dayJobs.filter(isStillBooked);
+  const booked = dayJobs.filter(isNotSkipped);
   const countOf = (filter: PersonFilter) => booked.filter((job) => isInFilter(job, filter)).length;
   return {
     all: booked.length,

@@ -6,7 +6,7 @@ import type { RunRow } from '@/scheduling/dayRun';
 import type { HomeScope } from '../scope';
 import type { HomeView, StatusTab } from '../types';
 import type { PickPerson } from './people';
-import type { OptionsRequest } from './useRunList';
+import type { OptionsRequest } from './useOpenOptions';
 
 export interface RunListProps {
   scope: HomeScope;

@@ -1,5 +1,5 @@
 import { sumOfPrices } from '@/jobs/prices';
-import { isStillBooked, isToDo } from '@/jobs/status';
+import { isNotSkipped, isToDo } from '@/jobs/status';
 import { getRunWorkload, type RunWorkload } from '@/scheduling/runWorkload';
 import type { MaybePlaced } from '@/scheduling/travel';
 import type { HomeJob } from '../types';
@@ -29,7 +29,7 @@ export function dayCounts(
   businessId?: string | null,
 ): DayCounts {
   const shown = jobs.filter((job) => isInFilter(job, filter));
-  const booked = shown.filter(isStillBooked);
+  const booked = shown.filter(isNotSkipped);
   const completed = shown.filter(({ status }) => status === 'completed');
   // Earnings count for the assignee, not for the helper too.
   const earning = completed.filter((job) => !filter || job.assigned_to === filter);

@@ -11,7 +11,7 @@ import { freshBackend } from '../../../../tests/support/backend';
 import { anOwedInvoice, withCardAccount } from '../../../../tests/support/cards';
 import { aHomeJob } from '../../../../tests/support/homeJobs';
 import { playHomeScreen } from '../../../../tests/support/homeScope';
-import { offlinePhone } from '../../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../../tests/support/freshPhone';
 import { anInvoice } from '../../../../tests/support/records';
 import { press } from '../../../../tests/support/taps.ts';
 import type { HomeJob } from '../types';
@@ -21,7 +21,7 @@ import { useInvoiceActions } from './useInvoiceActions';
 vi.mock('@react-navigation/native', () => ({ useIsFocused: () => true }));
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 withCardAccount(backend);
 const home = playHomeScreen();
 const userProfile = { id: 'sam' } as BusinessProfile;

@@ -5,7 +5,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { formatJobFromDB } from '@/jobs/job';
 import type { HomeScope } from '../scope';
-import { asHomeJob } from '../skippedWindow';
+import { withEmptyCardFacts } from '../skippedWindow';
 import { fetchPendingJob } from './moneyReads';
 
 /** Opens the booking wizard to move the visit that the route's `openRescheduleJobId` names. */
@@ -21,7 +21,7 @@ export function useNextVisitReschedule({ data, modals, navigation }: HomeScope, 
     async function openNextVisitReschedule(businessId: string, id: string): Promise<void> {
       const row = await fetchPendingJob(businessId, id);
       if (!isCurrent) return;
-      if (row) openReschedule(asHomeJob(formatJobFromDB(row)));
+      if (row) openReschedule(withEmptyCardFacts(formatJobFromDB(row)));
       else sayFailed();
       navigation.setParams({ openRescheduleJobId: undefined });
     }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { limitTravel, moved, placeAfter } from './drag';
+import { limitTravel, moved, dropPlace } from './drag';
 
 test.each([
   [1, 20, 'abcd'],
@@ -10,6 +10,6 @@ test.each([
   [3, -900, 'dabc'],
 ])('among rows of unlike heights, row %i dragged by %i gives %s', (from, pull, order) => {
   const heights = [80, 80, 120, 80];
-  const to = placeAfter(heights, from, limitTravel(heights, from, pull));
+  const to = dropPlace(heights, from, limitTravel(heights, from, pull));
   expect(moved(['a', 'b', 'c', 'd'], { from, to }).join('')).toBe(order);
 });

@@ -8,7 +8,7 @@ export const limitTravel = (heights: readonly number[], from: number, travel: nu
   Math.min(Math.max(travel, -sum(heights.slice(0, from))), sum(heights.slice(from + 1)));
 
 /** Returns the place that the dragged row would take. Another row counts as passed once half of it is covered. */
-export function placeAfter(heights: readonly number[], from: number, travel: number): number {
+export function dropPlace(heights: readonly number[], from: number, travel: number): number {
   const ahead = travel > 0 ? heights.slice(from + 1) : heights.slice(0, from).reverse();
   const passed = ahead.filter((height, i) => Math.abs(travel) > sum(ahead.slice(0, i)) + height / 2).length;
   return from + Math.sign(travel) * passed;

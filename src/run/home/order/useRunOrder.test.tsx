@@ -4,7 +4,7 @@ import { __registerDialogHost } from '@/core/dialogs';
 import { links } from '@/platform/links';
 import { freshBackend } from '../../../../tests/support/backend';
 import { aHomeJob } from '../../../../tests/support/homeJobs';
-import { offlinePhone } from '../../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../../tests/support/freshPhone';
 import { people } from '../../../../tests/support/people';
 import { useHomeData } from '../day/useHomeData';
 import { useHomeModals } from '../homeModals';
@@ -13,7 +13,7 @@ import type { HomeScope } from '../scope';
 import { useRunOrder } from './useRunOrder';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const JOB_WRITE = { method: 'PATCH', path: '/rest/v1/jobs' };
 const owner = people.owner.id;
 let days = 0;

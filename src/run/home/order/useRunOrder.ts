@@ -28,7 +28,7 @@ import {
   withRouteStopsFirst,
   withWindowsOf,
 } from '@/scheduling/dayRun';
-import { useNavigate } from './useNavigate';
+import { useMapsApp } from './useMapsApp';
 
 /** Short, as the user is waiting to see the new order. */
 const READ_MS = 3000;
@@ -42,7 +42,7 @@ export function useRunOrder(scope: HomeScope) {
     ...timed,
     ...useReordering(scope),
     ...useOptimising(scope, timed.homeCoords),
-    ...useNavigate(scope),
+    ...useMapsApp(scope),
   };
 }
 

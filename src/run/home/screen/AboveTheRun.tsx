@@ -1,7 +1,7 @@
 import { useIsFocused } from '@react-navigation/native';
 import { useMemo } from 'react';
 import { getBusinessDateOffset } from '@/core/businessDay';
-import { getCachedCountry, isStaff, isOffice, isOwner } from '@/core/identity';
+import { getCachedCountry, isOwnerOrOffice, isOffice, isOwner } from '@/core/identity';
 import { LegacyVersionBanner } from '@/help/updates/LegacyVersionBanner';
 import { FirstLoginRoleCard } from '@/app/firstRun/FirstLoginRoleCard';
 import { MapCalendarToggle } from '@/run/calendar/MapCalendarToggle';
@@ -67,7 +67,7 @@ export function AboveTheRun({ home }: { home: Home }) {
         onMoveDay={counts.pendingJobs.length ? () => scope.modals.openMoveFlow('moveDay') : undefined}
         onGoToToday={goToToday}
         onReorder={order.reorderJobs.length > 1 ? order.openReorder : undefined}
-        onChangeFrequency={isStaff() ? () => scope.modals.setChangeFrequencyVisible(true) : undefined}
+        onChangeFrequency={isOwnerOrOffice() ? () => scope.modals.setChangeFrequencyVisible(true) : undefined}
         onAssignJobs={
           canAssign(scope)
             ? () => scope.modals.openAssignFlow(filteredWorker(scope, choices.person.name))

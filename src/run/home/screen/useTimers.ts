@@ -2,13 +2,13 @@ import { useBanner } from '@/app/ui/useBanner';
 import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
-import { useJobTimers } from '@/timer/useJobTimers';
+import { useTimerAutomation } from '@/timer/useTimerAutomation';
 import type { HomeData } from '../day/useHomeData';
 
 const TIP_MS = 9000;
 
 export function useTimers(data: HomeData, jobIds: string[]) {
-  const { jobTimes, minuteTick } = useJobTimers({
+  const { jobTimes, minuteTick } = useTimerAutomation({
     jobs: data.rawJobs,
     jobIds,
     tzid: data.userProfile?.tzid,

@@ -1,5 +1,5 @@
 import { ChangeFrequencyFlow } from '@/bulk/frequency/ChangeFrequencyFlow';
-import { isStaff } from '@/core/identity';
+import { isOwnerOrOffice } from '@/core/identity';
 import { EditJobModal } from '@/jobs/editor/EditJobModal';
 import { PhotosSheet } from '@/jobs/photos/PhotosSheet';
 import { useRebook } from '@/payments/rebook';
@@ -30,7 +30,7 @@ export function HomeSheets({ home }: { home: Home }) {
         visible={order.reorderVisible}
         jobs={order.reorderJobs}
         isOffline={data.isOffline}
-        canLock={isStaff()}
+        canLock={isOwnerOrOffice()}
         retime={order.retimeOrder}
         onConfirm={order.handleManualReorderConfirm}
         onClose={order.closeReorder}
@@ -49,7 +49,7 @@ export function HomeSheets({ home }: { home: Home }) {
       <NotifySheet modals={modals} />
       <BookingSheets home={home} rebook={rebook} />
       <JobSheets home={home} />
-      {isStaff() ? (
+      {isOwnerOrOffice() ? (
         <ChangeFrequencyFlow
           visible={modals.changeFrequencyVisible}
           onClose={() => modals.setChangeFrequencyVisible(false)}

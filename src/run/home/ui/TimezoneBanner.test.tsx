@@ -1,7 +1,7 @@
 import { cleanup, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { freshBackend } from '../../../../tests/support/backend.ts';
-import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
+import { freshPhone } from '../../../../tests/support/freshPhone.ts';
 import { people } from '../../../../tests/support/people.ts';
 import '../../../../tests/support/screens.ts';
 import { findAndPress } from '../../../../tests/support/taps.ts';
@@ -10,7 +10,7 @@ import { getCachedTzid, setCachedTzid } from '@/core/identity';
 import { TimezoneBanner } from './TimezoneBanner';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 afterEach(cleanup);
 
 test('an owner takes the phone’s time zone for the business, once asked', async () => {

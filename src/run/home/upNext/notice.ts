@@ -8,7 +8,7 @@ import {
   permissionAndAddressOk,
   setUpNextEnabled as storeSwitch,
 } from '@/timer/jobEndingNotice';
-import { isOwnRun, planUpNext, type ShownUpNext, toUpNextCandidate, type UpNextJob } from './plan';
+import { worksAlone, planUpNext, type ShownUpNext, toUpNextCandidate, type UpNextJob } from './plan';
 
 // After a Done, a quiet notice on the phone says where the member's next job is.
 
@@ -129,7 +129,7 @@ async function showNextJob(
     completedJobIds,
     today,
     viewerId: userId,
-    isOnePersonRun: screen === 'OperatorHome' || isOwnRun(jobs, userId, getCachedHasOperators()),
+    isOnePersonRun: screen === 'OperatorHome' || worksAlone(jobs, userId, getCachedHasOperators()),
     posted,
     copy: { title: t('upNext.title'), serviceFallback: t('upNext.fallbackBody') },
     nowMs: Date.now(),

@@ -68,7 +68,7 @@ export const toUpNextCandidate = (job: UpNextJob): UpNextCandidate => ({
   helper_id: job.helper_id ?? null,
 });
 
-export const isOwnRun = (
+export const worksAlone = (
   jobs: readonly UpNextCandidate[],
   viewerId: string,
   hasFieldCrew: boolean,

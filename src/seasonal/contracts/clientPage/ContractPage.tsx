@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Text } from 'react-native';
 import { BusinessLogo } from '@/app/site/BusinessLogo';
 import { LinkNotFound } from '@/app/site/LinkNotFound';
-import { StandingBanner } from '@/app/site/StandingBanner';
+import { StatusBanner } from '@/app/site/StatusBanner';
 import { Button } from '@/app/ui/Button';
 import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
 import { Field } from '@/app/ui/Field';
@@ -14,7 +14,7 @@ import { t } from '@/i18n/messages';
 import { sitePage } from '@/platform/sitePage';
 import { MOST_NAME_LETTERS } from '../../../../supabase/functions/_shared/contracts/pageWire';
 import { ContractPaper, paperStyles } from '../ui/ContractPaper';
-import { signatureText, standingOf } from './standing';
+import { signatureText, bannerOf } from './banner';
 import { useContractPage } from './useContractPage';
 
 /** Where a client reads and accepts a contract, and can cancel it for some days. The query's `t` is the share token. */
@@ -40,10 +40,10 @@ export function ContractPage({ query }: { query: URLSearchParams }) {
   }
 
   const { document, pdf, canCancelUntil, logo, seller } = page;
-  const standing = standingOf(page);
+  const standing = bannerOf(page);
   return (
     <DialogProvider>
-      <StandingBanner standing={standing} />
+      <StatusBanner standing={standing} />
       {page.standing !== 'open' ? <InlineError message={problem} /> : null}
       {canCancelUntil ? (
         <Button variant="quiet" label={t('common.cancel')} busy={isBusy} onPress={askAndCancel} />

@@ -8,7 +8,7 @@ import type { SavedClient } from '@/clients/types';
 import { t } from '@/i18n/messages';
 import type { ContractChannel } from '../../../../supabase/functions/_shared/contracts/wire';
 import type { ContractPlanSeed } from '../../types';
-import type { SentContract } from '../contractActions';
+import type { SendOutcome } from '../contractActions';
 import type { Contract } from '../contractRow';
 import { prepareBusinessDetails } from './businessDetails';
 import { ChooseStep } from './ChooseStep';
@@ -32,7 +32,7 @@ export interface ComposerProps {
   seedIsQuote?: boolean;
   onClose: () => void;
   onSaved: (draft: Contract) => void;
-  onSent: (contract: Contract, channel: ContractChannel, sent: SentContract) => void;
+  onSent: (contract: Contract, channel: ContractChannel, sent: SendOutcome) => void;
 }
 
 /** The form is new each time the modal opens. */

@@ -16,7 +16,7 @@ import {
   StartDate,
   WarningNote,
 } from './fields';
-import { planTermsOf, priceSummary, typedPrice } from './form';
+import { planTermsOf, priceSummary, cleanPriceText } from './form';
 import { StepBody } from './StepBody';
 import type { Composer } from './useComposer';
 
@@ -184,7 +184,7 @@ function ScheduleAndPrice({ composer }: Props) {
           inputMode="decimal"
           maxLength={9}
           value={form.price}
-          onChangeText={(text) => change({ price: typedPrice(text) })}
+          onChangeText={(text) => change({ price: cleanPriceText(text) })}
         />
         {summary ? <Text style={hint}>{summary}</Text> : null}
       </Section>

@@ -4,7 +4,7 @@ import { setLookupLanguage } from '@/i18n/messages';
 import { termsFromPlan } from '../../../../supabase/functions/_shared/contracts/terms';
 import { aClient, aContract, aSeasonalPlan } from '../../../../tests/support/records';
 import { toContractRow } from '../contractRow';
-import { changeForm, formOfDraft, newForm, priceSummary, templateTerms, typedPrice } from './form';
+import { changeForm, formOfDraft, newForm, priceSummary, templateTerms, cleanPriceText } from './form';
 
 const party = { name: 'Dana’s Lawns', address: '1 Congress Ave, Austin, TX', email: null, phone: null };
 const business = { party, taxes: { country: 'US' } };
@@ -37,7 +37,7 @@ test.each([
   ['.', 0],
   ['1.2.3', 0],
 ])('the price "%s" is %i cents', (typed, priceCents) => {
-  const form = changeForm(newForm(withoutPlan), { price: typedPrice(typed) });
+  const form = changeForm(newForm(withoutPlan), { price: cleanPriceText(typed) });
   expect(templateTerms(form, withoutPlan).priceCents).toBe(priceCents);
 });
 

@@ -132,7 +132,7 @@ export function changeForm(form: ContractForm, change: Partial<ContractForm>): C
 }
 
 /** Keeps digits, points and commas: some phones' keypads have no point. */
-export const typedPrice = (text: string): string => text.replace(/[^\d.,]/g, '');
+export const cleanPriceText = (text: string): string => text.replace(/[^\d.,]/g, '');
 
 /** 0 for an invalid price. */
 const readPriceCents = (typed: string): number => toCents(withDecimalPoint(typed).replaceAll(',', ''));

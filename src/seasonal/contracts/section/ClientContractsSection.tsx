@@ -15,7 +15,7 @@ import { ContractViewerModal } from '../ui/ContractViewerModal';
 import type { ClientContracts } from '../useClientContracts';
 import { BillingWarning } from './BillingWarning';
 import { ContractCard } from './ContractCard';
-import { inviteClient, recipientOf } from './handOff';
+import { finishSending, recipientOf } from './handOff';
 import { contractInScope, type ContractScope } from './scope';
 import { useContractActions } from './useContractActions';
 
@@ -84,7 +84,7 @@ export function ClientContractsSection(props: Props) {
           closeEditor();
           clearTimeout(invitation.current);
           invitation.current = setTimeout(
-            () => void inviteClient(contract, recipientOf(client), channel, sent).then(refresh),
+            () => void finishSending(contract, recipientOf(client), channel, sent).then(refresh),
             EDITOR_CLOSING_MS,
           );
         }}

@@ -6,7 +6,7 @@ import { openSMS } from '@/messaging/handOff';
 import { shareText } from '@/platform/share';
 import { contractInviteText } from '../../../../supabase/functions/_shared/contracts/messages';
 import type { ContractChannel, HandoffRequest } from '../../../../supabase/functions/_shared/contracts/wire';
-import { recordHandoff, type SentContract } from '../contractActions';
+import { recordHandoff, type SendOutcome } from '../contractActions';
 import type { Contract } from '../contractRow';
 
 // Sends texts about a contract to the client through the phone's own apps.
@@ -28,7 +28,7 @@ export const recipientOf = (client: SavedClient): Recipient => ({
 export const nameInSentence = ({ name }: Recipient): string => name || t('contracts.theClient');
 
 /** The first arguments of `contractInviteText` and the like. */
-export const textFrom = ({ terms }: Contract, { name }: Recipient) =>
+export const languageAndNames = ({ terms }: Contract, { name }: Recipient) =>
   [terms?.language, name, terms?.business?.name] as const;
 
 /** Opens the message in another app, and records the outcome. */
@@ -63,18 +63,18 @@ const askWhetherItWent = (recipient: Recipient): Promise<boolean> =>
   });
 
 /** Tells the user what became of the contract's e-mail. If chosen, opens a text message or the share sheet. */
-export async function inviteClient(
+export async function finishSending(
   contract: Contract,
   recipient: Recipient,
   channel: ContractChannel,
-  { url, email }: SentContract,
+  { url, email }: SendOutcome,
 ): Promise<void> {
   if (email === 'sent') toast(t('contracts.sentEmail', { name: nameInSentence(recipient) }));
   if (email === 'queued') toast(t('contracts.emailQueued'));
   if (email === 'attention') toastError(t('contracts.emailNeedsAttention'));
   if (email === 'unknown') toast(t('contracts.emailStatusUnknown'));
 
-  const text = contractInviteText(...textFrom(contract, recipient), url);
+  const text = contractInviteText(...languageAndNames(contract, recipient), url);
   if (channel === 'share') await handOff(contract, recipient, 'invite', 'share', text);
   else if (channel !== 'email' && recipient.phone) await handOff(contract, recipient, 'invite', 'sms', text);
 }

@@ -16,7 +16,7 @@ import { isPriceOutdated } from '../editor/form';
 import { CONTRACT_SEND_LABEL, contractFailureText } from '../labels';
 import type { ContractErrorCode, ContractFailure } from '../result';
 import { deleteDraft } from '../store';
-import { handOff, inviteClient, nameInSentence, recipientOf, textFrom } from './handOff';
+import { handOff, finishSending, nameInSentence, recipientOf, languageAndNames } from './handOff';
 import { actionsFor, CONTRACT_ACTIONS, type ContractAction, DESTRUCTIVE } from './menu';
 
 interface Options {
@@ -69,14 +69,18 @@ export function useContractActions({ client, planId, refresh, onView, onEdit }: 
       const version = contract.status === 'draft' ? contract.updated_at : null;
       const sent = await sendContract(contract.id, channel, version);
       if (!sent.ok) return tellFailure(sent);
-      await inviteClient(contract, recipient, channel, sent.value);
+      await finishSending(contract, recipient, channel, sent.value);
       void refresh();
     });
 
   async function textCopy(contract: Contract): Promise<void> {
     const url = buildContractViewUrl(contract.share_token);
     if (!url) return;
-    const text = contractCopyText(...textFrom(contract, recipient), url, contract.cooling_off_deadline);
+    const text = contractCopyText(
+      ...languageAndNames(contract, recipient),
+      url,
+      contract.cooling_off_deadline,
+    );
     await handOff(contract, recipient, 'copy', 'sms', text);
   }
 
@@ -110,7 +114,7 @@ export function useContractActions({ client, planId, refresh, onView, onEdit }: 
         cancelText: t('common.cancel'),
       });
       if (!wantsText) return;
-      const text = contractClosedText(...textFrom(contract, recipient), isSigned, effectiveEndDate);
+      const text = contractClosedText(...languageAndNames(contract, recipient), isSigned, effectiveEndDate);
       await handOff(contract, recipient, 'closed', 'sms', text);
     });
   }

@@ -1,5 +1,5 @@
 import { t } from '@/i18n/messages';
-import { useTaxDetails } from '../../payments/useTaxDetails';
+import { useTaxDetailsSheet } from '../../payments/useTaxDetailsSheet';
 import { FinancialsSection } from '../../sections';
 import { SettingRow } from '@/app/ui/SettingRow';
 import { SettingsGroup } from '@/app/ui/SettingsGroup';
@@ -10,7 +10,7 @@ const COUNTRIES_WITH_TAX_DETAILS = ['AU', 'US', 'GB'];
 
 export function BankTaxView() {
   const { store, settings } = useSettingsStore();
-  const { openTaxDetails, isBusy, sheet } = useTaxDetails();
+  const { openTaxDetails, isBusy, sheet } = useTaxDetailsSheet();
   return (
     <>
       <SettingsGroup>

@@ -8,7 +8,7 @@ import { saveInvoiceDelivery, saveQuoteTerms, saveQuoteValidDays } from '../../r
 import { NotificationsSection } from '../../sections';
 import { rowStyles } from '@/app/ui/SettingRow';
 import { SettingsGroup } from '@/app/ui/SettingsGroup';
-import { areRemindersBlocked, hasHowToPay } from '../summaries';
+import { areRemindersBlocked, canSetHowToPay } from '../summaries';
 import { useSettingsStore } from '../useSettingsStore';
 import type { ViewProps } from '../views';
 
@@ -45,7 +45,7 @@ export function InvoicingView({ onShow }: ViewProps) {
           profile={settings.profile}
           setProfile={store.editProfile}
           remindersBlocked={areRemindersBlocked(settings)}
-          onAddHowToPay={() => onShow(hasHowToPay(settings) ? 'paid' : 'banktax')}
+          onAddHowToPay={() => onShow(canSetHowToPay(settings) ? 'paid' : 'banktax')}
         />
       </SettingsGroup>
     </>

@@ -4,7 +4,7 @@ import { Spacing } from '@/app/ui/theme';
 import { humanizeDbError } from '@/core/dbErrors';
 import { toastError } from '@/core/dialogs';
 import { getCachedUserId } from '@/core/identity';
-import { settings as build } from '@/core/settings';
+import { buildSettings as build } from '@/core/buildSettings';
 import { t } from '@/i18n/messages';
 import { HowClientsPaySection } from '@/invoicing/howToPay/HowClientsPaySection';
 import { StripeEmbeddedOnboarding } from '@/invoicing/cardSetup/StripeEmbeddedOnboarding';
@@ -15,7 +15,7 @@ import { links } from '@/platform/links';
 import { usePaymentSwitches } from '../../payments/usePaymentSwitches';
 import { PaymentsSection } from '../../sections';
 import { SettingsGroup } from '@/app/ui/SettingsGroup';
-import { hasHowToPay } from '../summaries';
+import { canSetHowToPay } from '../summaries';
 import { useSettingsStore } from '../useSettingsStore';
 import type { ViewProps } from '../views';
 
@@ -33,7 +33,7 @@ export function PaidView({ onShow }: ViewProps) {
   return (
     <>
       <SettingsGroup padded>
-        {hasHowToPay(settings) ? (
+        {canSetHowToPay(settings) ? (
           <View style={styles.above}>
             <HowClientsPaySection
               value={profile.payment_instructions}

@@ -4,7 +4,7 @@ import { useHasOperators } from '@/app/useHasOperators';
 import { t } from '@/i18n/messages';
 import { DefaultCrewRow } from '../../rows/DefaultCrewRow';
 import { useCrewCandidates } from '../../rows/useCrewCandidates';
-import { TeamRow } from '../../TeamRow';
+import { ManageTeamRow } from '../../ManageTeamRow';
 import { SettingsGroup } from '@/app/ui/SettingsGroup';
 import { SettingsNote } from '../../ui/SettingsNote';
 import { useSettingsStore } from '../useSettingsStore';
@@ -17,7 +17,7 @@ export function TeamView() {
     <View style={styles.view}>
       <SettingsNote>{t(hasCrew ? 'settings.teamActiveDesc' : 'settings.teamSetupDesc')}</SettingsNote>
       <SettingsGroup>
-        <TeamRow />
+        <ManageTeamRow />
         {settings.row && candidates.length ? (
           <DefaultCrewRow candidates={candidates} profile={settings.profile} setProfile={store.editProfile} />
         ) : null}

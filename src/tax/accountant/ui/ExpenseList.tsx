@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { IconButton } from '@/app/ui/IconButton';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { toastError } from '@/core/dialogs';
-import { amountWithCents, readAmount } from '@/core/money';
+import { amountWithCents, readStoredAmount } from '@/core/money';
 import { categoryLabel } from '../../expenseCategories';
 import { type OpenedReceipt, openReceipt } from '@/core/receipts';
 import { ReceiptViewer } from '@/app/ReceiptViewer';
@@ -12,7 +12,7 @@ import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import type { LoadedReport } from '../../report/useTaxReport';
 import { type Books, fetchReceiptUrl } from '../booksData';
-import { Ledger } from './Ledger';
+import { EntryTable } from './EntryTable';
 
 interface Props {
   loaded: LoadedReport;
@@ -33,7 +33,7 @@ export function ExpenseList({ loaded: { profile, report }, books, session }: Pro
   const newestFirst = [...report.expenses].sort((a, b) => b.date_incurred.localeCompare(a.date_incurred));
   return (
     <>
-      <Ledger
+      <EntryTable
         headings={[
           t('books.expense'),
           t('books.vendor'),
@@ -47,7 +47,7 @@ export function ExpenseList({ loaded: { profile, report }, books, session }: Pro
             id,
             title: description || t('expenses.untitled'),
             details: [vendor ?? '', categoryLabel(category), mediumDay(date_incurred, locale)],
-            amount: amountWithCents(readAmount(amount), symbol),
+            amount: amountWithCents(readStoredAmount(amount), symbol),
             aside: receipt_url ? (
               <IconButton
                 icon="document-text-outline"

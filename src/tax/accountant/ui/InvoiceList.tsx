@@ -10,7 +10,7 @@ import { getCurrencySymbol } from '@/i18n/tax';
 import { amountOf } from '../../../../supabase/functions/_shared/invoices/amountAsked';
 import type { LoadedReport } from '../../report/useTaxReport';
 import { fetchIssuedInvoices } from '../booksData';
-import { Ledger } from './Ledger';
+import { EntryTable } from './EntryTable';
 
 const STATUS_KEYS: Partial<Record<InvoiceStatus, TextKey>> = {
   sent: 'books.unpaid',
@@ -35,7 +35,7 @@ export function InvoiceList({ loaded }: { loaded: LoadedReport }) {
   const locale = getDateLocale(profile.country);
   const symbol = getCurrencySymbol(profile.country);
   return (
-    <Ledger
+    <EntryTable
       headings={[
         t('books.client'),
         t('books.invoice'),

@@ -9,7 +9,7 @@ import {
 } from '../recorderKeys';
 import { armedDayFor } from '../recorderRules';
 import { isRecorderOptedIn, recorderStatus } from './gate';
-import { hasRecorderSession } from './session';
+import { isRecorderOwnerSignedIn } from './signIn';
 
 const ArmRecord = z.object({
   /** The business's day for which the recorder is armed. Moves on with the phone's first report on a later day. */
@@ -40,7 +40,7 @@ export async function armedFor(instant: number): Promise<string | null> {
 }
 
 export const mayRecord = async (): Promise<boolean> =>
-  (await hasRecorderSession()) &&
+  (await isRecorderOwnerSignedIn()) &&
   (await isRecorderOptedIn()) &&
   !!(await readArm()) &&
   (await recorderStatus()) === 'ok';

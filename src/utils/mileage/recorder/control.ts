@@ -35,9 +35,9 @@ import {
   stopStartFence,
 } from './nativeTasks';
 import { pruneLegs, readLegs } from './recordedLegs';
-import { beginRecorderSession, endRecorderSession, isRecorderSignedOut } from './session';
+import { clearRecorderSignedOut, markRecorderSignedOut, isRecorderSignedOut } from './signIn';
 import { watchStart } from './startFence';
-import { changeState, droppedTrip, loadState } from './store';
+import { changeState, droppedTripEffects, loadState } from './store';
 
 // Switches the recorder on and off, and keeps its data in order. Nothing of this may be called in the recorder's lock.
 
@@ -95,7 +95,7 @@ async function disarm(): Promise<void> {
     const isStored = await changeState(({ open, sides: { start: _start, ...jobs } }) => ({
       answer: true,
       next: { open: null, handled: [], sides: isOn ? jobs : {}, ignored: [] },
-      effects: open ? droppedTrip(open) : undefined,
+      effects: open ? droppedTripEffects(open) : undefined,
     }));
     if (!isOn || !isStored) await removeState();
   });
@@ -123,7 +123,7 @@ export async function sweepRecorder(now = Date.now()): Promise<void> {
   await withRecorderLock(async () => {
     const isDropped = await changeState(({ open }) =>
       open && now - open.startedAt > MAX_OPEN_MS
-        ? { answer: true, next: { open: null }, effects: droppedTrip(open) }
+        ? { answer: true, next: { open: null }, effects: droppedTripEffects(open) }
         : { answer: false },
     );
     if (isDropped && isRecorderInBuild()) await Promise.all([stopRecording(), stopResumeFence()]);
@@ -169,7 +169,7 @@ export const claimRecorderForSession = (): Promise<boolean> =>
     const arm = await readArm();
     if (owner && arm && !isOwnArm(arm)) await storeArm({ ...arm, owner });
     if (!isSameOwner(owner, currentRecorderOwner())) return false;
-    beginRecorderSession();
+    clearRecorderSignedOut();
     return true;
   }).catch(() => false);
 
@@ -183,14 +183,18 @@ const claimOrStop = async (): Promise<boolean> => {
  * Stops recording, and drops the open drive. The recorder stays switched on for when its owner is back. Never throws.
  */
 export async function recorderSignOut(): Promise<void> {
-  endRecorderSession();
+  markRecorderSignedOut();
   await withRecorderLock(async () => {
     if (!isRecorderSignedOut()) return; // an owner has signed in meanwhile
     await stopRecorderNativeTasks();
     // Forget the `sides`: until the next sign-in, nobody notices when the phone crosses a fence.
     const isStored = await changeState(({ open, sides }) =>
       open || Object.keys(sides).length
-        ? { answer: true, next: { open: null, sides: {} }, effects: open ? droppedTrip(open) : undefined }
+        ? {
+            answer: true,
+            next: { open: null, sides: {} },
+            effects: open ? droppedTripEffects(open) : undefined,
+          }
         : { answer: true },
     );
     if (!isStored) await removeState();

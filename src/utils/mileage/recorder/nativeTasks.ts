@@ -8,7 +8,7 @@ import type { MapPoint } from '@/scheduling/mapPoint';
 import { START_FENCE_KEY } from '../recorderKeys';
 import { RECORDER_RULES, STOP_RULES } from '../recorderRules';
 import { errorDetail, noteRecorderDiag, type RecorderDiag } from './diagnostics';
-import { hasRecorderSession } from './session';
+import { isRecorderOwnerSignedIn } from './signIn';
 
 // The phone keeps these task names when the app is updated: don't change them.
 
@@ -44,7 +44,7 @@ export async function startRecording(cause?: {
   const note = async (outcome: RecorderDiag['outcome'], detail?: string) => {
     if (cause) await noteRecorderDiag({ via: cause.via, outcome, detail }, cause.eventAtMs);
   };
-  if (!locationUpdates || !(await hasRecorderSession())) return false;
+  if (!locationUpdates || !(await isRecorderOwnerSignedIn())) return false;
   try {
     if (!(await locationUpdates.running(RECORDER_KEEPER_TASK))) {
       await note('start_failed', 'android_service_not_armed');

@@ -70,7 +70,7 @@ export function recordedLegFrom(
 }
 
 /** If the phone's storage can't be read, the legs are lost, and their days are noted. */
-export async function storeLegs(legs: readonly RecordedLeg[], now: number): Promise<void> {
+export async function addLegs(legs: readonly RecordedLeg[], now: number): Promise<void> {
   const cutoff = keepCutoff(now);
   const days = legs.map(({ date }) => date);
   const stored = await readEntries().catch(() => null);

@@ -16,7 +16,7 @@ import {
   STOPS_KEY,
 } from '../recorderKeys';
 import type { HandledEvent, Side } from '../recorderRules';
-import { recordedLegFrom, storeLegs } from './recordedLegs';
+import { recordedLegFrom, addLegs } from './recordedLegs';
 
 // The recorder's state between two reports of the phone. A change first stores its new stops and legs, then the state.
 // If the app is killed in between and computes the change again, no leg or stop is stored twice.
@@ -54,7 +54,7 @@ const State = z.object({
 export type RecorderState = z.infer<typeof State>;
 
 /** Adds an event that didn't change the open trip. */
-export const ignoreEvent = (
+export const rememberIgnored = (
   { ignored }: RecorderState,
   event: HandledEvent,
   why: Ignored['why'],
@@ -107,7 +107,7 @@ export interface RecorderEffects extends Pick<TripStep, 'closed' | 'stops' | 'st
 }
 
 /** What to store of a drive that ends without a leg: its stops */
-export const droppedTrip = ({ date, stops = [], stopsDropped = 0 }: OpenTrip): RecorderEffects => ({
+export const droppedTripEffects = ({ date, stops = [], stopsDropped = 0 }: OpenTrip): RecorderEffects => ({
   closed: [],
   stopsDate: date,
   stops,
@@ -140,7 +140,7 @@ async function storeEffects(effects: RecorderEffects): Promise<void> {
   const legs = effects.closed
     .filter(({ fromRef, toRef, points }) => fromRef !== toRef && points.length > 1)
     .map((leg) => recordedLegFrom(leg, effects.stops, areStopsStored && !effects.stopsDropped));
-  if (legs.length) await storeLegs(legs, now);
+  if (legs.length) await addLegs(legs, now);
 }
 
 /** Returns false if the stops are lost. */

@@ -1,7 +1,7 @@
 import { distinctiveNameTokens, NAME_NOISE_WORDS } from './clientNames.ts';
 import { payerKey } from './payerKeys.ts';
 import { normalizePayer, spellingsOf } from './payerText.ts';
-import { addressTest, lineAddress } from './streets.ts';
+import { addressTest, lineForAddressTest } from './streets.ts';
 import type { ClientIdentity } from './types.ts';
 
 // These functions check whether a bank line has a client's name, phone number or address. To compare many lines with
@@ -25,7 +25,7 @@ export function lineTextOf(description: Description): LineText {
     key,
     words: new Set(key.split(' ')),
     phones: (text.match(/\+?\d[\d\s()-]*\d/g) ?? []).map(plainPhone).filter((phone) => phone.length >= 8),
-    address: lineAddress(text),
+    address: lineForAddressTest(text),
   };
 }
 
@@ -81,7 +81,7 @@ export function clientTest(client: ClientIdentity): LineTest {
 }
 
 /** Finds the ids of the clients whose phone or address is in a text. */
-export function placeFinder(
+export function clientsByPhoneOrAddress(
   clients: { id: string; phones: string[]; addresses: string[] }[],
 ): (description: string) => ReadonlySet<string> {
   const known = clients.map(({ id, ...places }) => ({ id, isAt: clientTest({ clientName: '', ...places }) }));
@@ -107,14 +107,14 @@ const anyOf =
 export const namesClient = (description: Description, name: string): boolean =>
   nameTest(name)(lineTextOf(description));
 
-export const namesAny = (description: Description, client: ClientIdentity): boolean =>
+export const hasAnyNameOf = (description: Description, client: ClientIdentity): boolean =>
   namesTest(client)(lineTextOf(description));
 
 export const matchesPhone = (description: Description, phones: string[] = []): boolean =>
   anyOf(phones.map(phoneTest))(lineTextOf(description));
 
 export const matchesAddress = (description: Description, addresses: string[] = []): boolean =>
-  addresses.some((address) => addressTest(address)(lineAddress(description ?? '')));
+  addresses.some((address) => addressTest(address)(lineForAddressTest(description ?? '')));
 
 export const identifiesClient = (description: Description, client: ClientIdentity): boolean =>
   clientTest(client)(lineTextOf(description));

@@ -33,12 +33,12 @@ export const overTipCap = (received: number, face: number): boolean =>
  * Whether so little is missing that the bank may have kept it as a fee. A larger missing part may still come. The
  * database has the same limit.
  */
-export const isBankFee = (received: number, face: number): boolean =>
+export const canBeBankFee = (received: number, face: number): boolean =>
   received < face && received * 100 >= face * (100 - SUGGEST_SHORT_PERCENT);
 
 /** Whether the amounts differ, but are close enough to propose the invoice. */
 export const suggestsDifference = (received: number, face: number): boolean =>
-  isBankFee(received, face) || kindsFor(received, face).includes('tip');
+  canBeBankFee(received, face) || kindsFor(received, face).includes('tip');
 
 /** Whether so little is missing that the bank must have kept it. */
 export function inBankFeeBand(received: number, face: number): boolean {

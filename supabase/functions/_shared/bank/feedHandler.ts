@@ -3,12 +3,12 @@ import { bodyOf, type Handler, Refusal } from '../answer.ts';
 import { serverClient, signedInCaller } from '../clients.ts';
 import { limit } from '../limits.ts';
 import { membershipsOf } from '../staff.ts';
-import { decideLine, FEED_ACTIONS, FeedAnswer } from './decideLine.ts';
+import { applyFeedAnswer, FEED_ACTIONS, FeedAnswer } from './applyFeedAnswer.ts';
 import { matchLines } from './feedMatch.ts';
-import { isSettled } from './feedState.ts';
+import { hasPaidInvoice } from './feedState.ts';
 import {
-  type Banks,
-  banksOf,
+  type BankContext,
+  fetchBankContext,
   connectionsOf,
   ensureHolder,
   holderOf,
@@ -33,7 +33,7 @@ const Body = z.looseObject({
 });
 type Body = z.output<typeof Body>;
 
-type Action = (banks: Banks, body: Body) => Promise<object>;
+type Action = (banks: BankContext, body: Body) => Promise<object>;
 
 /** The bank feed of a country's businesses. Only the owner reaches it. */
 export const bankFeedHandler =
@@ -44,7 +44,7 @@ export const bankFeedHandler =
     const reach = { server, env, deadline: AbortSignal.timeout(SERVICE_MS) };
     const [memberships, banks, body] = await Promise.all([
       membershipsOf(server, userId),
-      banksOf(reach, userId, country),
+      fetchBankContext(reach, userId, country),
       bodyOf(request, Body),
     ]);
     if (!memberships.some(({ business_id }) => business_id === userId)) throw new Refusal('owner_required');
@@ -69,7 +69,7 @@ const ACTIONS: Record<string, Action> = {
       async (banks, body) => {
         const { success, data } = FeedAnswer.safeParse(body);
         if (!success) throw new Refusal('bank_feed_not_found');
-        await decideLine(banks, action, data);
+        await applyFeedAnswer(banks, action, data);
         return answeredFeed(banks, action === 'confirm' ? data.transaction_id : null);
       },
     ]),
@@ -77,7 +77,7 @@ const ACTIONS: Record<string, Action> = {
 };
 
 /** Leaves out the columns that only the server needs. */
-async function listOf(banks: Banks): Promise<BankConnection[]> {
+async function listOf(banks: BankContext): Promise<BankConnection[]> {
   return (await connectionsOf(banks)).map((connection) => ({
     id: connection.id,
     status: connection.status,
@@ -94,7 +94,7 @@ async function listOf(banks: Banks): Promise<BankConnection[]> {
   }));
 }
 
-async function session(banks: Banks): Promise<BankLinkStart> {
+async function session(banks: BankContext): Promise<BankLinkStart> {
   const { server, owner } = banks;
   await limit(server, { kind: 'bank_link', subject: owner.id, most: 20, minutes: 60 });
   const service = bankServiceFor(banks.country, banks);
@@ -104,7 +104,7 @@ async function session(banks: Banks): Promise<BankLinkStart> {
   return begun;
 }
 
-async function complete(banks: Banks, { session_id = '' }: Body): Promise<object> {
+async function complete(banks: BankContext, { session_id = '' }: Body): Promise<object> {
   const { server, owner } = banks;
   const sessions = () => server.from('bank_link_sessions');
   const read = sessions().select('created_at, completed_at').match({ id: session_id, user_id: owner.id });
@@ -128,7 +128,7 @@ async function complete(banks: Banks, { session_id = '' }: Body): Promise<object
 }
 
 /** Updates accounts that were linked or lost their access without the app noticing. */
-async function reconcile(banks: Banks): Promise<object> {
+async function reconcile(banks: BankContext): Promise<object> {
   const holder = await holderOf(banks);
   if (!holder) return { reconciled: true, repaired: 0, connections: await listOf(banks) };
   try {
@@ -144,7 +144,7 @@ async function reconcile(banks: Banks): Promise<object> {
   }
 }
 
-async function sync(banks: Banks, { connection_id, refresh, balance }: Body): Promise<object> {
+async function sync(banks: BankContext, { connection_id, refresh, balance }: Body): Promise<object> {
   const holder = await holderOf(banks);
   if (!holder) return { connections: await listOf(banks), added: 0 };
   const service = bankServiceFor(banks.country, banks);
@@ -163,7 +163,7 @@ async function sync(banks: Banks, { connection_id, refresh, balance }: Body): Pr
   return { connections: await listOf(banks), added, ...(refreshed && { refresh: refreshed }) };
 }
 
-async function disconnect(banks: Banks, { connection_id }: Body): Promise<object> {
+async function disconnect(banks: BankContext, { connection_id }: Body): Promise<object> {
   const connections = await connectionsOf(banks);
   const connection = connections.find(({ id }) => id === connection_id);
   if (!connection) throw new Refusal('bank_feed_connection_not_found');
@@ -171,7 +171,7 @@ async function disconnect(banks: Banks, { connection_id }: Body): Promise<object
   return { ok: true };
 }
 
-async function closeAccount(banks: Banks): Promise<object> {
+async function closeAccount(banks: BankContext): Promise<object> {
   const connections = await connectionsOf(banks);
   // One after the other, so that each call knows which accounts are still connected. The owner's consent at the bank is
   // ended together with the last account that it covers.
@@ -181,7 +181,7 @@ async function closeAccount(banks: Banks): Promise<object> {
 }
 
 async function endConnection(
-  banks: Banks,
+  banks: BankContext,
   connection: Awaited<ReturnType<typeof connectionsOf>>[number],
   all: (typeof connection)[],
 ): Promise<void> {
@@ -195,7 +195,7 @@ async function endConnection(
   connection.status = 'disconnected';
 }
 
-async function feed(banks: Banks): Promise<LiveFeed> {
+async function feed(banks: BankContext): Promise<LiveFeed> {
   const answer = liveFeedOf(banks, await matchLines(banks, false));
   if (answer.autoUnseen) {
     const lines = banks.server.from('bank_feed_transactions').update({ seen: true });
@@ -206,12 +206,12 @@ async function feed(banks: Banks): Promise<LiveFeed> {
   return answer;
 }
 
-async function answeredFeed(banks: Banks, confirmedId: string | null): Promise<LiveFeed> {
+async function answeredFeed(banks: BankContext, confirmedId: string | null): Promise<LiveFeed> {
   const state = await matchLines(banks, false);
   const confirmed = state.lines.find(({ id }) => id === confirmedId);
   const lacksClient =
     confirmed &&
-    isSettled(confirmed) &&
+    hasPaidInvoice(confirmed) &&
     confirmed.invoice_ids.some((id) => {
       const invoice = state.invoices.get(id);
       return invoice && !invoice.client_id && prepaidVisitsOf(invoice.items) > 0;

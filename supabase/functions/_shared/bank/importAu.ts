@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { Refusal } from '../answer.ts';
-import type { Cards } from '../cards/processor.ts';
+import type { PaymentContext } from '../cards/processor.ts';
 import { toCents } from '../money.ts';
 import { bookedOn } from './importDay.ts';
 import type { BankLine, BankOwner, BankService } from './importService.ts';
@@ -56,7 +56,7 @@ class ProviderRefusal extends Error {
   }
 }
 
-export function auBanks({ env, deadline }: Pick<Cards, 'env' | 'deadline'>): BankService {
+export function auBanks({ env, deadline }: Pick<PaymentContext, 'env' | 'deadline'>): BankService {
   if (!env('BANKS_URL') || !env('BANKS_CLIENT_ID') || !env('BANKS_KEY'))
     throw new Refusal('bank_feeds_not_configured');
   let token: Promise<string> | undefined;

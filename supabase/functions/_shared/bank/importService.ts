@@ -1,4 +1,4 @@
-import type { Cards } from '../cards/processor.ts';
+import type { PaymentContext } from '../cards/processor.ts';
 import type { PushLanguage } from '../pushTexts.ts';
 import { auBanks } from './importAu.ts';
 import { usBanks } from './importUs.ts';
@@ -60,5 +60,5 @@ export interface BankService {
 
 export type BankCountry = 'AU' | 'US';
 
-export const bankServiceFor = (country: BankCountry, reach: Cards): BankService =>
+export const bankServiceFor = (country: BankCountry, reach: PaymentContext): BankService =>
   country === 'AU' ? auBanks(reach) : usBanks(reach);

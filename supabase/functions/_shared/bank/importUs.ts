@@ -1,6 +1,6 @@
 import type Stripe from 'stripe';
 import { Refusal } from '../answer.ts';
-import { type Cards, hasProcessor, processorOf } from '../cards/processor.ts';
+import { type PaymentContext, hasProcessor, processorOf } from '../cards/processor.ts';
 import { bookedOn } from './importDay.ts';
 import type { BankLine, BankOwner, BankService } from './importService.ts';
 import { BANK_RETURN_LINK } from './types.ts';
@@ -13,7 +13,7 @@ const STATUSES = ['posted', 'void'] as const;
 /** The processor's error while it still reads the history of a new account in the background. */
 const NO_HISTORY_YET = 'financial_connections_no_successful_transaction_refresh';
 
-export function usBanks(cards: Cards): BankService {
+export function usBanks(cards: PaymentContext): BankService {
   const { env } = cards;
   if (!hasProcessor(env) || !env('CARDS_PUBLISHABLE_KEY')) throw new Refusal('bank_feeds_not_configured');
   const processor = processorOf(cards);

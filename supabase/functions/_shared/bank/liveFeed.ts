@@ -4,18 +4,18 @@ import {
   clientNameOf,
   type FeedState,
   isOpen,
-  isSettled,
+  hasPaidInvoice,
   firstPayableDay,
   payersOf,
   type StoredInvoice,
   type StoredLine,
 } from './feedState.ts';
-import type { Banks } from './importBanks.ts';
+import type { BankContext } from './importBanks.ts';
 import { carriesTax, discountableForShort, hasUnitLines, prepaidVisitsOf } from './invoiceFacts.ts';
 import { learnablePayer } from './payerKeys.ts';
 import type { LiveFeed, LiveFeedInvoice, LiveFeedTransaction } from './types.ts';
 
-export function liveFeedOf(banks: Banks, state: FeedState): LiveFeed {
+export function liveFeedOf(banks: BankContext, state: FeedState): LiveFeed {
   const named = new Set(state.lines.flatMap(({ invoice_ids }) => invoice_ids));
   const invoices = [...state.invoices.values()].filter((invoice) => isOpen(invoice) || named.has(invoice.id));
   const settles = canSettle(state);
@@ -32,7 +32,7 @@ export function liveFeedOf(banks: Banks, state: FeedState): LiveFeed {
   };
 }
 
-function transactionOf(banks: Banks, state: FeedState, line: StoredLine): LiveFeedTransaction {
+function transactionOf(banks: BankContext, state: FeedState, line: StoredLine): LiveFeedTransaction {
   const paid = line.invoice_ids.map((id) => state.invoices.get(id));
   const payers = payersOf(state, line.description);
   return {
@@ -50,7 +50,7 @@ function transactionOf(banks: Banks, state: FeedState, line: StoredLine): LiveFe
     matchedAt: line.matched_at,
     historic: line.historic,
     undoable:
-      isSettled(line) &&
+      hasPaidInvoice(line) &&
       paid.every((invoice) => invoice?.status === 'paid' && prepaidVisitsOf(invoice.items) === 0),
     canRemember: !payers.length && learnablePayer(line.description, state.owner, banks.country) !== null,
     payerClients: payers.map(({ client_id, client }) => ({ id: client_id, name: client.name })),
@@ -58,7 +58,7 @@ function transactionOf(banks: Banks, state: FeedState, line: StoredLine): LiveFe
   };
 }
 
-function feedInvoiceOf(banks: Banks, invoice: StoredInvoice, currency: string): LiveFeedInvoice {
+function feedInvoiceOf(banks: BankContext, invoice: StoredInvoice, currency: string): LiveFeedInvoice {
   const { cents, faceCents } = amountsOf(invoice);
   return {
     id: invoice.id,

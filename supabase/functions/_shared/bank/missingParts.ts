@@ -1,5 +1,5 @@
 import { daysBetween } from '../businessDay.ts';
-import { isBankFee } from './differences.ts';
+import { canBeBankFee } from './differences.ts';
 import { faceOf } from './payable.ts';
 import type { Payable } from './types.ts';
 
@@ -9,7 +9,7 @@ const LATER_DAYS = 31;
 
 /** Whether a missing part may still come. A small one is the bank's fee. */
 export const hasMissingPart = (invoice: Payable): boolean =>
-  invoice.receivedCents !== undefined && !isBankFee(invoice.receivedCents, faceOf(invoice));
+  invoice.receivedCents !== undefined && !canBeBankFee(invoice.receivedCents, faceOf(invoice));
 
 export function isMissingPart(
   cents: number,

@@ -62,12 +62,12 @@ export const payoutLine = (description: Description, region: Region): boolean =>
   isPayout[region](description ?? '');
 
 /** Interest, refunds, wages and the like. */
-export const matchesNoClient = (description: Description, region: Region): boolean =>
+export const isNeverFromClient = (description: Description, region: Region): boolean =>
   isNoClient[region](description ?? '');
 
 /** Whether an Australian line isn't from a client. */
 export const notClientLine = (description: Description, owner: Owner): boolean =>
-  matchesNoClient(description, 'AU') || payoutLine(description, 'AU') || ownMoneyLine(description, owner);
+  isNeverFromClient(description, 'AU') || payoutLine(description, 'AU') || ownMoneyLine(description, owner);
 
 export function ownMoneyLine(description: Description, owner: Owner): boolean {
   if (!owner) return false;

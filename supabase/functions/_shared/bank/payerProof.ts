@@ -1,4 +1,4 @@
-import { placeFinder } from './clientIdentity.ts';
+import { clientsByPhoneOrAddress } from './clientIdentity.ts';
 import { clientsByWord, NAME_NOISE_WORDS } from './clientNames.ts';
 import { PAYER_NOISE_WORDS } from './payerKeys.ts';
 import { normalizePayer, withoutAccents } from './payerText.ts';
@@ -103,7 +103,10 @@ interface KnownClient {
   addresses: string[];
 }
 
-export function payerProofAmong(clients: KnownClient[], clientsAt = placeFinder(clients)): PayerProof {
+export function payerProofAmong(
+  clients: KnownClient[],
+  clientsAt = clientsByPhoneOrAddress(clients),
+): PayerProof {
   // Some addresses begin with a house's name: "Mill Cottage, Great Ayton". But if another client lives at "12 Mill
   // Lane", then "Mill Lane" is a street.
   const streets = new Set(

@@ -2,9 +2,9 @@ import { Refusal } from '../answer.ts';
 import { fromCents } from '../money.ts';
 import { parseMoney, type ParsedStatement, type StatementLine, textOf } from './statementCsv.ts';
 import { type DateClues, dateOrderOf, dayColumn, dayOf } from './statementDates.ts';
-import { moneyIn } from './statementMoney.ts';
+import { findMoneyColumns } from './moneyColumns.ts';
 import { isDate, tableIn } from './statementTable.ts';
-import { textsIn, withWholeTexts } from './statementTexts.ts';
+import { findTextColumns, withWholeTexts } from './textColumns.ts';
 import type { DirectionQuestion } from './types.ts';
 
 const SAMPLES = 3;
@@ -61,12 +61,12 @@ export function readStatementCsv(
         isBooked(cells),
     );
 
-  const found = moneyIn(titles, paymentsIn(table.rows), others);
-  const texts = found && textsIn(titles, paymentsIn(table.rows), others, found);
+  const found = findMoneyColumns(titles, paymentsIn(table.rows), others);
+  const texts = found && findTextColumns(titles, paymentsIn(table.rows), others, found);
   if (!texts?.descCols.length) return null;
   const rows = withWholeTexts(table, dateCol, texts, found!);
   const payments = paymentsIn(rows);
-  const money = moneyIn(titles, payments, others);
+  const money = findMoneyColumns(titles, payments, others);
   if (!money) return null;
   checkCurrency(titles, payments, money.columns, clues.currency);
 

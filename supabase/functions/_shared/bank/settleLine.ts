@@ -1,12 +1,12 @@
 import { Refusal } from '../answer.ts';
 import { makeWayForPayment, runningPayment } from '../cards/payments.ts';
-import { type Cards, refuseUnreachable } from '../cards/processor.ts';
+import { type PaymentContext, refuseProcessorError } from '../cards/processor.ts';
 import { fromCents, round2Money } from '../money.ts';
 import type { PushLanguage } from '../pushTexts.ts';
 import { mileageTz } from '../zone.ts';
 import { checkDifference, checkSplit, type ConfirmSelection } from './differences.ts';
 import { amountsOf, isOpen, type StoredInvoice, type StoredLine } from './feedState.ts';
-import type { Banks } from './importBanks.ts';
+import type { BankContext } from './importBanks.ts';
 import { pricesAddUpTo, taxCents } from './invoiceFacts.ts';
 import { sharesOf } from './payable.ts';
 import type { DifferenceKind, MatchReason } from './types.ts';
@@ -16,10 +16,12 @@ const WORDS = {
   es: { discount: 'Descuento', tip: 'Propina', fee: 'Comisión del banco', invoice: 'factura' },
 } satisfies Record<PushLanguage, object>;
 
-export const feeText = (language: PushLanguage, { invoice_number }: Pick<StoredInvoice, 'invoice_number'>) =>
-  `${WORDS[language].fee}, ${WORDS[language].invoice} ${invoice_number ?? '—'}`;
+export const bankFeeText = (
+  language: PushLanguage,
+  { invoice_number }: Pick<StoredInvoice, 'invoice_number'>,
+) => `${WORDS[language].fee}, ${WORDS[language].invoice} ${invoice_number ?? '—'}`;
 
-export const visitFeeText = (language: PushLanguage, clientName: string) =>
+export const visitBankFeeText = (language: PushLanguage, clientName: string) =>
   `${WORDS[language].fee}, ${clientName}`;
 
 /** How one deposit pays one invoice, as the database's `private.receive_deposit` takes it. */
@@ -112,7 +114,7 @@ export const invoiceIdsOf = (selection: ConfirmSelection): string[] =>
 
 /** Marks the invoices as paid by the line. Returns whether anything changed. */
 export async function settleLine(
-  banks: Banks,
+  banks: BankContext,
   { id, amount_cents }: StoredLine,
   { selection, action, reason, payerKey, knownKeys = [], isOther = false, language }: LineMatch,
 ): Promise<boolean> {
@@ -144,7 +146,7 @@ export async function settleLine(
       reason,
       kind,
       difference_cents: selection.mode === 'difference' ? selection.cents : null,
-      fee_description: feeText(language, first),
+      fee_description: bankFeeText(language, first),
       payer_key: first.client_id ? payerKey : null,
       payer_client: first.client_id,
       known_keys: knownKeys,
@@ -159,13 +161,13 @@ export async function settleLine(
 }
 
 /** Closes the invoices' open pay pages, so that no client pays a second time. */
-export async function closePayPages(cards: Cards, invoiceIds: string[]): Promise<void> {
+export async function closePayPages(cards: PaymentContext, invoiceIds: string[]): Promise<void> {
   const closing = invoiceIds.map(async (id) => makeWayForPayment(cards, await runningPayment(cards, id)));
-  if ((await Promise.all(closing).catch(refuseUnreachable)).some((obstacle) => obstacle))
+  if ((await Promise.all(closing).catch(refuseProcessorError)).some((obstacle) => obstacle))
     throw new Refusal('reconcile_payment_in_progress');
 }
 
-async function freshInvoices(banks: Banks, ids: string[]): Promise<StoredInvoice[]> {
+async function freshInvoices(banks: BankContext, ids: string[]): Promise<StoredInvoice[]> {
   const { server, owner } = banks;
   await closePayPages(banks, ids);
   const read = server.from('invoices').select().match({ user_id: owner.id, type: 'invoice' }).in('id', ids);

@@ -50,10 +50,10 @@ export function streetKey(address: string): StreetKey | null {
 }
 
 /** The line in capitals, with "UNIT 3 45 MOUNT RIDGE" written as "3/45 MOUNT RIDGE". */
-export const lineAddress = (description: string): string =>
+export const lineForAddressTest = (description: string): string =>
   plainAddress(description).replace(UNIT_BEFORE_HOUSE, '$1/$2 ');
 
-/** Returns a test for texts from `lineAddress`. A text without a unit fits all units of the house. */
+/** Returns a test for texts from `lineForAddressTest`. A text without a unit fits all units of the house. */
 export function addressTest(address: string): (line: string) => boolean {
   const key = streetKey(address);
   if (!key) return () => false;

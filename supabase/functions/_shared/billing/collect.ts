@@ -2,7 +2,7 @@ import { Refusal } from '../answer.ts';
 import { chargeInvoice } from '../cards/charge.ts';
 import type { PayableInvoice } from '../cards/terms.ts';
 import { fetchBusiness } from '../documents/records.ts';
-import type { Post } from '../mail/clientMail.ts';
+import type { MailContext } from '../mail/clientMail.ts';
 import { mailInvoice } from '../mail/invoiceMail.ts';
 import type { Run } from '../scheduled.ts';
 import { sendClientSms } from '../sms/send.ts';
@@ -69,7 +69,7 @@ export async function collectInvoices(run: Run): Promise<void> {
   await Promise.all([workThrough(false), workThrough(true)]);
 }
 
-async function settle(post: Post, work: Work): Promise<Outcome> {
+async function settle(post: MailContext, work: Work): Promise<Outcome> {
   const { invoice_id, tried_at } = work;
   const outcome = await collect(post, work).catch((error: Error): Outcome => {
     console.error(`Invoice ${invoice_id} has to wait: ${error.message}`);
@@ -90,7 +90,7 @@ async function settle(post: Post, work: Work): Promise<Outcome> {
   return outcome;
 }
 
-async function collect(post: Post, work: Work): Promise<Outcome> {
+async function collect(post: MailContext, work: Work): Promise<Outcome> {
   const { invoice_id, way, created_at, begun_at } = work;
   const waitedSince = Date.parse(way === 'charge' ? created_at : begun_at);
   if (Date.now() - waitedSince > LONGEST_WAIT_MS) return way === 'charge' ? 'refused' : 'done';
@@ -109,7 +109,11 @@ async function collect(post: Post, work: Work): Promise<Outcome> {
   return send(post, invoice, isMailLeft ? { ...work, way: 'email' } : work);
 }
 
-async function charge(post: Post, invoice: PayableInvoice, { invoice_id, tried_at }: Work): Promise<Outcome> {
+async function charge(
+  post: MailContext,
+  invoice: PayableInvoice,
+  { invoice_id, tried_at }: Work,
+): Promise<Outcome> {
   const answer = await chargeInvoice(post, invoice);
   if (answer.success || SETTLED.includes(answer.code)) return 'done';
   if (UNCHARGED.includes(answer.code)) {
@@ -124,7 +128,7 @@ async function charge(post: Post, invoice: PayableInvoice, { invoice_id, tried_a
 
 type CollectedInvoice = PayableInvoice & { seasonal_plan_id: string | null };
 
-async function sendUncharged(post: Post, invoice: CollectedInvoice, work: Work): Promise<Outcome> {
+async function sendUncharged(post: MailContext, invoice: CollectedInvoice, work: Work): Promise<Outcome> {
   if (!['draft', 'sent', 'failed'].includes(invoice.status)) return 'done';
   const read = post.server.from('clients').select().eq('id', invoice.client_id);
   const { data: client } = await read.single<BilledClient>().throwOnError();
@@ -133,7 +137,7 @@ async function sendUncharged(post: Post, invoice: CollectedInvoice, work: Work):
   return way ? send(post, invoice, { ...work, way }) : 'done';
 }
 
-async function send(post: Post, invoice: PayableInvoice, work: Work): Promise<Outcome> {
+async function send(post: MailContext, invoice: PayableInvoice, work: Work): Promise<Outcome> {
   const isTexted = work.way !== 'email' && (await text(post, invoice, work));
   if (work.way === 'sms' && isTexted) return 'done';
   const mail = await mailInvoice(post, invoice.id);
@@ -148,7 +152,11 @@ async function send(post: Post, invoice: PayableInvoice, work: Work): Promise<Ou
  * Queues the text message for `send-due-texts`, which tries again while the SMS service is busy. Returns false if it
  * can't be sent, such as after the client's STOP.
  */
-async function text(post: Post, { id, user_id, client_id }: PayableInvoice, work: Work): Promise<boolean> {
+async function text(
+  post: MailContext,
+  { id, user_id, client_id }: PayableInvoice,
+  work: Work,
+): Promise<boolean> {
   try {
     await sendClientSms(post, await textingBusiness(post, user_id), {
       client_id: client_id!,

@@ -5,7 +5,7 @@ import type { Business, Client } from '../documents/records.ts';
 import { resolvePassFees } from '../fees/surcharge.ts';
 import { choicesOf, type QuotedVisit, type SavedMoney } from '../invoices/choices.ts';
 import { SEASON_DUE_DAYS, VISIT_DUE_DAYS } from '../invoices/dueDays.ts';
-import { computeWizardFinancials, itemColumns, snapshotColumns } from '../invoices/financials.ts';
+import { computeWizardFinancials, itemAndMoneyColumns, snapshotColumns } from '../invoices/financials.ts';
 import {
   type DraftedVisit,
   itemsToSend,
@@ -187,6 +187,6 @@ function draftOf({ business, client, authority }: Parties, items: StoredInvoiceI
     issue_date,
     due_date: daysAfter(issue_date, dueDays),
     ...snapshotColumns(client),
-    ...itemColumns({ items, financials, gstFree, isQuote: false }),
+    ...itemAndMoneyColumns({ items, financials, gstFree, isQuote: false }),
   };
 }

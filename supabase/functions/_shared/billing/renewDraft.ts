@@ -2,7 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import type { PayableInvoice } from '../cards/terms.ts';
 import { CONTRACTS_FOR_PRICE } from '../contracts/agreedPrice.ts';
 import { fetchBusiness } from '../documents/records.ts';
-import { isUnsentDraft } from '../invoices/choices.ts';
+import { isUnsentInvoiceDraft } from '../invoices/choices.ts';
 import { type BilledBusiness, type BilledVisit, usableAuthorities, visitDraft } from './drafts.ts';
 
 export type DraftedInvoice = PayableInvoice & {
@@ -14,7 +14,7 @@ export type DraftedInvoice = PayableInvoice & {
 /** Updates an unsent draft to what would be sent today. Returns whether it was out of date. */
 export async function renewDraft(server: SupabaseClient, invoice: DraftedInvoice): Promise<boolean> {
   const { id, user_id, client_id, items, updated_at } = invoice;
-  if (!items || !isUnsentDraft(invoice)) return false;
+  if (!items || !isUnsentInvoiceDraft(invoice)) return false;
   // Skips the archived job that only serves to charge an invoice without a visit.
   const read = server
     .from('jobs')

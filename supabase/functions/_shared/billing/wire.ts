@@ -12,7 +12,7 @@ export interface BatchChargeRequest {
   skipEmail: false;
 }
 
-export interface UnsentJob {
+export interface JobWithUnsentInvoice {
   id: string;
   invoice_id: string;
   /** What the client owes for the job, including tax */
@@ -26,5 +26,5 @@ export interface UnsentJob {
  * `unsent`: the jobs whose invoice the owner still has to share with the client.
  */
 export type BatchChargeAnswer =
-  | { success: true; queued: number; skipped: number; billed: number; unsent: UnsentJob[] }
+  | { success: true; queued: number; skipped: number; billed: number; unsent: JobWithUnsentInvoice[] }
   | { success: false; code: string; error?: string };

@@ -2,7 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import Stripe from 'stripe';
 import { membershipsOf } from '../staff.ts';
 import type { AccountPlatform } from './accountWire.ts';
-import { type Cards, processorOf } from './processor.ts';
+import { type PaymentContext, processorOf } from './processor.ts';
 import { bankDebitsOf, currencyOf, type Merchant, merchantOf } from './terms.ts';
 
 // A business's connected account at the card processor, whose state the app reads from `profiles`.
@@ -17,7 +17,7 @@ export async function ownedMerchant(server: SupabaseClient, userId: string): Pro
 }
 
 /** The id of the business's account, which is opened if there is none. */
-export async function ensureAccount(cards: Cards, merchant: Merchant): Promise<string> {
+export async function ensureAccount(cards: PaymentContext, merchant: Merchant): Promise<string> {
   if (merchant.stripe_account_id) return merchant.stripe_account_id;
   // `setupHandler` has refused businesses without a country.
   const country = merchant.country!;
@@ -54,7 +54,11 @@ export async function ensureAccount(cards: Cards, merchant: Merchant): Promise<s
 }
 
 /** A linked account may never have asked for bank debits. An event reports when they are active. */
-export async function requestBankDebits(cards: Cards, merchant: Merchant, accountId: string): Promise<void> {
+export async function requestBankDebits(
+  cards: PaymentContext,
+  merchant: Merchant,
+  accountId: string,
+): Promise<void> {
   const { accounts } = processorOf(cards);
   await Promise.all(
     bankDebitsOf(merchant).map(({ capability }) =>
@@ -64,7 +68,7 @@ export async function requestBankDebits(cards: Cards, merchant: Merchant, accoun
 }
 
 /** The account's country, and its present state as columns of `profiles`. */
-export async function fetchAccount(cards: Cards, accountId: string) {
+export async function fetchAccount(cards: PaymentContext, accountId: string) {
   const processor = processorOf(cards);
   const stripe_status_synced_at = new Date().toISOString();
   const [account, balance] = await Promise.all([
@@ -89,7 +93,7 @@ export async function fetchAccount(cards: Cards, accountId: string) {
 }
 
 /** Updates the profile of the account's business, if it is in this region. */
-export async function syncAccount(cards: Cards, stripe_account_id: string): Promise<void> {
+export async function syncAccount(cards: PaymentContext, stripe_account_id: string): Promise<void> {
   const profiles = () => cards.server.from('profiles');
   const { data: holders } = await profiles().select('id').match({ stripe_account_id }).throwOnError();
   if (!holders.length) return;
@@ -106,7 +110,7 @@ export async function syncAccount(cards: Cards, stripe_account_id: string): Prom
  * Unlinks a business's account at the card processor if we can no longer access it. Checks the access first: the
  * business may have linked the account again before the processor's event about the lost access arrives.
  */
-export async function forgetIfDisconnected(cards: Cards, stripe_account_id: string): Promise<void> {
+export async function forgetIfDisconnected(cards: PaymentContext, stripe_account_id: string): Promise<void> {
   try {
     await syncAccount(cards, stripe_account_id);
   } catch (error) {

@@ -5,7 +5,7 @@ import { limit } from '../limits.ts';
 import { isFromSite } from '../site.ts';
 import { ownedMerchant } from './account.ts';
 import { type AccountRefusalCode, type AccountRefused, RETURN_PATH } from './accountWire.ts';
-import { type Cards, hasProcessor, PROCESSOR_MS, refuseUnreachable } from './processor.ts';
+import { type PaymentContext, hasProcessor, PROCESSOR_MS, refuseProcessorError } from './processor.ts';
 import type { Merchant } from './terms.ts';
 
 // What the three ways to set up an account share: in the app, on the processor's pages, and by linking one.
@@ -27,7 +27,9 @@ export const returnUrlOf = (env: Env): string => env('SUPABASE_URL') + RETURN_PA
 
 /** A function for the owner of a business in a country where we take cards. */
 export const setupHandler =
-  (work: (cards: Cards, merchant: Merchant, request: Request) => Promise<{ success: true }>): Handler =>
+  (
+    work: (cards: PaymentContext, merchant: Merchant, request: Request) => Promise<{ success: true }>,
+  ): Handler =>
   async (request, env) => {
     const server = serverClient(env);
     const caller = await callerId(request, server);
@@ -43,7 +45,7 @@ export const setupHandler =
     await limit(server, { kind: 'account_setup', subject: merchant.id, most: 120, minutes: 60 });
     const cards = { server, env, deadline: AbortSignal.timeout(PROCESSOR_MS) };
     try {
-      return Response.json(await work(cards, merchant, request).catch(refuseUnreachable));
+      return Response.json(await work(cards, merchant, request).catch(refuseProcessorError));
     } catch (error) {
       // Replaces the processor's refusals, whose texts are about payments.
       const isProcessors = error instanceof Refusal && error.text;
@@ -52,8 +54,8 @@ export const setupHandler =
   };
 
 /** Records that the owner goes to the processor's pages. Returns the `state` that `mobile-redirect` must get back. */
-export async function beginSetup(
-  { server, env }: Cards,
+export async function beginAccountSetup(
+  { server, env }: PaymentContext,
   { id: user_id }: Merchant,
   via: 'hosted' | 'linking',
   request: Request,

@@ -18,13 +18,13 @@ import {
   statusOfIntent,
 } from './payments.ts';
 import {
-  type Cards,
+  type PaymentContext,
   idOf,
   isTurnedDown,
   PROCESSOR_MS,
   processorOf,
   refusal,
-  refuseUnreachable,
+  refuseProcessorError,
   sentenceOf,
 } from './processor.ts';
 import {
@@ -64,7 +64,7 @@ export function whyMayNotCharge({ role, can_autopay }: Membership): RefusalCode 
  * Charges an invoice's total to its client's saved card or bank account, at most once. Doesn't check who asked for the
  * charge. If this function throws, nothing was charged.
  */
-export async function chargeInvoice(given: Cards, invoice: PayableInvoice): Promise<ChargeAnswer> {
+export async function chargeInvoice(given: PaymentContext, invoice: PayableInvoice): Promise<ChargeAnswer> {
   try {
     return await charge({ ...given, deadline: AbortSignal.timeout(PROCESSOR_MS) }, invoice);
   } catch (error) {
@@ -73,7 +73,7 @@ export async function chargeInvoice(given: Cards, invoice: PayableInvoice): Prom
   }
 }
 
-async function charge(cards: Cards, invoice: PayableInvoice): Promise<ChargeAnswer> {
+async function charge(cards: PaymentContext, invoice: PayableInvoice): Promise<ChargeAnswer> {
   refuseIfAny(invoice.status === 'processing' ? 'race_condition' : whyNotOwed(invoice));
   for (let tries = 0; tries < 3; tries++) {
     const answer = await tryCharge(cards, invoice);
@@ -83,7 +83,7 @@ async function charge(cards: Cards, invoice: PayableInvoice): Promise<ChargeAnsw
 }
 
 /** Returns null if something has changed before the charge began: then it has to be prepared again. */
-async function tryCharge(cards: Cards, invoice: PayableInvoice): Promise<ChargeAnswer | null> {
+async function tryCharge(cards: PaymentContext, invoice: PayableInvoice): Promise<ChargeAnswer | null> {
   const [{ merchant, authority }, running] = await Promise.all([
     payerOf(cards, invoice),
     runningPayment(cards, invoice.id),
@@ -114,7 +114,7 @@ async function tryCharge(cards: Cards, invoice: PayableInvoice): Promise<ChargeA
       if (isTurnedDown(error) && ['customer', 'payment_method'].includes(error.param ?? '')) {
         throw refusal('legacy_authority_invalid');
       }
-      return refuseUnreachable(error);
+      return refuseProcessorError(error);
     });
   const payment = { intent_id: intent.id, via: 'charge' } as const;
   const claim = { ...payment, invoice_id: invoice.id, amount_cents: amount, uses_credit };
@@ -127,7 +127,7 @@ async function tryCharge(cards: Cards, invoice: PayableInvoice): Promise<ChargeA
 }
 
 /** Confirms a charge again whose outcome is unknown. The processor never asks the bank twice. */
-export async function resumeCharge(cards: Cards, payment: CardPayment): Promise<void> {
+export async function resumeCharge(cards: PaymentContext, payment: CardPayment): Promise<void> {
   if ((await refreshPayment(cards, payment)) !== 'open') return;
   const read = cards.server.from('invoices').select().eq('id', payment.invoice_id);
   const { data: invoice } = await read.single<PayableInvoice>().throwOnError();
@@ -145,7 +145,7 @@ export async function resumeCharge(cards: Cards, payment: CardPayment): Promise<
  * returns null. If the client stops AutoPay just after this check, `stopAutopay` cancels the charge.
  */
 async function confirmIfWanted(
-  cards: Cards,
+  cards: PaymentContext,
   invoice: PayableInvoice,
   payment: PaymentRef,
   { payment_method }: Stripe.PaymentIntent,
@@ -161,7 +161,7 @@ async function confirmIfWanted(
 }
 
 /** The business and the client's saved card or bank account. Throws if it may not be charged now. */
-async function payerOf({ server }: Cards, invoice: PayableInvoice) {
+async function payerOf({ server }: PaymentContext, invoice: PayableInvoice) {
   const merchant = await merchantOf(server, invoice.user_id);
   refuseIfAny(whyNotOnline(merchant));
   if (!invoice.client_id) throw refusal('client_missing');
@@ -180,7 +180,11 @@ async function payerOf({ server }: Cards, invoice: PayableInvoice) {
   return { merchant, authority };
 }
 
-async function confirm(cards: Cards, payment: PaymentRef, authority: Authority): Promise<ChargeAnswer> {
+async function confirm(
+  cards: PaymentContext,
+  payment: PaymentRef,
+  authority: Authority,
+): Promise<ChargeAnswer> {
   let intent: Stripe.PaymentIntent;
   try {
     intent = await processorOf(cards).paymentIntents.confirm(payment.intent_id, {
@@ -204,7 +208,7 @@ async function confirm(cards: Cards, payment: PaymentRef, authority: Authority):
 }
 
 /** Records an open payment as failed. Any other status stays. */
-async function giveUp(cards: Cards, payment: PaymentRef): Promise<PaymentStatus> {
+async function giveUp(cards: PaymentContext, payment: PaymentRef): Promise<PaymentStatus> {
   const status = await refreshPayment(cards, payment);
   if (status !== 'open') return status;
   const end = await recordPayment(cards, payment, 'failed');
@@ -223,7 +227,10 @@ const isForGood = ({ code = '', decline_code = '' }: Decline): boolean =>
 /**
  * Ends AutoPay, so that the client can be invited to set it up again. If this fails, the next refused charge ends it.
  */
-async function endAuthority({ server }: Cards, { id, platform_payment_method_id }: Authority): Promise<void> {
+async function endAuthority(
+  { server }: PaymentContext,
+  { id, platform_payment_method_id }: Authority,
+): Promise<void> {
   const end = server.from('payment_authorities').update({ mandate_status: 'revoked' });
   // Changes nothing if the client has saved another card meanwhile.
   await end.match({ id, platform_payment_method_id });

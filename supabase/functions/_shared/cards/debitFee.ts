@@ -1,6 +1,6 @@
 import type Stripe from 'stripe';
 import { isBankDebit } from '../fees/fees.ts';
-import { type Cards, isTurnedDown, processorOf } from './processor.ts';
+import { type PaymentContext, isTurnedDown, processorOf } from './processor.ts';
 
 // The processor fixes our fee when a pay page opens, before the client has chosen how to pay. So a page that takes cards
 // and bank debits opens with the fee of a card, and the business gets the difference back when a debit has succeeded.
@@ -24,7 +24,7 @@ export const feeReturnedOf = (intent: Intent): number =>
   (intent.application_fee_amount ?? 0) - (feeKeptOf(intent) ?? 0);
 
 /** Call it before the payment is recorded as paid. If it fails, the payment is checked again later. */
-export async function returnFee(cards: Cards, intent: Intent): Promise<void> {
+export async function returnFeeDifference(cards: PaymentContext, intent: Intent): Promise<void> {
   const amount = feeReturnedOf(intent);
   const fee = (intent.latest_charge as Stripe.Charge | null)?.application_fee as Stripe.ApplicationFee | null;
   if (!amount || !fee || fee.amount_refunded >= amount) return;

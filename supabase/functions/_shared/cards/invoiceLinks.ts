@@ -1,11 +1,11 @@
 import { toCents } from '../money.ts';
 import { payUrlOf, viewUrlOf } from './links.ts';
-import { type Cards, hasProcessor } from './processor.ts';
+import { type PaymentContext, hasProcessor } from './processor.ts';
 import { setupLinkToOffer } from './setup.ts';
 import { merchantOf, type PayableInvoice, whyNotOnline, whyNotOwed } from './terms.ts';
 
 /** Where the client reads a document, pays it and sets up AutoPay. A link that doesn't apply is an empty text. */
-export async function invoiceLinks(cards: Cards, invoice: PayableInvoice) {
+export async function invoiceLinks(cards: PaymentContext, invoice: PayableInvoice) {
   const { server, env } = cards;
   const token = invoice.share_token;
   const viewUrl = token ? viewUrlOf(env, token) : '';

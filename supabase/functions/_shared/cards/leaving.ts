@@ -1,6 +1,6 @@
 import Stripe from 'stripe';
 import type { Run } from '../scheduled.ts';
-import { type Cards, processorOf } from './processor.ts';
+import { type PaymentContext, processorOf } from './processor.ts';
 
 // What ends at the card processor when a business is deleted.
 
@@ -25,7 +25,7 @@ export async function removeCustomers(run: Run, customers: string[]): Promise<st
 }
 
 /** A mandate belongs to its payment method, and ends when that is detached. */
-async function removeCustomer(cards: Cards, customer: string): Promise<void> {
+async function removeCustomer(cards: PaymentContext, customer: string): Promise<void> {
   const { customers, paymentMethods } = processorOf(cards);
   try {
     const { data: saved } = await customers.listPaymentMethods(customer, { limit: 100 });
@@ -38,7 +38,7 @@ async function removeCustomer(cards: Cards, customer: string): Promise<void> {
 }
 
 /** Gives up our access to an account that its owner had linked. One that we opened stays, as it may hold money. */
-export async function unlinkAccount(cards: Cards, stripe_user_id: string | null): Promise<void> {
+export async function unlinkAccount(cards: PaymentContext, stripe_user_id: string | null): Promise<void> {
   if (!stripe_user_id) return;
   const { accounts, oauth } = processorOf(cards);
   try {

@@ -2,7 +2,13 @@ import { isBankDebit } from '../fees/fees.ts';
 import { limit } from '../limits.ts';
 import { viewUrlOf } from './links.ts';
 import { beginPayment, makeWayForPayment, runningPayment } from './payments.ts';
-import { type Cards, hasProcessor, processorOf, refusal, refuseUnreachable } from './processor.ts';
+import {
+  type PaymentContext,
+  hasProcessor,
+  processorOf,
+  refusal,
+  refuseProcessorError,
+} from './processor.ts';
 import {
   canadianMandate,
   invoiceTitle,
@@ -27,7 +33,7 @@ const VERIFIED_AT_ONCE = { verification_method: 'instant' } as const;
 
 /** Why the client can't pay an invoice online, or null. `begin_card_payment` knows further reasons. */
 export function whyNoPayPage(
-  { env }: Pick<Cards, 'env'>,
+  { env }: Pick<PaymentContext, 'env'>,
   invoice: PayableInvoice,
   merchant: Merchant,
 ): RefusalCode | null {
@@ -40,12 +46,12 @@ export function whyNoPayPage(
  * The address of the processor's page on which the client pays the invoice's present total. An open page for
  * that total is used again. Throws a `Refusal` with a code of `REFUSALS`.
  */
-export async function openPayPage(cards: Cards, invoice: PayableInvoice): Promise<string> {
+export async function openPayPage(cards: PaymentContext, invoice: PayableInvoice): Promise<string> {
   const merchant = await merchantOf(cards.server, invoice.user_id);
   refuseIfAny(whyNoPayPage(cards, invoice, merchant));
   // Of two taps at once, the second finds the page of the first.
   for (let tries = 0; tries < 2; tries++) {
-    const url = await findOrOpen(cards, invoice, merchant).catch(refuseUnreachable);
+    const url = await findOrOpen(cards, invoice, merchant).catch(refuseProcessorError);
     if (url) return url;
   }
   throw refusal('checkout_active');
@@ -55,7 +61,7 @@ export async function openPayPage(cards: Cards, invoice: PayableInvoice): Promis
  * A pay page shows one total for all methods. If the total includes a fee, the page offers either cards or bank debits,
  * as their fees differ.
  */
-async function methodsFor({ server }: Cards, invoice: PayableInvoice, merchant: Merchant) {
+async function methodsFor({ server }: PaymentContext, invoice: PayableInvoice, merchant: Merchant) {
   const methods = methodsOf(merchant);
   if (!invoice.fees_passed) return methods;
   const usual = methods[0]!;
@@ -71,7 +77,11 @@ async function methodsFor({ server }: Cards, invoice: PayableInvoice, merchant: 
   return methods.filter((method) => isBankDebit(method) === isBankDebit(chosen));
 }
 
-async function findOrOpen(cards: Cards, invoice: PayableInvoice, merchant: Merchant): Promise<string | null> {
+async function findOrOpen(
+  cards: PaymentContext,
+  invoice: PayableInvoice,
+  merchant: Merchant,
+): Promise<string | null> {
   const { sessions } = processorOf(cards).checkout;
   const methods = await methodsFor(cards, invoice, merchant);
   const terms = await paymentTerms(cards.server, invoice, merchant, methods);

@@ -1,6 +1,6 @@
 import type Stripe from 'stripe';
-import { feeKeptOf, returnFee } from './debitFee.ts';
-import { type Cards, isTurnedDown, processorOf, refusal } from './processor.ts';
+import { feeKeptOf, returnFeeDifference } from './debitFee.ts';
+import { type PaymentContext, isTurnedDown, processorOf, refusal } from './processor.ts';
 import type { RefusalCode } from './wire.ts';
 
 // Keeps `card_payments` in step with the processor. Each payment is written there before it can move money,
@@ -24,7 +24,10 @@ export interface CardPayment {
 
 export type PaymentRef = Pick<CardPayment, 'intent_id' | 'via'>;
 
-export async function runningPayment({ server }: Cards, invoice_id: string): Promise<CardPayment | null> {
+export async function runningPayment(
+  { server }: PaymentContext,
+  invoice_id: string,
+): Promise<CardPayment | null> {
   const read = server.from('card_payments').select().match({ invoice_id }).in('status', ['open', 'settling']);
   return (await read.maybeSingle().throwOnError()).data;
 }
@@ -34,7 +37,7 @@ export async function runningPayment({ server }: Cards, invoice_id: string): Pro
  * just taken the invoice, or if another payment has just taken the referral credit. Then prepare the payment again.
  */
 export async function beginPayment(
-  cards: Cards,
+  cards: PaymentContext,
   payment: PaymentRef & Pick<CardPayment, 'invoice_id' | 'amount_cents' | 'uses_credit'>,
   page?: { expiresAt: Date; methods: string[] },
 ): Promise<boolean> {
@@ -59,7 +62,7 @@ export async function beginPayment(
 
 /** Returns the status that is recorded now. An outdated `status` is ignored. */
 export async function recordPayment(
-  { server }: Cards,
+  { server }: PaymentContext,
   { intent_id }: PaymentRef,
   status: PaymentStatus,
   intent?: Stripe.PaymentIntent | null,
@@ -105,7 +108,7 @@ export function statusOfIntent({ status }: Stripe.PaymentIntent, via: CardPaymen
 }
 
 /** Asks the processor how a payment stands, and records that. */
-export async function refreshPayment(cards: Cards, payment: PaymentRef): Promise<PaymentStatus> {
+export async function refreshPayment(cards: PaymentContext, payment: PaymentRef): Promise<PaymentStatus> {
   const processor = processorOf(cards);
   if (payment.via !== 'checkout') {
     const intent = await processor.paymentIntents.retrieve(payment.intent_id, {
@@ -121,7 +124,7 @@ export async function refreshPayment(cards: Cards, payment: PaymentRef): Promise
   }
   const intent = session.payment_intent as Stripe.PaymentIntent;
   const status = statusOfIntent(intent, payment.via);
-  if (status === 'succeeded') await returnFee(cards, intent);
+  if (status === 'succeeded') await returnFeeDifference(cards, intent);
   // Once the client has finished the page, it can't be closed, even if the debit still waits for their consent.
   return recordPayment(cards, payment, status === 'open' ? 'settling' : status, intent);
 }
@@ -130,7 +133,7 @@ export async function refreshPayment(cards: Cards, payment: PaymentRef): Promise
  * Ends an open payment at the processor, so that the invoice can be paid another way. If the client was faster,
  * the answer is "succeeded" or "settling".
  */
-export async function closePayment(cards: Cards, payment: PaymentRef): Promise<PaymentStatus> {
+export async function closePayment(cards: PaymentContext, payment: PaymentRef): Promise<PaymentStatus> {
   // Asks for the status first: otherwise the processor could cancel a debit that has begun to settle.
   const status = await refreshPayment(cards, payment);
   if (status !== 'open') return status;
@@ -143,7 +146,10 @@ export async function closePayment(cards: Cards, payment: PaymentRef): Promise<P
   return recordPayment(cards, payment, 'canceled');
 }
 
-export async function cancelAtProcessor(cards: Cards, { intent_id, via }: PaymentRef): Promise<void> {
+export async function cancelAtProcessor(
+  cards: PaymentContext,
+  { intent_id, via }: PaymentRef,
+): Promise<void> {
   const processor = processorOf(cards);
   await (via === 'checkout'
     ? processor.checkout.sessions.expire(intent_id)
@@ -155,7 +161,7 @@ export async function cancelAtProcessor(cards: Cards, { intent_id, via }: Paymen
  * stands in the way, or null.
  */
 export async function makeWayForPayment(
-  cards: Cards,
+  cards: PaymentContext,
   running: CardPayment | null,
 ): Promise<RefusalCode | null> {
   if (!running) return null;

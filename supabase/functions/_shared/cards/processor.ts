@@ -4,7 +4,7 @@ import { type Env, Refusal } from '../answer.ts';
 import { REFUSALS, type RefusalCode } from './wire.ts';
 
 /** What code needs to collect money, in a request or in a scheduled run. */
-export interface Cards {
+export interface PaymentContext {
   server: SupabaseClient;
   env: Env;
   /** Aborts every call to the processor. Each call also has its own timeout. */
@@ -21,7 +21,7 @@ export const hasProcessor = (env: Env): boolean => !!env('CARDS_URL') && !!env('
  * The API client of our platform's account. Customers and saved cards belong to the platform. Clients' payments are
  * passed on to the business's connected account.
  */
-export function processorOf({ env, deadline }: Cards): Stripe {
+export function processorOf({ env, deadline }: PaymentContext): Stripe {
   if (!hasProcessor(env)) throw refusal('server_misconfigured');
   const base = env('CARDS_URL')!.replace(/\/$/, '');
   // The library can be given a host, but no path.
@@ -61,7 +61,7 @@ export const isTurnedDown = (error: unknown): error is InstanceType<typeof Strip
 export const sentenceOf = ({ raw }: { raw: unknown }): string => (raw as Error).message;
 
 /** Throws a failure of the processor as a `Refusal`, for calls that moved no money. Other errors stay as they are. */
-export function refuseUnreachable(error: unknown): never {
+export function refuseProcessorError(error: unknown): never {
   if (!(error instanceof Stripe.errors.StripeError)) throw error;
   console.error(`The card processor failed: ${error.type} ${error.code ?? ''} ${error.requestId ?? ''}`);
   throw refusal(isTurnedDown(error) ? 'stripe_error' : 'processor_unreachable');

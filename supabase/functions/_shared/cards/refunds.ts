@@ -2,14 +2,14 @@ import type Stripe from 'stripe';
 import { z } from 'zod';
 import { feeReturnedOf } from './debitFee.ts';
 import { refreshPayment, runningPayment } from './payments.ts';
-import { type Cards, processorOf } from './processor.ts';
+import { type PaymentContext, processorOf } from './processor.ts';
 
 /** Dispute statuses after which the business keeps the money, unless a refund gave it back. */
 const DISPUTE_ENDED_WELL = ['won', 'warning_closed', 'prevented'];
 const ALL = { limit: 1000 };
 
 /** Asks the processor for all refunds and disputes of a payment, and records them if the payment is this region's. */
-export async function refreshRefunds(cards: Cards, payment_intent: string): Promise<void> {
+export async function refreshRefunds(cards: PaymentContext, payment_intent: string): Promise<void> {
   const processor = processorOf(cards);
   const readAt = new Date();
   const [intent, refunds, disputes] = await Promise.all([

@@ -12,7 +12,14 @@ import { sendPush } from '../push.ts';
 import { textIn } from '../pushTexts.ts';
 import { autopayPageUrl, cardLinkUrl } from './links.ts';
 import { cardName, closePayment, type PaymentRef } from './payments.ts';
-import { type Cards, hasProcessor, idOf, processorOf, refusal, refuseUnreachable } from './processor.ts';
+import {
+  type PaymentContext,
+  hasProcessor,
+  idOf,
+  processorOf,
+  refusal,
+  refuseProcessorError,
+} from './processor.ts';
 import {
   amountText,
   canadianMandate,
@@ -58,7 +65,7 @@ const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISO
  * this client nor for all clients, it is also enough for the dearest visit of a series.
  */
 export async function setupLimitCents(
-  { server }: Cards,
+  { server }: PaymentContext,
   client: PayingClient,
   merchant: Merchant,
   asked?: number,
@@ -93,7 +100,7 @@ async function visitCents(server: SupabaseClient, { id, user_id }: PayingClient)
 
 /** `limitCents` is the proposed limit for one charge. `url` and `cardUrl` are the same link, which works once. */
 export async function createSetupLink(
-  { server, env }: Cards,
+  { server, env }: PaymentContext,
   client: PayingClient,
   limitCents: number,
   { withCardUrl = false } = {},
@@ -130,7 +137,7 @@ const hasOrStopped = (authority: Authority): boolean =>
  * it `isAskedFor`.
  */
 export async function setupLinkToOffer(
-  cards: Cards,
+  cards: PaymentContext,
   clientId: string,
   { isAskedFor = false } = {},
 ): Promise<string | null> {
@@ -155,7 +162,11 @@ export async function setupLinkToOffer(
 }
 
 /** The address of the processor's page for a setup link. Throws a `Refusal` with a code of `REFUSALS`. */
-export async function openSetupPage(cards: Cards, linkId: string, { byCard = false } = {}): Promise<string> {
+export async function openSetupPage(
+  cards: PaymentContext,
+  linkId: string,
+  { byCard = false } = {},
+): Promise<string> {
   const { server, env } = cards;
   if (!z.guid().safeParse(linkId).success) throw refusal('setup_link_expired');
   const { data: link } = await server
@@ -206,12 +217,12 @@ export async function openSetupPage(cards: Cards, linkId: string, { byCard = fal
       },
       success_url: `${autopayPageUrl(env, 'saved', !!link.clients.has_portal)}&t=${linkId}`,
     })
-    .catch(refuseUnreachable);
+    .catch(refuseProcessorError);
   return session.url!;
 }
 
 /** The client's newer link, if one is open: they may have tapped the link in an older mail. */
-async function newerLink({ server }: Cards, linkId: string): Promise<string> {
+async function newerLink({ server }: PaymentContext, linkId: string): Promise<string> {
   const read = server.from('setup_links').select('client_id, created_at, used_at').eq('id', linkId);
   const { data: closed } = await read.maybeSingle().throwOnError();
   if (!closed) throw refusal('setup_link_expired');
@@ -238,7 +249,7 @@ interface EndedAuthority {
  * Ends AutoPay after the client has ended a bank debit's mandate at their bank. Only a new setup brings AutoPay back.
  */
 export async function endAutopayWithMandate(
-  cards: Cards,
+  cards: PaymentContext,
   { status, payment_method }: Stripe.Mandate,
 ): Promise<void> {
   if (status !== 'inactive') return;
@@ -256,7 +267,7 @@ export async function endAutopayWithMandate(
 }
 
 /** Stops AutoPay for a client who asks for that on our site. If the processor can't be reached, call this again. */
-export async function stopAutopay(cards: Cards, client: PayingClient): Promise<void> {
+export async function stopAutopay(cards: PaymentContext, client: PayingClient): Promise<void> {
   const stop = cards.server.rpc('stop_autopay', { p_client_id: client.id });
   const { data: hasStopped } = await stop.throwOnError();
   try {
@@ -267,16 +278,16 @@ export async function stopAutopay(cards: Cards, client: PayingClient): Promise<v
 }
 
 /** Cancels charges that are only prepared. Those that a bank has begun to settle stay. */
-async function cancelCharges(cards: Cards, client: PayingClient): Promise<void> {
+async function cancelCharges(cards: PaymentContext, client: PayingClient): Promise<void> {
   const read = cards.server
     .from('card_payments')
     .select('intent_id, via, invoices!inner()')
     .match({ via: 'charge', status: 'open', 'invoices.client_id': client.id });
   const charges = (await read.throwOnError()).data as PaymentRef[];
-  await Promise.all(charges.map((charge) => closePayment(cards, charge))).catch(refuseUnreachable);
+  await Promise.all(charges.map((charge) => closePayment(cards, charge))).catch(refuseProcessorError);
 }
 
-const tellOwner = (cards: Cards, { merchant_id, client }: EndedAuthority, body: string) =>
+const tellOwner = (cards: PaymentContext, { merchant_id, client }: EndedAuthority, body: string) =>
   sendPush(cards, merchant_id, {
     category: 'autopay',
     data: { screen: 'ClientDetails', params: { clientId: client.id } },
@@ -287,8 +298,8 @@ const tellOwner = (cards: Cards, { merchant_id, client }: EndedAuthority, body: 
   });
 
 /** Stores the card or account of a setup that succeeded at `at`. */
-export async function finishSetup(
-  cards: Cards,
+export async function finishAutopaySetup(
+  cards: PaymentContext,
   { id, metadata }: Stripe.SetupIntent,
   at: Date,
 ): Promise<void> {

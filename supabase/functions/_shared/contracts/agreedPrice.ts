@@ -1,6 +1,6 @@
 import { type JobWithLines, jobToLineItems } from '../invoices/lineItems.ts';
 import { toCents } from '../money.ts';
-import { serviceKey } from '../serviceKey.ts';
+import { serviceNameKey } from '../serviceNameKey.ts';
 
 /** Selects a client's contracts for `hasAgreedPrice`. */
 export const CONTRACTS_FOR_PRICE = `contracts(status, effective_end_date, price_basis:terms->>priceBasis,
@@ -24,7 +24,7 @@ interface Visit extends JobWithLines {
 
 /** A contract may name the service differently, or in another language. So the same price is enough for a match. */
 const isAbout = ({ service, price_cents }: ContractForPrice, visit: Visit): boolean =>
-  serviceKey(service) === serviceKey(visit.service_type) ||
+  serviceNameKey(service) === serviceNameKey(visit.service_type) ||
   toCents(jobToLineItems(visit)[0]?.amount) === Number(price_cents);
 
 /** Whether the client has signed a price for this visit. It includes all fees, so none is added. */

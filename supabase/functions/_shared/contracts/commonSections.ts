@@ -1,6 +1,6 @@
 import type { ContractSection } from './cancellationNotice.ts';
 import { formatContractDate } from './format.ts';
-import { stateCode } from './serviceState.ts';
+import { stateInCapitals } from './serviceState.ts';
 import { stateContractRule } from './stateRules.ts';
 import type { StoredTerms } from './terms.ts';
 import { contactLine, tidy, type Wording, wordsIn } from './text.ts';
@@ -30,7 +30,7 @@ export function partiesSection({ business, client, language }: StoredTerms): Con
     ],
     sellerContacts && [`${seller}. Contact: ${sellerContacts}`, `${seller}. Contacto: ${sellerContacts}`],
     buyerContacts && [`${buyer}. Contact: ${buyerContacts}`, `${buyer}. Contacto: ${buyerContacts}`],
-    stateCode(client?.state) === 'CA' && [
+    stateInCapitals(client?.state) === 'CA' && [
       `Seller: ${seller}. Address: ${address}. Email: ${email}. Phone: ${phone}. Signing date: recorded when accepted.`,
       `Vendedor: ${seller}. Dirección: ${address}. Correo: ${email}. Teléfono: ${phone}. Fecha de firma: se registrará al aceptar.`,
     ],

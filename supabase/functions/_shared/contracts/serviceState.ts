@@ -67,14 +67,14 @@ const COMMA_BEFORE_ZIP = /(,[^,]*,[^,]*),\s*(?=\d{5}(?:-\d{4})?\s*$)/;
 const STATE_AT_END = /(?:^|[\s,])([a-z]{2}|[a-z][a-z\s]+?)(?:\s+\d{5}(?:-\d{4})?)?\s*$/i;
 
 /** Turns "tx " into "TX". Empty for a value that isn't text. */
-export const stateCode = (value: unknown): string =>
+export const stateInCapitals = (value: unknown): string =>
   typeof value === 'string' ? value.trim().toUpperCase() : '';
 
 /** Whether the value is the code of a state, or of the District of Columbia. */
-export const validServiceState = (value: unknown): boolean => CODES.has(stateCode(value));
+export const validServiceState = (value: unknown): boolean => CODES.has(stateInCapitals(value));
 
 function findState(text: string | null | undefined): string | null {
-  const state = stateCode(text);
+  const state = stateInCapitals(text);
   return CODES.has(state) ? state : (SERVICE_STATES.get(state) ?? null);
 }
 

@@ -1,6 +1,6 @@
 import { addBusinessDays } from './businessDays.ts';
 import type { DayText } from './days.ts';
-import { stateCode } from './serviceState.ts';
+import { stateInCapitals } from './serviceState.ts';
 
 /** What a state asks of a contract that is signed at the buyer's home. */
 export interface StateContractRule {
@@ -82,7 +82,7 @@ const STATE_CONTRACT_RULES = new Map<string, StateContractRule>([
 ]);
 
 export const stateContractRule = (state: unknown): StateContractRule =>
-  STATE_CONTRACT_RULES.get(stateCode(state)) ?? DEFAULT_STATE_CONTRACT_RULE;
+  STATE_CONTRACT_RULES.get(stateInCapitals(state)) ?? DEFAULT_STATE_CONTRACT_RULE;
 
 /** The last day on which federal law lets the buyer cancel. */
 export const coolingOffDeadline = (day: DayText): string | null => addBusinessDays(day, 3);

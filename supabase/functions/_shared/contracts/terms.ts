@@ -1,5 +1,5 @@
 import { addMonths, contractMonths, daysBetween, parseIsoDay } from './days.ts';
-import { stateCode, validServiceState } from './serviceState.ts';
+import { stateInCapitals, validServiceState } from './serviceState.ts';
 import { stateContractRule } from './stateRules.ts';
 import { tidy } from './text.ts';
 import {
@@ -205,7 +205,7 @@ export function validateContractTerms(terms: StoredTerms): TermsProblem[] {
     ['business_address', isBlank(business?.address)],
     [
       'business_contact',
-      stateCode(client?.state) === 'CA' && (isBlank(business?.email) || isBlank(business?.phone)),
+      stateInCapitals(client?.state) === 'CA' && (isBlank(business?.email) || isBlank(business?.phone)),
     ],
     ['client_name', isBlank(client?.name)],
     ['service_address', isBlank(client?.address)],

@@ -35,7 +35,7 @@ export interface HandoffRequest {
   outcome: 'opened' | 'confirmed' | 'shared' | 'dismissed';
 }
 
-export interface LinkRequest {
+export interface LinkPlanRequest {
   action: 'link';
   contract_id: string;
   plan_id: string;
@@ -47,7 +47,12 @@ export interface LinkQuoteRequest {
   quote_id: string;
 }
 
-export type ContractRequest = SendRequest | CancelRequest | HandoffRequest | LinkRequest | LinkQuoteRequest;
+export type ContractRequest =
+  | SendRequest
+  | CancelRequest
+  | HandoffRequest
+  | LinkPlanRequest
+  | LinkQuoteRequest;
 
 export interface SendAnswer {
   success: true;

@@ -66,11 +66,11 @@ export async function worksElsewhere(server: SupabaseClient, user_id: string, bu
 export async function addLogin(server: SupabaseClient, id: string, name: string, password: string) {
   const email = `${id}@team.invalid`;
   const { error } = await server.auth.admin.createUser({ id, email, password, email_confirm: true });
-  refuseWeak(error);
+  throwPasswordError(error);
   await server.from('profiles').insert({ id, full_name: name }).throwOnError();
 }
 
 /** Throws the sign-in service's error about a new password, if there is one. */
-export function refuseWeak(error: { code?: string } | null): void {
+export function throwPasswordError(error: { code?: string } | null): void {
   if (error) throw error.code === 'weak_password' ? refusal('passwordWeak') : error;
 }

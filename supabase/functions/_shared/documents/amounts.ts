@@ -1,10 +1,10 @@
 import { invoiceTextAmount } from '../invoices/amountAsked.ts';
-import { hasCardAccount } from '../invoices/capability.ts';
+import { takesOnlinePayments } from '../invoices/capability.ts';
 import { readNumber, round2Money, toCents } from '../money.ts';
 import { getTaxConfig } from '../tax.ts';
 import type { Business, DocumentRecords, Invoice } from './records.ts';
 import type { DocumentLine, Entry } from './wire.ts';
-import { present, trimmed, type Words } from './words.ts';
+import { present, trimmed, type Formatters } from './formatters.ts';
 
 const UNITS = new Map<unknown, string>([
   ['H', 'hour'],
@@ -13,7 +13,7 @@ const UNITS = new Map<unknown, string>([
   ['visit', 'visit'],
 ]);
 
-export function linesOf(items: unknown, { money }: Words): DocumentLine[] {
+export function linesOf(items: unknown, { money }: Formatters): DocumentLine[] {
   return (Array.isArray(items) ? items : []).map((stored) => {
     const item: Record<string, unknown> = Object(stored);
     const quantity = readNumber(item.quantity);
@@ -37,11 +37,14 @@ type Total = 'total_amount' | 'net_amount' | 'fees_passed' | 'paid_at' | 'stripe
  */
 export function totalOf(invoice: Pick<Invoice, Total>, business: Business): number {
   const isOpen = !invoice.paid_at && !invoice.stripe_payment_intent_id;
-  return invoiceTextAmount(invoice, isOpen && !hasCardAccount(business));
+  return invoiceTextAmount(invoice, isOpen && !takesOnlinePayments(business));
 }
 
 /** Uses the row's own figures, and never adds up the lines. */
-export function totalsOf(records: DocumentRecords, { money }: Words): { breakdown: Entry[]; total: Entry } {
+export function totalsOf(
+  records: DocumentRecords,
+  { money }: Formatters,
+): { breakdown: Entry[]; total: Entry } {
   const { invoice, business } = records;
   const total = totalOf(invoice, business);
   const withoutFee = invoiceTextAmount(invoice, true);

@@ -10,7 +10,7 @@ import { linesOf, totalsOf } from './amounts.ts';
 import { addresseeOf, businessNameOf, type DocumentRecords, type Invoice } from './records.ts';
 import { sectionsOf } from './sections.ts';
 import type { ClientDocument, Entry, Party, Standing } from './wire.ts';
-import { present, trimmed, type Words, wordsOf } from './words.ts';
+import { present, trimmed, type Formatters, formattersFor } from './formatters.ts';
 
 /** What the client reads of an invoice or a quote, in the e-mail, the PDF and the page alike. */
 export function documentOf(
@@ -18,7 +18,7 @@ export function documentOf(
   today = businessDayOf(records.business),
 ): ClientDocument {
   const { invoice, business } = records;
-  const words = wordsOf(business.country);
+  const words = formattersFor(business.country);
   const isQuote = invoice.type === 'quote';
   const isOwed = !isQuote && asksForPayment(invoice);
   const number = invoice.invoice_number === null ? '' : `${isQuote ? '#' : 'INV-'}${invoice.invoice_number}`;
@@ -95,7 +95,7 @@ function buyerOf({ invoice, client }: DocumentRecords): Party {
   };
 }
 
-function factsOf(records: DocumentRecords, { day }: Words): Entry[] {
+function factsOf(records: DocumentRecords, { day }: Formatters): Entry[] {
   const { invoice, business, client } = records;
   const dated = (label: string, date: string | null) => date && { label, value: day(date) };
   const isQuote = invoice.type === 'quote';
@@ -119,7 +119,7 @@ function missedStart({ quote_meta }: Pick<Invoice, 'quote_meta'>, today: string)
 
 function quoteStanding(
   { invoice, business }: DocumentRecords,
-  { day }: Words,
+  { day }: Formatters,
   today: string,
 ): Standing | null {
   if (invoice.status === 'void') return { tone: 'warning', text: 'This quote has been withdrawn.' };
@@ -172,7 +172,11 @@ export function invoiceStateOf(
   return asksForPayment(invoice) && isOverdue(invoice, today) ? 'overdue' : 'due';
 }
 
-function invoiceStanding(records: DocumentRecords, { day, money }: Words, today: string): Standing | null {
+function invoiceStanding(
+  records: DocumentRecords,
+  { day, money }: Formatters,
+  today: string,
+): Standing | null {
   const { status, paid_at, due_date } = records.invoice;
   const when = paid_at ? ` on ${day(businessDayOf(records.business, new Date(paid_at)))}` : '';
   switch (invoiceStateOf(records, today)) {

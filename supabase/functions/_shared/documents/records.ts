@@ -147,7 +147,7 @@ export async function fetchRecords(
  * The records as they will be once the document is sent: a draft counts as sent. Without a `sent_reference`, the
  * document shows the client's present reference number.
  */
-export function asSent(records: DocumentRecords): DocumentRecords {
+export function asIfSent(records: DocumentRecords): DocumentRecords {
   const { invoice } = records;
   const status = invoice.status === 'draft' ? 'sent' : invoice.status;
   return { ...records, invoice: { ...invoice, status, sent_reference: null } };

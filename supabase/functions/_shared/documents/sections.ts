@@ -4,10 +4,10 @@ import { getInvoicingCapability, transferDetails } from '../invoices/capability.
 import { howToPayLines, howToPayTextLines } from '../invoices/instructions.ts';
 import { seasonalQuoteTerms } from '../invoices/seasonTerms.ts';
 import { fromCents } from '../money.ts';
-import { withStop } from '../sentences.ts';
+import { withFullStop } from '../sentences.ts';
 import type { DocumentRecords } from './records.ts';
 import type { Section } from './wire.ts';
-import { present, trimmed, type Words } from './words.ts';
+import { present, trimmed, type Formatters } from './formatters.ts';
 
 const BRANCH_LABELS: Record<Country, string> = {
   AU: 'BSB',
@@ -18,7 +18,7 @@ const BRANCH_LABELS: Record<Country, string> = {
 };
 
 /** What stands below the total. */
-export function sectionsOf(records: DocumentRecords, words: Words, asksForPayment: boolean): Section[] {
+export function sectionsOf(records: DocumentRecords, words: Formatters, asksForPayment: boolean): Section[] {
   const { invoice, client } = records;
   const isQuote = invoice.type === 'quote';
   const notes = present([trimmed(invoice.invoice_note), !isQuote && trimmed(client?.invoice_comment)]);
@@ -30,7 +30,7 @@ export function sectionsOf(records: DocumentRecords, words: Words, asksForPaymen
   ].filter(({ paragraphs }) => paragraphs.length);
 }
 
-function seasonOf(meta: unknown, { money, day, time }: Words): string[] {
+function seasonOf(meta: unknown, { money, day, time }: Formatters): string[] {
   const terms = seasonalQuoteTerms(meta);
   if (!terms) return [];
   const { total_visits: visits, total_payments: bills, monthly_amount_cents: monthly } = terms;
@@ -39,7 +39,7 @@ function seasonOf(meta: unknown, { money, day, time }: Words): string[] {
   return present([
     `${visits === 1 ? '1 visit' : `${visits} visits (${terms.frequency.toLowerCase()})`} from ${day(terms.start_date)}` +
       (terms.end_date ? ` until ${day(terms.end_date)}.` : '.'),
-    terms.start_time && withStop(`The first visit begins at about ${time(terms.start_time)}`, '.'),
+    terms.start_time && withFullStop(`The first visit begins at about ${time(terms.start_time)}`, '.'),
     bills === 1
       ? `One bill of ${money(fromCents(last))}, on ${firstBill}.`
       : `${bills} monthly bills of ${money(fromCents(monthly))}, the first on ${firstBill}.`,
@@ -48,7 +48,7 @@ function seasonOf(meta: unknown, { money, day, time }: Words): string[] {
 }
 
 /** The ways to pay, except online: the document has a button for that. */
-function waysToPay({ invoice, business, client }: DocumentRecords, { money }: Words): string[] {
+function waysToPay({ invoice, business, client }: DocumentRecords, { money }: Formatters): string[] {
   const country = normalizeBusinessCountry(business.country);
   const { hasAccount, payId } = transferDetails(business);
   const transfer = present([

@@ -65,7 +65,7 @@ type CostedExpense = Costed<{
   date_incurred: string;
 }>;
 
-export const payExpensesIn = <Item extends CostedExpense>(expenses: readonly Item[]): Item[] =>
+export const crewPayExpenses = <Item extends CostedExpense>(expenses: readonly Item[]): Item[] =>
   expenses.filter(({ category, cost }) => isCrewPayCategory(category) && cost > 0);
 
 /** What the recorded hours of all but the owner cost at their hourly rates; null for a business without a crew. */

@@ -1,5 +1,5 @@
 import { daysAfter } from '../businessDay.ts';
-import { totalMinutes } from '../jobMinutes.ts';
+import { totalMinutes } from '../minutesOrUsual.ts';
 import { round2Money } from '../money.ts';
 import { compareNames } from '../names.ts';
 import { byPair } from './byPair.ts';

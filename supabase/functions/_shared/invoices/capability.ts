@@ -32,7 +32,7 @@ interface CardAccount {
 }
 
 /** Whether the business takes payments through the card processor. */
-export const hasCardAccount = (profile?: CardAccount | null): boolean =>
+export const takesOnlinePayments = (profile?: CardAccount | null): boolean =>
   !!profile?.stripe_onboarded && !!profile.stripe_account_id && profile.online_payments_disabled !== true;
 
 /**
@@ -48,12 +48,15 @@ export const hasBegunCards = (account: {
 };
 
 /** Whether money can be sent to this account. In New Zealand its number begins with the bank and the branch. */
-export const isAccountComplete = ({ country, bank_bsb, bank_account }: Partial<TransferSettings>): boolean =>
-  !!bank_account?.trim() && (country === 'NZ' || !!bank_bsb?.trim());
+export const isBankAccountComplete = ({
+  country,
+  bank_bsb,
+  bank_account,
+}: Partial<TransferSettings>): boolean => !!bank_account?.trim() && (country === 'NZ' || !!bank_bsb?.trim());
 
 /** The details for bank transfers that invoices show. */
 export function transferDetails(settings: Partial<TransferSettings>): { hasAccount: boolean; payId: string } {
-  const isComplete = isAccountComplete(settings);
+  const isComplete = isBankAccountComplete(settings);
   const hasAccount = isComplete && settings.show_bank_on_invoices === true;
   // Owners who keep a complete account off their invoices also hide the PayID.
   const hasPayId = settings.country === 'AU' && (hasAccount || !isComplete);
@@ -67,7 +70,7 @@ export function takesTransfers(settings: TransferSettings): boolean {
 
 /** How clients can pay the business, as its invoices say. The database has the same rule as `private.can_be_paid`. */
 export function getInvoicingCapability(profile?: PaymentSettings | null): InvoicingCapability {
-  const stripe = hasCardAccount(profile);
+  const stripe = takesOnlinePayments(profile);
   const bank = !!profile && takesTransfers(profile);
   const outside = hasUsableInstructions(profile?.payment_instructions);
   const primary = stripe ? 'stripe' : bank ? 'bank' : outside ? 'outside' : 'none';

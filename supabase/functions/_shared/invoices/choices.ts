@@ -18,7 +18,7 @@ export interface SavedMoney {
   fees_passed?: boolean | null;
 }
 
-export const isUnsentDraft = (saved: SavedMoney | null | undefined): boolean =>
+export const isUnsentInvoiceDraft = (saved: SavedMoney | null | undefined): boolean =>
   saved?.type === 'invoice' && saved.status === 'draft' && !saved.last_sent_at;
 
 export interface QuotedVisit {
@@ -39,7 +39,7 @@ export function choicesOf(
   const { taxInclusiveDefault } = getTaxConfig(country);
   // An unsent draft without a card fee was saved while the business took no cards. So nobody has chosen yet who pays
   // the fee.
-  const hadNoFee = isUnsentDraft(saved) && !saved?.fees_passed && !saved?.stripe_fee;
+  const hadNoFee = isUnsentInvoiceDraft(saved) && !saved?.fees_passed && !saved?.stripe_fee;
   const chosenFree = saved ? saved.chosen_gst_free : visit?.quoted_gst_free;
   return {
     isTaxInclusive: (saved && inferSavedTaxInclusive(saved)) ?? taxInclusiveDefault,

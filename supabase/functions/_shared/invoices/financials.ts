@@ -1,7 +1,7 @@
 import { calculateInvoiceFee, type InvoiceFee, previewFeeBrand } from '../fees/fees.ts';
 import { round2Money } from '../money.ts';
 import { getTaxConfig, splitTax, type TaxSplit } from '../tax.ts';
-import { hasCardAccount } from './capability.ts';
+import { takesOnlinePayments } from './capability.ts';
 import { type InvoiceItem, safeFloat, type StoredInvoiceItem } from './invoiceItems.ts';
 
 // The money of one invoice or quote.
@@ -50,7 +50,7 @@ export function computeWizardFinancials(input: FinancialsInput): WizardFinancial
     operatorReceives: total,
     passFees: false,
   };
-  if (isQuote || !profile || !hasCardAccount(profile)) return withoutFee;
+  if (isQuote || !profile || !takesOnlinePayments(profile)) return withoutFee;
 
   const method = previewFeeBrand(profile.card_payments_disabled, profile.country, authorityBrand);
   const isWaived = (profile.referral_fee_credits ?? 0) > 0;
@@ -93,7 +93,7 @@ export interface Content {
   isQuote: boolean;
 }
 
-export const itemColumns = ({ items, financials, gstFree, isQuote }: Content) => ({
+export const itemAndMoneyColumns = ({ items, financials, gstFree, isQuote }: Content) => ({
   items: items.map((item) => ({ ...item })),
   ...invoiceMoneyColumns(financials, isQuote),
   gst_free: gstFree,

@@ -1,5 +1,5 @@
 import { readNumber, round2Money } from '../money.ts';
-import { serviceKey } from '../serviceKey.ts';
+import { serviceNameKey } from '../serviceNameKey.ts';
 import { isMeaningful, jobToLineItems, type JobWithLines, type LineItem, type Unit } from './lineItems.ts';
 
 export interface InvoiceItem {
@@ -93,7 +93,7 @@ type NamedAmount = Pick<LineItem, 'description' | 'amount'>;
 const isNamed =
   ({ description }: NamedAmount) =>
   (line: NamedAmount): boolean =>
-    serviceKey(line.description) === serviceKey(description);
+    serviceNameKey(line.description) === serviceNameKey(description);
 
 const takeSame = <Line extends NamedAmount>(from: Line[], wanted: NamedAmount) =>
   take(from, (line) => isNamed(wanted)(line) && line.amount === wanted.amount);

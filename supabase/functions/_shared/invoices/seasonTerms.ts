@@ -27,7 +27,7 @@ export type SeasonalQuoteTerms = Omit<z.infer<typeof StoredTerms>, 'type' | 'sea
 };
 
 /** Null for a plain quote, and for incomplete terms. Doesn't check that the money adds up. */
-export function readSeasonTerms(meta: unknown): SeasonalQuoteTerms | null {
+export function uncheckedSeasonTerms(meta: unknown): SeasonalQuoteTerms | null {
   const stored = StoredTerms.safeParse(meta).data;
   if (!stored) return null;
   const { type: _type, ...terms } = stored;
@@ -40,7 +40,7 @@ export function readSeasonTerms(meta: unknown): SeasonalQuoteTerms | null {
 
 /** Null also for terms whose money doesn't add up. */
 export function seasonalQuoteTerms(meta: unknown): SeasonalQuoteTerms | null {
-  const terms = readSeasonTerms(meta);
+  const terms = uncheckedSeasonTerms(meta);
   if (!terms) return null;
   const total = terms.visit_price_cents * terms.total_visits;
   const lastBill = total - terms.monthly_amount_cents * (terms.total_payments - 1);

@@ -1,9 +1,9 @@
 import { setupLinkToOffer } from '../cards/setup.ts';
-import type { Post } from './clientMail.ts';
+import type { MailContext } from './clientMail.ts';
 import type { VisitToTell } from './notices.ts';
 
 /** The sentence with which e-mails offer AutoPay. Null for clients who get no offer. */
-export async function autopayOffer(post: Post, clientId: string): Promise<string | null> {
+export async function autopayOffer(post: MailContext, clientId: string): Promise<string | null> {
   const url = await setupLinkToOffer(post, clientId);
   return (
     url &&
@@ -12,7 +12,7 @@ export async function autopayOffer(post: Post, clientId: string): Promise<string
 }
 
 /** Null for a visit that only prepares a quote: the client hasn't ordered the work yet. */
-export const offerWithVisit = async (
-  post: Post,
+export const autopayOfferWithVisit = async (
+  post: MailContext,
   { client_id, is_for_quote }: VisitToTell,
 ): Promise<string | null> => (is_for_quote ? null : autopayOffer(post, client_id));

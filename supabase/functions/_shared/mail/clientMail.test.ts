@@ -8,7 +8,7 @@ import { callFunction } from '../../../../tests/support/functions.ts';
 import { aMailableInvoice, aMailableVisit, MAIL_SERVICE } from '../../../../tests/support/mail.ts';
 import { people } from '../../../../tests/support/people.ts';
 import { aClient, anInvoice } from '../../../../tests/support/records.ts';
-import { sendDueTexts, zoneAt } from '../../../../tests/support/sms.ts';
+import { sendWaitingTexts, zoneAt } from '../../../../tests/support/sms.ts';
 
 const backend = freshBackend();
 withCardAccount(backend);
@@ -122,7 +122,7 @@ test('a text goes on the same day, though the e-mail beside it waits, and holds 
   await backend.insert('invoices_to_collect', [{ invoice_id: invoice.id, user_id, way: 'email' }]);
   await runAll();
   expect(backend.regions.AU.outbox.list().filter(({ to }) => to === client.email)).toHaveLength(1);
-  await sendDueTexts(backend);
+  await sendWaitingTexts(backend);
   expect(await work.now()).toMatchObject({ invoices: [{ sent_via: 'sms' }] });
   expect(work.mails()).toEqual([]);
   await letDayPass();

@@ -6,11 +6,11 @@ import { usableAddress } from '../emailAddress.ts';
 import { limit } from '../limits.ts';
 import { letterPaper } from './letter.ts';
 import { sendOnce } from './mailOnce.ts';
-import { senderOf, sendThrough } from './ownMailbox.ts';
+import { ownMailboxOf, sendThrough } from './ownMailbox.ts';
 import { type Mail, type MailOutcome, sendMail } from './service.ts';
 
 /** What code needs to send a mail, in a request or in a scheduled run. */
-export interface Post {
+export interface MailContext {
   server: SupabaseClient;
   env: Env;
 }
@@ -29,7 +29,7 @@ export interface ClientMail extends Pick<Mail, 'to' | 'subject' | 'text' | 'mail
 }
 
 /** Every e-mail from a business to a client goes through here. Never throws. */
-export const sendClientMail = (post: Post, letter: ClientMail): Promise<MailOutcome> =>
+export const sendClientMail = (post: MailContext, letter: ClientMail): Promise<MailOutcome> =>
   sendWithinLimit(post.server, letter.business.id, [letter.to, usableAddress(letter.cc)], () =>
     handOver(post, letter),
   );
@@ -56,7 +56,7 @@ export async function sendWithinLimit(
  * Sends a mail in the business's name, with replies to the business. Tries the owner's connected mailbox first, and our
  * address only if the mailbox surely didn't send the mail.
  */
-async function handOver(post: Post, letter: ClientMail): Promise<MailOutcome> {
+async function handOver(post: MailContext, letter: ClientMail): Promise<MailOutcome> {
   const { business, key, cc, hasLogo, pdfUrl, ...words } = letter;
   const copy = usableAddress(cc);
   const senderName = businessNameOf(business);
@@ -69,7 +69,7 @@ async function handOver(post: Post, letter: ClientMail): Promise<MailOutcome> {
   };
   try {
     const to = usableAddress(mail.to);
-    const mailbox = to && (await senderOf(post, business.id));
+    const mailbox = to && (await ownMailboxOf(post, business.id));
     if (mailbox) {
       const send = () => sendThrough(post, mailbox, { ...mail, to }, pdfUrl);
       const fate = await sendOnce(post.server, business.id, key, send);

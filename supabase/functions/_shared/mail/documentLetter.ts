@@ -1,5 +1,5 @@
 import type { ClientDocument, Party } from '../documents/wire.ts';
-import { present } from '../documents/words.ts';
+import { present } from '../documents/formatters.ts';
 import { type Block, button, greeting, heading, letterOf, paragraph, table } from './letter.ts';
 
 const ACTIONS = { accept: 'View and accept', pay: 'View and pay' };

@@ -2,11 +2,11 @@ import { mailedPdfUrlOf, viewUrlOf } from '../cards/links.ts';
 import { whyNotOwed } from '../cards/terms.ts';
 import { documentOf } from '../documents/document.ts';
 import { sharedPhotoPaths } from '../documents/photos.ts';
-import { asSent, billingEmailOf, type DocumentRecords, fetchRecords } from '../documents/records.ts';
+import { asIfSent, billingEmailOf, type DocumentRecords, fetchRecords } from '../documents/records.ts';
 import type { ClientDocument } from '../documents/wire.ts';
 import { fingerprintOf } from '../fingerprint.ts';
 import { autopayOffer } from './autopayOffer.ts';
-import type { Post } from './clientMail.ts';
+import type { MailContext } from './clientMail.ts';
 import { documentLetter } from './documentLetter.ts';
 import { sendNotedMail } from './notedMail.ts';
 import { type InvoiceEmailAnswer, mailRefused } from './wire.ts';
@@ -15,8 +15,8 @@ import { type InvoiceEmailAnswer, mailRefused } from './wire.ts';
  * Mails an invoice or a quote to its client, and marks it and its visits as sent. The caller has checked who asks. If
  * this throws, nothing was sent.
  */
-export async function mailInvoice(post: Post, invoiceId: string): Promise<InvoiceEmailAnswer> {
-  const records = await recordsToMail(post, invoiceId);
+export async function mailInvoice(post: MailContext, invoiceId: string): Promise<InvoiceEmailAnswer> {
+  const records = await recordsWithLink(post, invoiceId);
   if (!records) return mailRefused('invoice_not_found');
   const { invoice, business, client } = records;
   if (invoice.status === 'void') return mailRefused('invoice_closed');
@@ -24,7 +24,7 @@ export async function mailInvoice(post: Post, invoiceId: string): Promise<Invoic
   if (!to) return mailRefused('missing_client_email');
 
   // Treats a draft as sent, so that a second call writes the same mail.
-  const document = documentOf(asSent(records));
+  const document = documentOf(asIfSent(records));
   const photos = await sharedPhotoPaths(post.server, invoice);
   const opening = openingOf(document, photos.length);
   const viewUrl = viewUrlOf(post.env, invoice.share_token!);
@@ -52,7 +52,7 @@ function openingOf({ kind, from, total }: ClientDocument, photos: number): strin
 }
 
 /** A mail needs a link, so a row without a share token gets one. */
-export async function recordsToMail({ server }: Post, id: string): Promise<DocumentRecords | null> {
+export async function recordsWithLink({ server }: MailContext, id: string): Promise<DocumentRecords | null> {
   const records = await fetchRecords(server, { id });
   if (!records || records.invoice.share_token) return records;
   const share_token = crypto.randomUUID().replaceAll('-', '');

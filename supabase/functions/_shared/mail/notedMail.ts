@@ -1,4 +1,4 @@
-import { type ClientMail, type Post, sendClientMail } from './clientMail.ts';
+import { type ClientMail, type MailContext, sendClientMail } from './clientMail.ts';
 import type { MailOutcome } from './service.ts';
 
 interface Note {
@@ -18,7 +18,7 @@ interface Claim {
  * id is the mail's key, so a call that finds the row pending can safely send again. If it throws, nothing was sent.
  */
 export async function sendNotedMail(
-  post: Post,
+  post: MailContext,
   { invoiceId, kind, fingerprint }: Note,
   mail: Omit<ClientMail, 'key' | 'mailId'>,
 ): Promise<{ fate: MailOutcome['fate']; found: Claim['state']; isBusy?: boolean; isFinal?: boolean }> {

@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import { businessNameOf } from '../documents/records.ts';
-import { present, trimmed, wordsOf } from '../documents/words.ts';
+import { present, trimmed, formattersFor } from '../documents/formatters.ts';
 import { usableAddress } from '../emailAddress.ts';
-import { isArrivalOver } from '../sendTime.ts';
+import { isArrivalOverToday } from '../sendTime.ts';
 import { hasGreeting } from '../sentences.ts';
 import { greeting } from './letter.ts';
 import { postalLineOf } from './wire.ts';
@@ -52,11 +52,11 @@ export interface BookingDetails {
 export function bookingNotice(visit: Visit, { isReschedule, knownDay, eta, note }: BookingDetails): Notice {
   const { country } = visit.business;
   const name = businessNameOf(visit.business);
-  const { day, time } = wordsOf(country);
+  const { day, time } = formattersFor(country);
   const date = `${weekdayOf(visit.scheduled_date)}, ${day(visit.scheduled_date)}`;
   const from = knownDay && knownDay !== visit.scheduled_date ? ` from ${day(knownDay)}` : '';
   const agreed = lockedTimeOf(visit);
-  const isTold = eta && (eta === agreed || !isArrivalOver(visit.business, visit.scheduled_date, eta));
+  const isTold = eta && (eta === agreed || !isArrivalOverToday(visit.business, visit.scheduled_date, eta));
   const details = present([
     trimmed(visit.service_type) && `Service: ${trimmed(visit.service_type)}`,
     `Date: ${date}`,

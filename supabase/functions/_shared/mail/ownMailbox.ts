@@ -1,6 +1,6 @@
 import type { Env } from '../answer.ts';
 import { seal, unseal } from '../sealed.ts';
-import type { Post } from './clientMail.ts';
+import type { MailContext } from './clientMail.ts';
 import {
   GrantRefused,
   handOver,
@@ -39,7 +39,10 @@ export const openedKeys = async (env: Env, mailbox: Mailbox): Promise<MailboxKey
   (await unseal(env, purposeOf(mailbox), mailbox.keys)) as MailboxKeys | undefined;
 
 /** The mailbox that the app names as the business's sender, also while it must be connected again. */
-export async function senderOf({ server, env }: Post, user_id: string): Promise<Mailbox | undefined> {
+export async function ownMailboxOf(
+  { server, env }: MailContext,
+  user_id: string,
+): Promise<Mailbox | undefined> {
   const read = server.from('mailbox_senders').select().match({ user_id }).order('kind');
   const mailboxes: Mailbox[] = (await read.throwOnError()).data;
   return mailboxes.find(({ kind }) => isOffered(env, kind));
@@ -56,7 +59,12 @@ const isResting = ({ doubted_at }: Mailbox) => !!doubted_at && Date.now() - Date
  * Sends a mail through the owner's mailbox. If the mailbox no longer lets us send mails, its `status` becomes
  * "needs_reconnect". Never throws.
  */
-export async function sendThrough(post: Post, mailbox: Mailbox, mail: Mail, pdfUrl?: string): Promise<Fate> {
+export async function sendThrough(
+  post: MailContext,
+  mailbox: Mailbox,
+  mail: Mail,
+  pdfUrl?: string,
+): Promise<Fate> {
   if (mailbox.status !== 'active' || isResting(mailbox)) return 'refused';
   const { kind, user_id, created_at } = mailbox;
   const { server, env } = post;

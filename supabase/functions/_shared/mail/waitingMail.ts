@@ -1,6 +1,6 @@
 import { wordsIn } from '../contracts/text.ts';
 import type { Business } from '../documents/records.ts';
-import { type ClientMail, type Post, sendClientMail } from './clientMail.ts';
+import { type ClientMail, type MailContext, sendClientMail } from './clientMail.ts';
 import { letterOf, paragraph } from './letter.ts';
 import { ownWordsNotice } from './notices.ts';
 import type { MailOutcome } from './service.ts';
@@ -26,7 +26,7 @@ export interface WaitingMail {
 }
 
 /** Sends a waiting mail and records the outcome. Its id is its key, so a second try sends no second mail. */
-export async function sendWaitingMail(post: Post, mail: WaitingMail): Promise<MailOutcome> {
+export async function sendWaitingMail(post: MailContext, mail: WaitingMail): Promise<MailOutcome> {
   const { id, business, recipient, unsubscribe_id: link } = mail;
   const { subject, body } = link
     ? ownWordsNotice(mail, mail.body, unsubscribePageOf(post.env, link))
@@ -48,7 +48,11 @@ export async function sendWaitingMail(post: Post, mail: WaitingMail): Promise<Ma
   return outcome;
 }
 
-async function note({ server }: Post, { id, was_tried }: WaitingMail, outcome: MailOutcome): Promise<void> {
+async function note(
+  { server }: MailContext,
+  { id, was_tried }: WaitingMail,
+  outcome: MailOutcome,
+): Promise<void> {
   // This try or an earlier one may have sent the mail, but we don't know. So the mail stays queued for another try. If
   // it was sent, the next try doesn't send it again.
   if (outcome.fate === 'unknown' && !outcome.isFinal) return;

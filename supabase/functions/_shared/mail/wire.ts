@@ -107,7 +107,7 @@ export interface BulkEmailRequest {
   isAboutVisits?: boolean;
 }
 
-export interface QueuedOwnWords {
+export interface BulkEmailOutcome {
   /** How many clients get the message, or have had it. */
   sent: number;
   /** The ids of those who have had the very same words within 12 hours, or will get them from an earlier request. */
@@ -139,4 +139,4 @@ export function postalLineOf(
  * "rate_limit": the business has reached its daily limit for messages about visits. For other messages, it means that
  * earlier ones already have to wait for more than ten days.
  */
-export type BulkEmailAnswer = ({ success: true } & QueuedOwnWords) | MailRefused;
+export type BulkEmailAnswer = ({ success: true } & BulkEmailOutcome) | MailRefused;

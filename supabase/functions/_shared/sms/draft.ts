@@ -1,11 +1,11 @@
 import { businessDayOf } from '../businessDay.ts';
 import { viewUrlOf } from '../cards/links.ts';
-import { recordsToMail } from '../mail/invoiceMail.ts';
-import { hasWaited, isArrivalOver, isStartOver, usefulUntil, type VisitStart } from '../sendTime.ts';
+import { recordsWithLink } from '../mail/invoiceMail.ts';
+import { hasWaitedLong, isArrivalOverToday, isStartOver, usefulUntil, type VisitStart } from '../sendTime.ts';
 import { rowOf } from '../staff.ts';
 import { smsSegmentCount } from '../templates/segments.ts';
 import { textableNumber } from './phone.ts';
-import { requireSignature, smsRefusal, type Texting, type TextingBusiness } from './texting.ts';
+import { requireSignerDetails, smsRefusal, type Texting, type TextingBusiness } from './texting.ts';
 import type { SmsTemplate } from './wire.ts';
 import { type Addressing, invoiceSmsBody, signed, visitSmsBody } from './wording.ts';
 
@@ -65,7 +65,7 @@ export async function composeSms(
   const { sender } = business;
   if (!sender?.phone_number) throw smsRefusal('no_sender');
   if (sender.step !== 'approved') throw smsRefusal('sender_not_approved');
-  requireSignature(business);
+  requireSignerDetails(business);
 
   const client = await rowOf<{ name: string; phone: string | null }>(server, 'clients', subject.client_id, [
     business.id,
@@ -122,8 +122,8 @@ async function contentOf(
   const isOnTheWay = template === 'on_my_way' && day <= today;
   const hasMoved = !!visit_date && visit_date !== day;
   // The arrival time may be outdated, as the day's plan can change.
-  const isOld = hasMoved || (!!created_at && hasWaited(created_at));
-  const estimate = isOld || (eta && isArrivalOver(business, day, eta)) ? null : eta;
+  const isOld = hasMoved || (!!created_at && hasWaitedLong(created_at));
+  const estimate = isOld || (eta && isArrivalOverToday(business, day, eta)) ? null : eta;
   const time = isOnTheWay ? soon(business, day, eta) : (job.fixed_start_time ?? estimate);
   const isUnmoved =
     template === 'booking_reschedule' &&
@@ -181,6 +181,6 @@ async function invoiceOf(
       : ['paid', 'void', 'refunded', 'disputed'].includes(invoice.status);
   if (invoice.client_id !== client_id || invoice.type !== 'invoice' || isOver)
     throw smsRefusal('bad_request');
-  const token = invoice.share_token || (await recordsToMail(texting, invoice_id))!.invoice.share_token!;
+  const token = invoice.share_token || (await recordsWithLink(texting, invoice_id))!.invoice.share_token!;
   return { invoice_number: invoice.invoice_number, link: viewUrlOf(texting.env, token) };
 }

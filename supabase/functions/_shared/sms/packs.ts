@@ -1,6 +1,6 @@
 import type Stripe from 'stripe';
 import type { Env } from '../answer.ts';
-import { type Cards, hasProcessor, processorOf } from '../cards/processor.ts';
+import { type PaymentContext, hasProcessor, processorOf } from '../cards/processor.ts';
 import { PACK_DAYS, type PackOutcome } from './wire.ts';
 
 const PACK_CREDITS = 250;
@@ -16,7 +16,7 @@ export function packOffer(env: Env, country: 'AU' | 'US') {
  * Marks the pack that was bought on this checkout page as paid, if the processor says so. Safe to repeat. Returns the
  * state of the purchase.
  */
-export async function creditPack(cards: Cards, checkout_id: string): Promise<PackOutcome> {
+export async function creditPack(cards: PaymentContext, checkout_id: string): Promise<PackOutcome> {
   const packs = () => cards.server.from('sms_packs');
   const { data: pack } = await packs().select('paid_at').match({ checkout_id }).maybeSingle().throwOnError();
   if (!pack) return 'unpaid';

@@ -43,7 +43,7 @@ export async function textingBusiness({ server, env }: Texting, id: string): Pro
 }
 
 /** Every text names the business. In the US it also has to say how to reach the business. */
-export function requireSignature({ business_name, phone, country }: TextingBusiness): void {
+export function requireSignerDetails({ business_name, phone, country }: TextingBusiness): void {
   if (!business_name?.trim()) throw smsRefusal('no_business_name');
   if (country === 'US' && !phone?.trim()) throw smsRefusal('no_contact_phone');
 }

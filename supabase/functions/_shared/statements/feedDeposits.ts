@@ -2,7 +2,7 @@ import { normalizePayer } from '../bank/payerText.ts';
 import { SETTLED_ACTIONS, type StatementCredit } from '../bank/types.ts';
 import { daysAfter, daysApart } from '../businessDay.ts';
 import { toCents } from '../money.ts';
-import type { Bookkeeper } from './bookkeeper.ts';
+import type { FinanceCaller } from './financeCaller.ts';
 
 // Deposits in a statement that have already paid an invoice through a linked bank's feed.
 
@@ -18,7 +18,7 @@ export interface SettledLine {
 
 /** The feed's lines that have paid invoices, from shortly before `day` on. */
 export async function settledLines(
-  { server, business }: Pick<Bookkeeper, 'server' | 'business'>,
+  { server, business }: Pick<FinanceCaller, 'server' | 'business'>,
   day: string,
 ): Promise<SettledLine[]> {
   const { data } = await server

@@ -1,4 +1,4 @@
-import { withStop } from '../sentences.ts';
+import { withFullStop } from '../sentences.ts';
 import {
   type MessagePlaceholder,
   type MessageTemplateType,
@@ -59,7 +59,7 @@ export function fillTemplate(text: string, type: MessageTemplateType, values: Me
     return name && textOf(values[name]) ? hash + OPEN + name + CLOSE : MISSING;
   });
   return tidy(marked).replace(MARKER, (_marker, name: MessagePlaceholder, stop: string = '') =>
-    withStop(plain(textOf(values[name])), stop),
+    withFullStop(plain(textOf(values[name])), stop),
   );
 }
 

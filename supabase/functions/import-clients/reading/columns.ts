@@ -5,9 +5,9 @@ import { addressesIn, withAddressSets, type AddressSetColumn } from './addressCo
 import { contactsIn, contactsInColumn } from './contacts.ts';
 import { bestContactsFirst } from './phoneColumns.ts';
 import { hasStreet } from './pieces.ts';
-import { fillSchedule, scheduleIn } from './schedule.ts';
+import { fillSchedule, parseSchedule } from './schedule.ts';
 import {
-  columnOf,
+  columnFromTitle,
   columnsOf,
   isImportable,
   NAME_FIELDS,
@@ -26,7 +26,7 @@ const NO_TITLE = new RegExp(
   'iu',
 );
 /** "No mobile" is about a client, and "No of lawns" a title. */
-const isLacking = (cell: string) => /^no \p{L}/iu.test(cell) && isImportable(columnOf(cell));
+const isLacking = (cell: string) => /^no \p{L}/iu.test(cell) && isImportable(columnFromTitle(cell));
 /**
  * How many rows below a heading are read to see what its columns hold. No report has more rows than this above its
  * heading.
@@ -96,7 +96,7 @@ export function isCaption(rows: string[][], at: number, top: number): boolean {
 
 /** A heading whose separators were lost: "Name Address Phone". */
 export const isRunOnHeading = (cells: string[]): boolean =>
-  wordsOf(cells.join(' ')).every((word) => columnOf(word).field !== 'unknown');
+  wordsOf(cells.join(' ')).every((word) => columnFromTitle(word).field !== 'unknown');
 
 /** Whether the cells stand under their titles. An extra comma or a lost tab shifts them. */
 export function fitsColumns(cells: string[], columns: Column[]): boolean {
@@ -113,7 +113,7 @@ export function fitsColumns(cells: string[], columns: Column[]): boolean {
     const isOfContacts = field === 'phone' || field === 'email';
     const { phones, emails } = (isOfContacts ? contactsInColumn : contactsIn)(cell);
     if (isOfContacts) return !cell || phones.length + emails.length > 0;
-    const isShifted = phones.length + emails.length > 0 || (field !== 'schedule' && scheduleIn(cell));
+    const isShifted = phones.length + emails.length > 0 || (field !== 'schedule' && parseSchedule(cell));
     return !isShifted && !(NAME_FIELDS.includes(field) && /\d/.test(cell));
   });
 }
@@ -205,7 +205,7 @@ function addDetail(entry: Entry, { field, title, text }: Cell): void {
   } else if (field === 'schedule') {
     // "Frequency (weeks)" holds bare numbers.
     const unit = /^\d+$/.test(text) ? /weeks|wks|days|semanas|dias/.exec(plain(title))?.[0] : '';
-    const schedule = scheduleIn(`${text} ${unit ?? ''}`);
+    const schedule = parseSchedule(`${text} ${unit ?? ''}`);
     if (schedule) fillSchedule(entry, schedule, note);
     else entry.notes.push(note);
   }

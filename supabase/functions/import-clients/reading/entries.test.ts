@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { emptyEntry, type Entry } from '../records.ts';
 import { entriesIn } from './entries.ts';
 import { rowsOf } from './rows.ts';
-import { scheduleIn } from './schedule.ts';
+import { parseSchedule } from './schedule.ts';
 
 type Case = [string, string[], Partial<Entry>[]];
 
@@ -1002,9 +1002,9 @@ test.each([
   ['6 Months', null, 182],
   ['los sábados, cada 2 semanas', 6, 14],
 ])('"%s" is a schedule', (text, weekday, frequency_days) => {
-  expect(scheduleIn(text)).toEqual({ weekday, frequency_days });
+  expect(parseSchedule(text)).toEqual({ weekday, frequency_days });
 });
 
 test.each(['Mon or Tue', 'never on Friday', 'on request', '14'])('"%s" is none', (text) => {
-  expect(scheduleIn(text)).toBeNull();
+  expect(parseSchedule(text)).toBeNull();
 });

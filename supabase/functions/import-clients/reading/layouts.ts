@@ -1,5 +1,5 @@
 import { headingOf, headingRow } from './columns.ts';
-import { scheduleIn } from './schedule.ts';
+import { parseSchedule } from './schedule.ts';
 
 // Reshapes lists that don't have one row of cells for each client.
 
@@ -80,7 +80,7 @@ function panelStarts(rows: Row[]): number[] {
   const cells = rows[0]!;
   const titles = cells.filter(Boolean);
   const placesOf = (fits: (cell: string) => boolean) => cells.flatMap((cell, i) => (fits(cell) ? [i] : []));
-  const isDay = (title: string) => typeof scheduleIn(title)?.weekday === 'number';
+  const isDay = (title: string) => typeof parseSchedule(title)?.weekday === 'number';
   if (cells[0] && titles.length > 2 && titles.every(isDay)) return placesOf(Boolean);
   const width = titles.indexOf(titles[0]!, 1);
   const repeats = width > 1 && titles.every((title, i) => title === titles[i % width]);

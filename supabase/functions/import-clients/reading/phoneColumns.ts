@@ -1,5 +1,5 @@
 import { plain } from '../words.ts';
-import { columnOf, NAME_FIELDS, type Cell } from './titles.ts';
+import { columnFromTitle, NAME_FIELDS, type Cell } from './titles.ts';
 
 const MOBILE = /\b(?:mobile|mob|cell(?:ular|phone)?|i phone|iphone|movil|celular|whatsapp)\b/;
 const SOMEBODY_ELSES =
@@ -31,7 +31,7 @@ export function bestContactsFirst(filled: Cell[]): Cell[] {
       .filter(([, text]) => text)
       .map(([label, text]) =>
         /fax/i.test(label)
-          ? { ...columnOf(label), text }
+          ? { ...columnFromTitle(label), text }
           : { ...cell, words: `${cell.words} ${plain(label)}`, text },
       );
   });

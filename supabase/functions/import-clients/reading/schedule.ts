@@ -42,7 +42,7 @@ const FILLERS = /\b(?:every|each|on|run|cada|los|el|todos)\b/g;
 /**
  * Reads a text that only says when, such as "Mondays, every 2 weeks". Null for any other, such as "never on Monday".
  */
-export function scheduleIn(text: string): VisitPattern | null {
+export function parseSchedule(text: string): VisitPattern | null {
   // A price, as in "$50/month"
   if (/\p{Sc}\d/u.test(text)) return null;
   const words = plain(text)

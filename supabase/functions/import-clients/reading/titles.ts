@@ -84,7 +84,7 @@ const FIRST_WORD =
   /\b(bill(?:ing|to)?|ship(?:ping|to)?|mailing|postal|service|site|home|work|business|company|contact|main|alt|other|primary|mobile|e?mail|street|[bs](?=addr))(?=addr|street|city|state|zip|post|phone|email|name)/g;
 const LAST_WORD = /(?<=address|addr|street|phone|mobile|fax)(line|number|num|no)\b/g;
 
-export function columnOf(title: string): Column {
+export function columnFromTitle(title: string): Column {
   // "Name/s" and "Phone(s)"
   const words = plain(title.replace(/[(/]s\b/i, '').replace(WORD_BREAKS, ' '))
     .replace(FIRST_WORD, '$1 ')
@@ -106,9 +106,9 @@ export function columnsOf(titles: string[], meanings?: Meanings): Column[] {
   let group = '';
   return titles.map((title) => {
     const meaning = meanings?.get(title);
-    if (meaning) return { ...columnOf(meaning), title };
-    if (title.startsWith('- ')) return columnOf(`${group} ${title}`.trim());
+    if (meaning) return { ...columnFromTitle(meaning), title };
+    if (title.startsWith('- ')) return columnFromTitle(`${group} ${title}`.trim());
     group = title.includes(' - ') ? title.split(' - ')[0]! : '';
-    return columnOf(title);
+    return columnFromTitle(title);
   });
 }

@@ -1,7 +1,7 @@
 import { isStreet } from './addressColumns.ts';
 import { contactsIn } from './contacts.ts';
-import { isCard } from './pieces.ts';
-import { scheduleIn } from './schedule.ts';
+import { hasTitlesInFront } from './pieces.ts';
+import { parseSchedule } from './schedule.ts';
 import { NAME_FIELDS, NOT_ABOUT_VISITS, type Column, type Field } from './titles.ts';
 
 // Tells from its cells what a column holds, as owners also choose titles such as "Ring" or "Punter".
@@ -34,7 +34,7 @@ export function fitsRows(titles: Column[], rows: string[][]): boolean {
   const columns = filledBy(rows, titles);
   const isTrue = (column: Filled) =>
     column.field === 'schedule'
-      ? holds(column, scheduleIn)
+      ? holds(column, parseSchedule)
       : ['phone', 'email'].includes(column.field) && holds(column, isContact);
   // Titles have no figures, unlike a client's row.
   const isFigure = (column: Filled) =>
@@ -45,7 +45,7 @@ export function fitsRows(titles: Column[], rows: string[][]): boolean {
   const isKnown = ({ field, words }: Column) =>
     NAME_FIELDS.includes(field) || (field === 'street' && !words.includes(' '));
   const fewest = titles.some(isKnown) ? 1 : 3;
-  return (columns.some(isTrue) || columns.filter(isFigure).length >= fewest) && !isCard(rows);
+  return (columns.some(isTrue) || columns.filter(isFigure).length >= fewest) && !hasTitlesInFront(rows);
 }
 
 export function correctedByRows(titles: Column[], rows: string[][]): Column[] {
@@ -57,7 +57,11 @@ export function correctedByRows(titles: Column[], rows: string[][]): Column[] {
       (column.field === 'notes' && !hasPhone) ||
       (column.field === 'name' && !holds(column, isName));
     if (mayHoldPhones && holds(column, isContact)) column.field = 'phone';
-    else if (column.field === 'unknown' && !NOT_ABOUT_VISITS.test(column.words) && holds(column, scheduleIn))
+    else if (
+      column.field === 'unknown' &&
+      !NOT_ABOUT_VISITS.test(column.words) &&
+      holds(column, parseSchedule)
+    )
       column.field = 'schedule';
   }
   findAddress(columns);

@@ -4,12 +4,12 @@ import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { confirmCharge } from '../../../charging/confirmCharge';
 import { coversCharge, usualLimit } from '../../../../../supabase/functions/_shared/billing/autopayLimit';
-import type { ChargeHold, SavedPayment, WizardClient, WizardProfile } from '../types';
+import type { ChargeHold, SavedPaymentMethod, WizardClient, WizardProfile } from '../types';
 
 interface Charged {
   client: WizardClient | null | undefined;
   profile: WizardProfile;
-  authority: SavedPayment | null;
+  authority: SavedPaymentMethod | null;
 }
 
 /** Asks the user before a charge. Returns null if it may start. */

@@ -5,10 +5,10 @@ import { links } from '@/platform/links';
 import { freshBackend } from '../../../../../tests/support/backend';
 import { anOwedInvoice, withCardAccount } from '../../../../../tests/support/cards';
 import { invoiceWizard } from '../../../../../tests/support/invoiceWizard';
-import { offlinePhone } from '../../../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../../../tests/support/freshPhone';
 
 const backend = freshBackend();
-offlinePhone(backend);
+freshPhone(backend);
 withCardAccount(backend);
 const { open, answer } = invoiceWizard();
 

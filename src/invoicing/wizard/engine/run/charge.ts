@@ -4,7 +4,7 @@ import { isOfflineFailure, messageOf } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import { insertCarrierJob } from '../../../charging/carrierJob';
 import { chargeCard, ChargeRefusedError } from '../../../send/chargeCard';
-import { isStandaloneJob } from '../../../send/standaloneJob';
+import { isStandaloneInvoice } from '../../../send/standaloneInvoice';
 import type { ChargeOutcome } from '../../../types';
 import { fetchPaymentStatus, releaseInvoice } from '../wizardData';
 import { closeAppendedVisit } from './followUp';
@@ -33,7 +33,7 @@ async function attemptCharge(run: SavedRun): Promise<Attempt> {
   const { job, userId, financials } = run.request;
   const { invoiceId } = run.saved;
   let jobId = job.id;
-  if (isStandaloneJob(job)) {
+  if (isStandaloneInvoice(job)) {
     if (!job.clients) return { error: t('invoiceWizard.chargeNoClientSelected') };
     try {
       const carrier = { user_id: userId, client_id: job.clients.id, invoice_id: invoiceId };

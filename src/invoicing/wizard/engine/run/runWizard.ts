@@ -11,7 +11,7 @@ import { openInvoicePdf } from '../../../invoicePdf';
 import { draftIdFor } from '../../../send/draftIds';
 import { finalizeInvoice } from '../../../send/finalizeInvoice';
 import { generateLinks } from '../../../send/generateLinks';
-import { isStandaloneJob } from '../../../send/standaloneJob';
+import { isStandaloneInvoice } from '../../../send/standaloneInvoice';
 import { OtherVersionKept, upsertInvoice } from '../../../send/upsertInvoice';
 import { isSendChannel, type SendChannel } from '../../../sendChannels';
 import { isFreeToInvoice } from '../loadWizard';
@@ -77,7 +77,7 @@ const unreachable = (): RunEnd => ({ kind: 'unsaved', message: t('common.connect
  */
 async function prepare({ request: { job }, appendTarget }: RunInput): Promise<string | null> {
   const visitIds = [
-    ...(isStandaloneJob(job) ? [] : [job.id]),
+    ...(isStandaloneInvoice(job) ? [] : [job.id]),
     ...(appendTarget ? [appendTarget.followUp.id] : []),
   ];
   try {

@@ -9,12 +9,12 @@ import { withCardAccount } from '../../../../../tests/support/cards';
 import { aVisitToBill, documentsOf } from '../../../../../tests/support/invoiceSending';
 import { invoiceWizard } from '../../../../../tests/support/invoiceWizard';
 import { aMailableInvoice, MAIL_SERVICE } from '../../../../../tests/support/mail';
-import { offlinePhone } from '../../../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../../../tests/support/freshPhone';
 
 const BUSY = { status: 429, body: { statusCode: 429, name: 'daily_quota_exceeded' } };
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 withCardAccount(backend);
 const { open } = invoiceWizard();
 

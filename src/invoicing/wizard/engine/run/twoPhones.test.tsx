@@ -5,12 +5,12 @@ import { freshBackend } from '../../../../../tests/support/backend';
 import { aVisitToBill, documentsOf } from '../../../../../tests/support/invoiceSending';
 import { invoiceWizard } from '../../../../../tests/support/invoiceWizard';
 import { aMailableInvoice } from '../../../../../tests/support/mail';
-import { offlinePhone } from '../../../../../tests/support/offlinePhone';
+import { freshPhone } from '../../../../../tests/support/freshPhone';
 import { aJob } from '../../../../../tests/support/records';
 import { newBlankLine } from '../../../lines/lineItems';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = freshPhone(backend);
 const { open, answer } = invoiceWizard();
 
 const openBoth = async (id: string) => ({ first: await open({ id }), second: await open({ id }) });

@@ -1,4 +1,4 @@
-import { channelLabel, type ClientChannel, type Contacts } from '../../../delivery/clientChannels';
+import { channelLabel, type ClientChannel, type PhoneAndEmail } from '../../../delivery/clientChannels';
 import { t } from '@/i18n/messages';
 import type { WizardMode } from '../../entry';
 
@@ -18,7 +18,7 @@ export function sendButtonLabel({ choice, isQuote, mode, amount }: Sending): str
   return t(isQuote ? 'invoiceWizard.sendQuoteCta' : 'invoiceWizard.sendInvoiceCta', { amount });
 }
 
-export function recipientLine(choice: ClientChannel, { clientPhone, clientEmail }: Contacts): string {
+export function recipientLine(choice: ClientChannel, { clientPhone, clientEmail }: PhoneAndEmail): string {
   if (choice === 'charge') return t('invoiceWizard.chargeSavedCardLine');
   const channel = choice === 'both' ? t('quickAdd.emailPlusSms') : channelLabel(choice);
   const detail = (choice === 'sms' && clientPhone) || (choice === 'email' && clientEmail);

@@ -6,7 +6,7 @@ import { nowIn } from '@/core/clock';
 import type { Channel } from '../../types';
 import { emailOffered } from '../../visitRules';
 import { type Delivery, deliveryOf } from '../delivery';
-import { SheetPage } from '@/app/ui/SheetPage';
+import { SheetContent } from '@/app/ui/SheetContent';
 import type { NotifyWizard } from '../useNotifyWizard';
 import { reachPhrase } from '../words';
 
@@ -26,7 +26,7 @@ export function HowStep({ wizard }: { wizard: NotifyWizard }) {
   }
 
   return (
-    <SheetPage>
+    <SheetContent>
       <Text role="heading" style={texts.heading}>
         {t('notify.stepHow')}
       </Text>
@@ -41,7 +41,7 @@ export function HowStep({ wizard }: { wizard: NotifyWizard }) {
           onPress={() => choose(id)}
         />
       ))}
-    </SheetPage>
+    </SheetContent>
   );
 }
 

@@ -6,7 +6,7 @@ import { TonedLine } from '../../../ui/TonedLine';
 import { unsentIds } from '../../bulkEmail';
 import type { NoticesSent } from '../../sendNotices';
 import { resultLines } from '../resultLines';
-import { SheetPage } from '@/app/ui/SheetPage';
+import { SheetContent } from '@/app/ui/SheetContent';
 import type { NotifyWizard } from '../useNotifyWizard';
 
 interface Props {
@@ -24,7 +24,7 @@ export function ResultStep({ wizard, sent: { outcome, phoneTexts }, onDone }: Pr
   const canRetry = !!outcome.ownWords && unsentIds(outcome.ownWords).length > 0;
   const names = new Map([...wizard.clients, ...wizard.visits].map(({ clientId, name }) => [clientId, name]));
   return (
-    <SheetPage
+    <SheetContent
       footer={
         <Button label={t('common.done')} variant={next || canRetry ? 'quiet' : 'main'} onPress={onDone} />
       }
@@ -39,7 +39,7 @@ export function ResultStep({ wizard, sent: { outcome, phoneTexts }, onDone }: Pr
         <Button
           label={isBusy ? t('phase6.sending') : t('bulkEmail.retry')}
           disabled={isBusy}
-          onPress={wizard.emailUnsent}
+          onPress={wizard.retryUnsentEmails}
         />
       ) : null}
       {next ? (
@@ -52,6 +52,6 @@ export function ResultStep({ wizard, sent: { outcome, phoneTexts }, onDone }: Pr
       {total > 0 && !next ? (
         <TonedLine tone="success" text={t('phaseB2.openedCount', { count: total })} />
       ) : null}
-    </SheetPage>
+    </SheetContent>
   );
 }

@@ -6,7 +6,7 @@ import { t, tPlural } from '@/i18n/messages';
 import { nowIn } from '@/core/clock';
 import { TonedLine } from '../../../ui/TonedLine';
 import { deliveryOf } from '../delivery';
-import { SheetPage } from '@/app/ui/SheetPage';
+import { SheetContent } from '@/app/ui/SheetContent';
 import type { NotifyWizard } from '../useNotifyWizard';
 import { whenPhrase } from '../words';
 
@@ -26,7 +26,7 @@ export function ReviewStep({ wizard }: { wizard: NotifyWizard }) {
   const sendLabel = t(plans.firstLater ? 'notify.scheduleButton' : 'notify.sendButton');
 
   return (
-    <SheetPage
+    <SheetContent
       footer={
         <>
           <InlineError message={wizard.error} />
@@ -68,6 +68,6 @@ export function ReviewStep({ wizard }: { wizard: NotifyWizard }) {
         <TonedLine tone="warning" text={t('notify.notReachedTime', { names: namesOf(leftOut) })} />
       ) : null}
       {isShortOfCredits ? <TonedLine tone="warning" text={t('sms.notEnough')} /> : null}
-    </SheetPage>
+    </SheetContent>
   );
 }

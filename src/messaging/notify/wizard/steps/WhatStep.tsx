@@ -12,7 +12,7 @@ import { previewBookingEmail } from '../../notifyData';
 import { phoneWording, timeLabel } from '../../phoneWording';
 import type { MessageKind, NotifyVisit } from '../../types';
 import { canEmail } from '../../visitRules';
-import { SheetPage } from '@/app/ui/SheetPage';
+import { SheetContent } from '@/app/ui/SheetContent';
 import type { NotifyWizard } from '../useNotifyWizard';
 
 const MOST_LETTERS = 1000;
@@ -28,7 +28,7 @@ export function WhatStep({ wizard }: { wizard: NotifyWizard }) {
   const { kind, kinds, ownWords, change } = wizard;
   const [firstVisit] = wizard.visits;
   return (
-    <SheetPage
+    <SheetContent
       footer={
         <Button
           label={t('notify.next')}
@@ -62,7 +62,7 @@ export function WhatStep({ wizard }: { wizard: NotifyWizard }) {
           {kind === 'dayBefore' ? null : <EmailPreview wizard={wizard} visit={firstVisit} />}
         </>
       ) : null}
-    </SheetPage>
+    </SheetContent>
   );
 }
 

@@ -5,7 +5,7 @@ import { t } from '@/i18n/messages';
 import { nowIn } from '@/core/clock';
 import { SendLaterPicker } from '../../ui/SendLaterPicker';
 import { deliveryOf } from '../delivery';
-import { SheetPage } from '@/app/ui/SheetPage';
+import { SheetContent } from '@/app/ui/SheetContent';
 import type { NotifyWizard } from '../useNotifyWizard';
 import { whenPhrase } from '../words';
 
@@ -15,7 +15,9 @@ export function WhenStep({ wizard }: { wizard: NotifyWizard }) {
   const now = nowIn(wizard.zone);
   const { plans } = deliveryOf(wizard, now);
   return (
-    <SheetPage footer={<Button label={t('notify.next')} disabled={!!plans.problem} onPress={wizard.goOn} />}>
+    <SheetContent
+      footer={<Button label={t('notify.next')} disabled={!!plans.problem} onPress={wizard.goOn} />}
+    >
       <SendLaterPicker
         choice={choice}
         picked={picked}
@@ -30,6 +32,6 @@ export function WhenStep({ wizard }: { wizard: NotifyWizard }) {
           <Text style={texts.body}>{t('notify.whenSummary', { when: whenPhrase(choice, plans) })}</Text>
         )}
       </SendLaterPicker>
-    </SheetPage>
+    </SheetContent>
   );
 }

@@ -10,7 +10,7 @@ import { t } from '@/i18n/messages';
 import { timeLabel } from '../../phoneWording';
 import type { NotifyClient, NotifyVisit } from '../../types';
 import { shortAddress } from '../../visitRules';
-import { contactWords, noticeMarks } from '../words';
+import { channelWords, noticeMarks } from '../words';
 
 interface RowProps {
   isTicked: boolean;
@@ -57,7 +57,7 @@ interface Props extends RowProps {
 function TickRow({ id, recipient, detail, marks, isTicked, onToggle }: Props) {
   const { primary, textSecondary } = useTheme();
   const styles = useThemedStyles(makeStyles);
-  const lines = [shortAddress(recipient.address) ?? t('notify.noAddress'), detail, contactWords(recipient)];
+  const lines = [shortAddress(recipient.address) ?? t('notify.noAddress'), detail, channelWords(recipient)];
   return (
     <Pressable
       role="checkbox"

@@ -7,7 +7,7 @@ import { Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import type { ByState, StatusFilter } from '../types';
-import { StatusPill } from './StatusPill';
+import { StatusFilterPill } from './StatusFilterPill';
 
 interface Props {
   selected: StatusFilter;
@@ -44,9 +44,9 @@ export function InvoiceWorkspaceControls(props: Props) {
     <View>
       <View style={styles.top}>
         <View style={styles.pills}>
-          <StatusPill {...pill('unpaid', 'toInvoice', 'invoices.toInvoice')} tone="warning" />
-          <StatusPill {...pill('invoiced', 'owed', 'invoices.owed')} tone="primary" />
-          <StatusPill {...pill('paid', 'paid', 'invoices.paid')} tone="success" />
+          <StatusFilterPill {...pill('unpaid', 'toInvoice', 'invoices.toInvoice')} tone="warning" />
+          <StatusFilterPill {...pill('invoiced', 'owed', 'invoices.owed')} tone="primary" />
+          <StatusFilterPill {...pill('paid', 'paid', 'invoices.paid')} tone="success" />
         </View>
         {props.sizeControl}
       </View>

@@ -10,12 +10,12 @@ import { getCachedBusinessId } from '@/core/identity';
 import type { PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { fetchPaidJob } from '../receiptData';
-import type { ReceiptLine } from '../receiptLines';
+import type { ListedReceipt } from '../listedReceipts';
 import { type Badge, PaymentBadge } from './PaymentBadge';
 
 interface Props {
   /** The sheet is open while `line` is set. */
-  line: ReceiptLine | null;
+  line: ListedReceipt | null;
   onOpenInvoice: (invoiceId: string) => void;
   onClose: () => void;
 }
@@ -49,7 +49,7 @@ const JOB_BADGES: Partial<Record<PaymentStatus, Badge>> = {
   disputed: 'disputed',
 };
 
-function JobNow({ line, onOpenInvoice }: { line: ReceiptLine } & Pick<Props, 'onOpenInvoice'>) {
+function JobNow({ line, onOpenInvoice }: { line: ListedReceipt } & Pick<Props, 'onOpenInvoice'>) {
   const texts = useTextStyles();
   const { jobId } = line.receipt;
   const businessId = getCachedBusinessId();

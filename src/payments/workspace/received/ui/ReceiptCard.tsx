@@ -4,11 +4,11 @@ import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { toneColors } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
-import type { ReceiptLine } from '../receiptLines';
+import type { ListedReceipt } from '../listedReceipts';
 import { BADGES, PaymentBadge } from './PaymentBadge';
 
 interface Props {
-  line: ReceiptLine;
+  line: ListedReceipt;
   onOpen: () => void;
   onOpenClient: (clientId: string) => void;
 }

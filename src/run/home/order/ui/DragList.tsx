@@ -11,7 +11,7 @@ import {
 } from 'react-native';
 import { itemActions } from '@/app/ui/itemActions';
 import { t } from '@/i18n/messages';
-import { limitTravel, type Move, moved, placeAfter, shiftOf, sum } from '../drag';
+import { limitTravel, type Move, moved, dropPlace, shiftOf, sum } from '../drag';
 
 export interface RowDrag {
   /** Where the row would stand if the drag ended now. */
@@ -109,7 +109,7 @@ function useDrag({ layout, heights, scrollTo, onDrop }: DragOptions) {
   const [finger] = useState(() => ({ from: 0, startY: 0, startOffset: 0, pull: 0, isMoving: false }));
   const distance = () =>
     limitTravel(heights(), finger.from, finger.pull + layout.offset - finger.startOffset);
-  const target = () => placeAfter(heights(), finger.from, distance());
+  const target = () => dropPlace(heights(), finger.from, distance());
 
   function follow(): void {
     const to = target();

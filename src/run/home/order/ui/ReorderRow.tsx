@@ -11,7 +11,7 @@ import {
   useThemedStyles,
 } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { memberNameOf } from '@/i18n/names';
+import { shortMemberName } from '@/i18n/names';
 import { clockTime } from '@/i18n/dates';
 import { CREW_COLOR_FALLBACK, normalizeHex } from '../../../cards/crewColors';
 import type { ReorderJob } from '../reorderDraft';
@@ -74,7 +74,7 @@ export function ReorderRow(props: Props) {
 
 function Details({ job, time, showsCrew }: { job: ReorderJob; time: string | null; showsCrew: boolean }) {
   const styles = useThemedStyles(makeStyles);
-  const person = showsCrew ? memberNameOf(job.assigned_to_name) : '';
+  const person = showsCrew ? shortMemberName(job.assigned_to_name) : '';
   if (!time && !job.calculated_window && !person) return null;
   return (
     <View style={styles.details}>

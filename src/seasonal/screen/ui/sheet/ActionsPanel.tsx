@@ -5,7 +5,7 @@ import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { panel } from '@/app/ui/panel';
 import { getRegionalUrl } from '@/core/backend/state';
 import { getBusinessToday } from '@/core/businessDay';
-import { isStaff } from '@/core/identity';
+import { isOwnerOrOffice } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { buildInvoiceViewUrl, buildPdfInvoiceUrl } from '@/app/site/invoiceLinks';
 import { goesToPhoneOnly } from '../../offerActions';
@@ -21,9 +21,9 @@ export function ActionsPanel(props: SheetProps & { validity: OfferValidity }) {
   const styles = useThemedStyles(makeStyles);
   const { running, run } = useAgreementActions(props);
   const isBilling = isRunning(agreement) && agreement.billingStatus === 'processing';
-  const isOpenOffer = isStaff() && !!agreement.quoteId && (stage === 'sent' || stage === 'draft');
+  const isOpenOffer = isOwnerOrOffice() && !!agreement.quoteId && (stage === 'sent' || stage === 'draft');
   const mayRedate = isOpenOffer && validity.isExpired && agreement.startDate >= getBusinessToday();
-  const mayEnd = isStaff() && isRunning(agreement) && !isBilling;
+  const mayEnd = isOwnerOrOffice() && isRunning(agreement) && !isBilling;
   if (!onOpenClient && !shareToken && !isOpenOffer && !mayEnd && !isBilling) return null;
 
   const action = (name: AgreementAction) => ({ busy: running === name, onPress: () => run(name) });

@@ -1,5 +1,5 @@
 import { t } from '@/i18n/messages';
-import { contractSeedOf } from '../../../contractSeed';
+import { planOrOfferSeed } from '../../../contractSeed';
 import { ClientContractsSection } from '../../../contracts/section/ClientContractsSection';
 import { useClientContracts } from '../../../contracts/useClientContracts';
 import type { SheetProps } from '../SeasonalSheet';
@@ -12,7 +12,7 @@ export function Documents({ agreement, onPauseAutoPay }: SheetProps) {
     <ClientContractsSection
       state={contracts}
       client={{ ...client, address_text: workAt || client.address_text }}
-      plan={contractSeedOf(agreement)}
+      plan={planOrOfferSeed(agreement)}
       scope={{ planId, quoteId }}
       seedIsQuote={!planId}
       title={t('seasonals.documentsTitle')}

@@ -5,7 +5,7 @@ import { confirmDialog, longToast, toastError, toastSuccess } from '@/core/dialo
 import { logger } from '@/core/logging/logger';
 import { t, type TextKey } from '@/i18n/messages';
 import { confirmResendNewDate } from '@/payments/quotes/quoteDialogs';
-import { tellRedated } from '@/payments/quotes/resendQuote';
+import { tellRedated } from '@/payments/quotes/sendQuoteByEmail';
 import { prepareQuote } from '@/invoicing/quotes/prepareQuote';
 import { planRedate, redateQuote } from '@/invoicing/quotes/validityData';
 import { confirmEndSeason } from '@/jobs/series/endSeason';
@@ -15,7 +15,7 @@ import {
   goesToPhoneOnly,
   type OfferActionResult,
   redateOffer,
-  openOfferInMessages,
+  textOffer,
   withdrawOffer,
 } from '../../offerActions';
 import type { SheetProps } from '../SeasonalSheet';
@@ -77,8 +77,7 @@ export function useAgreementActions({
       if (!quoteId) return;
       setRunning('send');
       if (!(await prepareQuote(quoteId))) return;
-      if (goesToPhoneOnly(agreement))
-        await carryOut('send', openOfferInMessages(agreement), t('phase6.textPrepared'));
+      if (goesToPhoneOnly(agreement)) await carryOut('send', textOffer(agreement), t('phase6.textPrepared'));
       else await carryOut('send', emailOffer(quoteId), t('seasonals.emailed', { name }));
     },
 
@@ -90,7 +89,7 @@ export function useAgreementActions({
       if (goesToPhoneOnly(agreement)) {
         if (!(await redateQuote(quoteId, {}, null, plan))) return toastError(t('quoteExpiry.redateFailed'));
         validity.setNewLastDay(plan.until);
-        await carryOut('redate', openOfferInMessages(agreement), t('phase6.textPrepared'));
+        await carryOut('redate', textOffer(agreement), t('phase6.textPrepared'));
         return;
       }
       if (!(await confirmResendNewDate(quoteId, plan.until, name))) return;

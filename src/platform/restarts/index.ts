@@ -1,4 +1,0 @@
-import { getUptimeAsync } from 'expo-device';
-import type { Restarts } from './types';
-
-export const restarts: Restarts = { uptimeMs: getUptimeAsync };

@@ -1,2 +1,0 @@
-/** Ignores capitals and outer blanks in a service's name. `private.service_key` does the same. */
-export const serviceKey = (name?: string | null): string => (name ?? '').trim().toLowerCase();
