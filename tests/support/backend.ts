@@ -51,7 +51,12 @@ export function freshBackend(): TestBackend {
           db: { retry: false },
         });
       },
-      insert: (table, rows, region = 'AU') => insertRows(backend.regions[region].db, table, rows),
+      async insert(table, rows, region = 'AU') {
+        const { db } = backend.regions[region];
+        await insertRows(db, table, rows);
+        // A hosted database does this by itself. Without it, queries for many rows take seconds.
+        if (rows.length > 100) await db.query('analyze');
+      },
     } satisfies Pick<TestBackend, 'clientFor' | 'insert'>);
     stopRouting = routeOwnHosts(backend.hosts);
   });

@@ -10,7 +10,7 @@ import '../../../tests/support/screens.ts';
 import { isOff, press } from '../../../tests/support/taps.ts';
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
-import { setCachedCountry, setCachedOnlinePaymentsOff, setCachedRole } from '@/core/identity';
+import { setCachedCountry, setCachedOnlinePaymentsOff, setCachedRole, setCachedTzid } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { links } from '@/platform/links';
 import { BulkReviewModal } from './BulkReviewModal';
@@ -29,6 +29,7 @@ beforeEach(async () => {
   setOnline(true);
   setCachedRole('admin');
   setCachedCountry('AU');
+  setCachedTzid('Australia/Brisbane');
   __registerDialogHost(ask.mockReset().mockResolvedValue(true));
   await setBusiness(backend, { invoice_setup_complete: true });
   await backend.regions.AU.db.query('update jobs set archived = true');
