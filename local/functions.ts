@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { answer, type Handler } from '../supabase/functions/_shared/answer.ts';
+import { answerRequest, type Handler } from '../supabase/functions/_shared/answer.ts';
 import { callerOf, TokenError } from './keys.ts';
 import type { RegionSetup, Service } from './region.ts';
 
@@ -45,7 +45,7 @@ export function functionService(
     const { handler } = (await import(pathToFileURL(file).href)) as { handler: Handler };
     // The path that functions see begins with their own name.
     url.pathname = url.pathname.replace('/functions/v1', '');
-    return answer(handler, new Request(url, request), (key) => settings[key]);
+    return answerRequest(handler, new Request(url, request), (key) => settings[key]);
   };
 }
 

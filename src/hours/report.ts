@@ -2,7 +2,7 @@ import { minutesOrUsual } from '../../supabase/functions/_shared/minutesOrUsual'
 import { type AcceptedBreak, breakMatchesSpan } from '@/timer/breaks';
 import { sameInstant } from '@/jobs/times/timerRules';
 import { isGuessed, type JobTimeVisit } from '@/jobs/times/recordedVisits';
-import { byPair } from '../../supabase/functions/_shared/hours/byPair';
+import { createPairMap } from '../../supabase/functions/_shared/hours/createPairMap';
 import {
   plausibleSpan,
   rateOn,
@@ -58,7 +58,7 @@ export function withTimesheetReportStats(
   const memberIds = new Set(all.map(({ userId }) => userId));
   const staysByJob = groupStays(visits, memberIds);
   const breakFor = breakFinder(breaks);
-  const work = byPair(noWork);
+  const work = createPairMap(noWork);
   const toldLate = visits.filter(({ inferred_arrival }) => inferred_arrival);
 
   for (const job of jobs) {

@@ -3,7 +3,7 @@ import { isoDayWeekday } from '@/core/businessDay';
 import { weekdayAndDay } from '@/i18n/dates';
 import { formatDistance } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
-import { getMaxMinutesForDay, type CapacityMap } from './capacity';
+import { getMaxMinutesForDay, type MinutesByWeekday } from './capacity';
 import { DEFAULT_DAY_START, nowIn, timeStrToMinutes } from '@/core/clock';
 import { calculateOrvaneBonus } from './clusters';
 import { leastBy } from './leastBy';
@@ -77,7 +77,7 @@ export function findBestDays(
   home?: MaybePlaced | null,
   dayStart: string | null = DEFAULT_DAY_START,
   excludeJobId?: string | null,
-  capacity?: CapacityMap | null,
+  capacity?: MinutesByWeekday | null,
   tzid?: string | null,
   inactiveDows?: ReadonlySet<number> | null,
   fromDate?: string | null,
@@ -183,7 +183,7 @@ export function findBestPerOperator(
   home?: MaybePlaced | null,
   dayStart?: string | null,
   excludeJobId?: string | null,
-  capacity?: CapacityMap | null,
+  capacity?: MinutesByWeekday | null,
   tzid?: string | null,
   inactiveDows?: ReadonlySet<number> | null,
   routeDirection?: RouteDirection,

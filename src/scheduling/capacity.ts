@@ -5,7 +5,7 @@ import { t, type TextKey } from '@/i18n/messages';
 export const USUAL_DAY_MINUTES = 400;
 
 /** Working minutes by weekday; 0 is Sunday. Days off have minutes too. A missing weekday has `USUAL_DAY_MINUTES`. */
-export type CapacityMap = Readonly<Partial<Record<number, number>>>;
+export type MinutesByWeekday = Readonly<Partial<Record<number, number>>>;
 
 export interface DayCapacity {
   bookedMinutes: number;
@@ -16,7 +16,7 @@ export interface DayCapacity {
   color: string;
 }
 
-export const getMaxMinutesForDay = (capacity: CapacityMap | null | undefined, weekday: number): number =>
+export const getMaxMinutesForDay = (capacity: MinutesByWeekday | null | undefined, weekday: number): number =>
   capacity?.[weekday] ?? USUAL_DAY_MINUTES;
 
 export function getDayCapacity(bookedMinutes: number, maxMinutes = USUAL_DAY_MINUTES): DayCapacity {

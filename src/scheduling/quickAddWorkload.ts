@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { readAllPages } from '@/core/readAllPages';
 import { SKIPPED_STATUSES } from '@/core/states';
-import type { CapacityMap } from './capacity';
+import type { MinutesByWeekday } from './capacity';
 import { compareRunOrder } from './runOrder';
 
 const COLUMNS = `id, client_id, scheduled_date, sort_order, created_at, fixed_start_time, duration_minutes, service_type,
@@ -13,7 +13,7 @@ const COLUMNS = `id, client_id, scheduled_date, sort_order, created_at, fixed_st
 export interface QuickAddWorkload {
   /** In run order */
   jobsByDate: Record<string, WorkloadJob[]>;
-  capacity: CapacityMap;
+  capacity: MinutesByWeekday;
   /** Weekdays that are not worked, 0 being Sunday */
   inactiveDows: Set<number>;
 }

@@ -1,7 +1,7 @@
 import { totalMinutes } from '../../supabase/functions/_shared/minutesOrUsual';
 import { isoDayWeekday } from '@/core/businessDay';
 import { isOneOf, SKIPPED_STATUSES } from '@/core/states';
-import { getDayCapacity, getMaxMinutesForDay, type CapacityMap, type DayCapacity } from './capacity';
+import { getDayCapacity, getMaxMinutesForDay, type MinutesByWeekday, type DayCapacity } from './capacity';
 import { cachedRoadSeconds } from './roadTravel';
 import { isInFilter, type PersonFilter } from './runLead';
 import { compareRunOrder } from './runOrder';
@@ -86,7 +86,7 @@ function legBetween(from?: MaybePlaced | null, to?: MaybePlaced | null) {
 export function getHomeDayCapacity(
   date: string,
   jobs: readonly WorkloadEntry[],
-  capacityByWeekday: CapacityMap | null | undefined,
+  capacityByWeekday: MinutesByWeekday | null | undefined,
   home: MaybePlaced | null | undefined,
   fallbackAssignee: string | null | undefined,
   crewFilter?: PersonFilter,

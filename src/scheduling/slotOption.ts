@@ -59,9 +59,9 @@ export type SlotFlag =
   | 'unchecked'
   | 'unknown_location';
 
-export const CANDIDATE = '__quick_add_candidate__';
+export const CANDIDATE_ID = '__quick_add_candidate__';
 
-export const candidateStop = (job: NewJob): Stop => readStop({ ...job, id: CANDIDATE });
+export const candidateStop = (job: NewJob): Stop => readStop({ ...job, id: CANDIDATE_ID });
 
 export const hasNoLength = ({ duration_minutes }: NewJob): boolean =>
   (duration_minutes ?? USUAL_MINUTES) <= 0;

@@ -61,10 +61,10 @@ const FirstJobProgress = z.object({
 });
 export type FirstJobProgress = z.infer<typeof FirstJobProgress>;
 
-export const GUIDE_PART = 'guide';
+export const GUIDE_KEY_PART = 'guide';
 
 export const saveFirstJobProgress = (userId: string, progress: FirstJobProgress): Promise<void> =>
-  saveFirstRunValue(userId, GUIDE_PART, JSON.stringify(progress));
+  saveFirstRunValue(userId, GUIDE_KEY_PART, JSON.stringify(progress));
 
 /** Turns the guide off if the stored progress can't be read. */
 export function parseFirstJobProgress(stored?: string | null): FirstJobProgress {

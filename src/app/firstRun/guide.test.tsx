@@ -1,13 +1,14 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { storage } from '@/platform/storage';
-import { firstRunKey, GUIDE_PART, saveFirstJobProgress } from './firstRun';
+import { firstRunKey, GUIDE_KEY_PART, saveFirstJobProgress } from './firstRun';
 import { useFirstJobGuide } from './guide';
 
 const open = (userId: string | null, start?: boolean) =>
   renderHook((props) => useFirstJobGuide(props.userId, props.start), { initialProps: { userId, start } });
 
-const stored = async (userId: string) => JSON.parse((await storage.get(firstRunKey(userId, GUIDE_PART)))!);
+const stored = async (userId: string) =>
+  JSON.parse((await storage.get(firstRunKey(userId, GUIDE_KEY_PART)))!);
 
 test('leads from the first client to the sent invoice, and goes on there after a restart', async () => {
   const { result, rerender, unmount } = open('olive', true);

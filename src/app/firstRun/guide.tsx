@@ -10,7 +10,7 @@ import { storage } from '@/platform/storage';
 import {
   type FirstJobProgress,
   firstRunKey,
-  GUIDE_PART,
+  GUIDE_KEY_PART,
   parseFirstJobProgress,
   saveFirstJobProgress,
 } from './firstRun';
@@ -80,7 +80,7 @@ export function useFirstJobGuide(userId: string | null | undefined, start?: bool
 
 async function begin(userId: string, start?: boolean): Promise<FirstJobProgress> {
   if (start === undefined) {
-    return parseFirstJobProgress(await storage.get(firstRunKey(userId, GUIDE_PART)).catch(() => null));
+    return parseFirstJobProgress(await storage.get(firstRunKey(userId, GUIDE_KEY_PART)).catch(() => null));
   }
   if (start) logger.logEvent('first_job_guide_started');
   const progress: FirstJobProgress = { stage: start ? 'client' : 'off' };

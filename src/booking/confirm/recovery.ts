@@ -7,7 +7,7 @@ import { dataOf, withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { generateNextJob } from '@/jobs/series/reanchor';
 import { visitDate } from '@/seasonal/format';
-import { isOpenedForOtherWork, restartOpening } from '../opening/opening';
+import { isOpenedForOtherWork, restartWizard } from '../opening/opening';
 import { rememberOrderReceipt } from '../outcomes';
 import { clearQuickAddDraft } from '../records/draft';
 import { clearQuickAddOrderReceipt, type QuickAddOrderReceipt } from '../records/orderReceipt';
@@ -36,7 +36,7 @@ export async function retrySavedBooking(w: Wizard, receipt: QuickAddOrderReceipt
   await finishSavedBooking(w, receipt, requireBusinessId(noUser()));
   if (!isForOtherWork) return reportBooking(w, receipt.jobId, receipt.date, 'saved');
   toastBookedFor(receipt.date);
-  restartOpening(w);
+  restartWizard(w);
 }
 
 /** "Check booking": sends the stored request for a season again, and finishes the booking that the server returns. */
@@ -61,7 +61,7 @@ async function resubmit(w: Wizard, pending: PendingSeasonalBooking): Promise<voi
   const answer = await submitSeasonalRequest(pending);
   if (!answer.success) {
     await dropRejectedRequest(w, pending);
-    if (isForOtherWork) restartOpening(w);
+    if (isForOtherWork) restartWizard(w);
     return w.store.set({ bannerNotice: seasonalRejectionCopy(answer.reason) });
   }
 
@@ -74,7 +74,7 @@ async function resubmit(w: Wizard, pending: PendingSeasonalBooking): Promise<voi
   );
   await finishSavedBooking(w, receipt, receipt.businessId);
   toast(t('firstRun.seasonalRecovered', { date: visitDate(receipt.date) }));
-  if (isForOtherWork) restartOpening(w);
+  if (isForOtherWork) restartWizard(w);
   else w.props.onSuccess();
 }
 

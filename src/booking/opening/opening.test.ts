@@ -29,7 +29,7 @@ import { dropDraftOnClose } from './draftSaving';
 import {
   clearUnreadableRecovery,
   isOpenedForOtherWork,
-  restartOpening,
+  restartWizard,
   retryRecoveryLoad,
   startOpening,
 } from './opening';
@@ -184,7 +184,7 @@ describe('what an earlier booking has left', () => {
     const w = await open({ ...extraWork, viewingDate: '2031-05-05' });
     await whileSaving(w, async () => {
       await finishSavedBooking(w, earlier, businessId);
-      restartOpening(w);
+      restartWizard(w);
     });
     await eventually(w).toMatchObject({
       recoveryLoad: 'ready',

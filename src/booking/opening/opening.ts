@@ -9,7 +9,7 @@ import { prefilled } from './prefill';
 import { loadRoutePrefs } from './routePrefs';
 import { proposeUsualServices } from './usualService';
 
-/** One start of a wizard. `restartOpening` starts it again after an unfinished booking is dealt with. */
+/** One start of a wizard. `restartWizard` starts it again after an unfinished booking is dealt with. */
 interface Run {
   isCurrent: () => boolean;
   stop: () => void;
@@ -99,7 +99,7 @@ const KEPT = [
 ] as const;
 
 /** May be called during a save: the steps appear once that has ended. */
-export function restartOpening(w: Wizard): void {
+export function restartWizard(w: Wizard): void {
   if (!w.isOpen()) return;
   const state = w.store.get();
   w.store.set({ ...startingState(w.props), ...Object.fromEntries(KEPT.map((name) => [name, state[name]])) });

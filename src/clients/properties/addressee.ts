@@ -25,7 +25,7 @@ type Addressee =
 
 export const PROPERTY_DELIVERIES: readonly SendChannel[] = ['email', 'sms', 'both', 'share'];
 
-export const deliveryOf = (billing: Billing): SendChannel | null =>
+export const ownDeliveryOf = (billing: Billing): SendChannel | null =>
   PROPERTY_DELIVERIES.find((delivery) => delivery === billing?.invoice_delivery) ?? null;
 
 const firstFilled = (...texts: (string | null | undefined)[]): string | null =>
@@ -47,7 +47,7 @@ export const addresseePhone = (client: Addressee, billing: Billing): string | nu
   defaultContact(billing?.phones, 'phone') ?? client?.phone ?? null;
 
 export const addresseeDelivery = (client: Addressee, billing: Billing): string | null =>
-  deliveryOf(billing) ?? client?.invoice_delivery ?? null;
+  ownDeliveryOf(billing) ?? client?.invoice_delivery ?? null;
 
 export const propertyPassFees = <Own>(clientPassFees: Own, billing: Billing): boolean | Own =>
   billing?.pass_fees ?? clientPassFees;
@@ -65,7 +65,7 @@ export const propertyInvoiceEmailForApp = (client: Addressee, billing: Billing):
     : addresseeEmail(client, billing);
 
 export const hasPropertyBilling = (billing: Billing): boolean =>
-  !!firstFilled(billing?.billing_name, billing?.invoice_email, deliveryOf(billing)) ||
+  !!firstFilled(billing?.billing_name, billing?.invoice_email, ownDeliveryOf(billing)) ||
   typeof billing?.pass_fees === 'boolean';
 
 export function commonPropertyId(rows: readonly { property_id?: string | null }[]): string | null {

@@ -1,6 +1,6 @@
 import type { TextKey } from '@/i18n/messages';
 import { isLikelyEmail } from '../form/contactText';
-import { deliveryOf, propertyAllowsAutopay, type BillingColumns } from './addressee';
+import { ownDeliveryOf, propertyAllowsAutopay, type BillingColumns } from './addressee';
 import {
   normalizePropertyContacts,
   prefillPropertyContacts,
@@ -37,7 +37,7 @@ export function billingFormOf(
   const filled = {
     billing_name: own?.billing_name ?? null,
     invoice_email: own?.invoice_email ?? null,
-    invoice_delivery: deliveryOf(own),
+    invoice_delivery: ownDeliveryOf(own),
     pass_fees: own?.pass_fees ?? null,
     autopay_enabled: propertyAllowsAutopay(own),
     phones: stored?.phones ?? contacts.phones,

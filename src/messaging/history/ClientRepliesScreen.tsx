@@ -13,11 +13,11 @@ import { t } from '@/i18n/messages';
 import { PullToReload } from '@/platform/pullToReload';
 import type { UnreadSmsReply } from '../smsInboxData';
 import { replyTime } from './moments';
-import { useReplies } from './useReplies';
+import { useUnreadReplies } from './useUnreadReplies';
 
 /** The clients' unread replies. A tap on one opens the conversation with that client. */
 export function ClientRepliesScreen({ navigation }: ScreenProps<'ClientReplies'>) {
-  const { replies, hasFailed, reload } = useReplies();
+  const { replies, hasFailed, reload } = useUnreadReplies();
   const [isPulled, whilePulled] = useBusy();
   const { bottom } = useSafeAreaInsets();
   const styles = useThemedStyles(makeStyles);

@@ -18,7 +18,7 @@ import { ownedOrHelping } from '@/jobs/ownedOrHelping';
 import { type ShownJob, toShownJob, withClients } from '@/jobs/cachedJobs';
 import { SHOWN_JOB_WITH_CLIENT } from '@/jobs/job';
 import { storage } from '@/platform/storage';
-import type { CapacityMap } from '@/scheduling/capacity';
+import type { MinutesByWeekday } from '@/scheduling/capacity';
 import { fetchWorkWeek } from '@/scheduling/quickAddWorkload';
 import { readCachedBusiness } from '../home/day/deviceCopies';
 import {
@@ -113,7 +113,7 @@ const KeptWeekdays = z.array(KeptWeekday.nullable().catch(null)).catch([]);
 /** The settings that the home screen stored for this business, or null. */
 export async function readKeptSettings(
   businessId: string,
-): Promise<{ profile: WeekProfile; capacity: CapacityMap } | null> {
+): Promise<{ profile: WeekProfile; capacity: MinutesByWeekday } | null> {
   const [profile, weekdaysCopy] = await Promise.all([
     readKeptProfile(businessId, KeptProfile),
     readCopy(HOME_KEYS.schedules),

@@ -1,6 +1,6 @@
 import { getBusinessDateOffset, isIsoDay, isoDayWeekday, resolveBusinessTz } from '@/core/businessDay';
 import type { ShownJob } from '@/jobs/cachedJobs';
-import { type CapacityMap, getMaxMinutesForDay } from '@/scheduling/capacity';
+import { type MinutesByWeekday, getMaxMinutesForDay } from '@/scheduling/capacity';
 import { DEFAULT_DAY_START, nowIn, timeStrToMinutes } from '@/core/clock';
 import { isDayStartTime } from '@/scheduling/locks/dayStart';
 import { compareRunOrder } from '@/scheduling/runOrder';
@@ -98,7 +98,7 @@ export const NO_FACTS: RunFacts = { restart: null, team: new Map() };
 export const deriveWeekSchedule = (
   days: DayMap,
   profile: WeekProfile | null,
-  capacity: CapacityMap,
+  capacity: MinutesByWeekday,
   facts = NO_FACTS,
   member: MemberFilter = null,
 ): DayMap<WeekRow> => {

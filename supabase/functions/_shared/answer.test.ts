@@ -1,7 +1,7 @@
 import { inspect } from 'node:util';
 import { expect, test, vi } from 'vitest';
 import { z } from 'zod';
-import { answer, bodyOf } from './answer.ts';
+import { answerRequest, bodyOf } from './answer.ts';
 
 test('the key in a URL that could not be reached stays out of the log', async () => {
   const log = vi.spyOn(console, 'error').mockImplementationOnce(() => {});
@@ -9,7 +9,7 @@ test('the key in a URL that could not be reached stays out of the log', async ()
     'error sending request for url (https://roads.example/v1?mode=drive&apiKey=SECRET)',
   );
   const unreachable = () => Promise.reject(new TypeError('fetch failed', { cause }));
-  const response = await answer(unreachable, new Request('https://example.com'), () => undefined);
+  const response = await answerRequest(unreachable, new Request('https://example.com'), () => undefined);
   expect(response.status).toBe(500);
   expect(inspect(log.mock.calls)).toContain('https://roads.example/v1');
   expect(inspect(log.mock.calls)).not.toContain('SECRET');

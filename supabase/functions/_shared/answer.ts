@@ -26,7 +26,7 @@ export class Refusal extends Error {
 export const SITE_SESSION_HEADER = 'x-site-session';
 
 /** Runs a handler, and lets pages on other hosts read its response. */
-export async function answer(handler: Handler, request: Request, env: Env): Promise<Response> {
+export async function answerRequest(handler: Handler, request: Request, env: Env): Promise<Response> {
   const response = request.method === 'OPTIONS' ? new Response(null) : await run(handler, request, env);
   const headers = new Headers(response.headers);
   for (const [name, value] of Object.entries(corsHeaders)) headers.set(name, value);

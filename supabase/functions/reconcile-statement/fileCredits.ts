@@ -8,7 +8,7 @@ import { fileContent, modelFor, readableType } from '../_shared/model.ts';
 import { toCents } from '../_shared/money.ts';
 import type { FinanceCaller } from '../_shared/statements/financeCaller.ts';
 import { creditsOf, type CreditsRead, dateOrderIn, keptText } from './csvCredits.ts';
-import { parseFileText, type RemittanceFields, type StatementFields } from './fileText.ts';
+import { parseModelAnswer, type RemittanceFields, type StatementFields } from './fileText.ts';
 
 /** The hosted service ends a function after 150 s, and the app waits as long. */
 const READ_MS = 120_000;
@@ -52,7 +52,7 @@ export async function creditsOfFile(bookkeeper: FinanceCaller, base64: string): 
     },
   );
 
-  const text = parseFileText(answer, dateOrderIn(business.country));
+  const text = parseModelAnswer(answer, dateOrderIn(business.country));
   if (text.currency && text.currency.toLowerCase() !== currencyOf(business))
     throw new Refusal('reconcile_currency_mismatch');
   const kind = type === 'application/pdf' ? 'pdf' : 'image';

@@ -50,7 +50,7 @@ const REMITTANCE = /\bremittance advice\b|^\W*remittance\W*$/i;
 const PAID_ON = /^(?:(?:payment |remittance )?date|(?:date )?paid)\b/i;
 const TOTAL_PAID = /\btotal\b|\b(?:amount|payment) (?:paid|amount|total)\b/i;
 
-export function parseFileText(text: string, order: DateOrder): StatementFields | RemittanceFields {
+export function parseModelAnswer(text: string, order: DateOrder): StatementFields | RemittanceFields {
   const lines = text
     .slice(0, MOST_CHARACTERS)
     .split(/[\r\n\f]+/)

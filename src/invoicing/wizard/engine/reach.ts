@@ -1,5 +1,5 @@
 import {
-  deliveryOf,
+  ownDeliveryOf,
   propertyAllowsAutopay,
   propertyInvoiceEmailForApp,
   propertyPhoneForApp,
@@ -29,7 +29,7 @@ export function reachOf(rows: WizardRows | null, profile: WizardProfile | null, 
     sendsViaOwnerMailbox: hints?.sendsViaOwnerMailbox,
   });
   const defaultChannel = resolveDefaultChannel({
-    saved: deliveryOf(propertyBilling) ?? hints?.saved,
+    saved: ownDeliveryOf(propertyBilling) ?? hints?.saved,
     accountDefault: profile?.default_invoice_delivery,
     lastSentVia: hints?.lastSentVia,
     hasPhone,

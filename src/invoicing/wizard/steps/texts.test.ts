@@ -5,7 +5,7 @@ import { newBlankLine } from '../../lines/lineItems';
 import { canReviewLines } from '../entry';
 import { linesHint } from './linesHint';
 import { businessPricing, feeLine, type Pricing, taxLines } from './pricing';
-import { paymentSummary, paysByNoteAlone, settingsSubtitle } from './review/rowTexts';
+import { paymentSummary, noteReplacesInstructions, settingsSubtitle } from './review/rowTexts';
 import { sendButtonLabel } from './review/sendTexts';
 
 /** An invoice of 60, by default from a registered Australian business with a card account. */
@@ -94,7 +94,7 @@ test.each([
   ['Venmo me', cash, false],
   ['Venmo me', null, false],
 ])('the note "%s" with instructions %j gets a hint: %s', (note, howToPay, expected) => {
-  expect(paysByNoteAlone(note, aRail({ howToPay }))).toBe(expected);
+  expect(noteReplacesInstructions(note, aRail({ howToPay }))).toBe(expected);
 });
 
 test.each([

@@ -3,7 +3,7 @@ import { clearAllAuthCaches, setCachedBusinessId, setCachedRole, setCachedTzid }
 import { setLookupLanguage } from '@/i18n/messages';
 import { setMessageTemplatesCache } from '@/messaging/templates/store';
 import { aRunJob } from '../../../../tests/support/runJobs.ts';
-import { arrivalMessage, arrivalOf, withOnMyWayArrival, getArrivalWindow, parseHHMM } from './arrival';
+import { arrivalMessage, arrivalToTell, withOnMyWayArrival, getArrivalWindow, parseHHMM } from './arrival';
 import type { RunJob } from './types';
 
 afterEach(() => {
@@ -29,7 +29,7 @@ test.each([
   // It is late on the evening before.
   const now = { todayKey: '2025-01-05', nowMinutes: 22 * 60 };
   const job = { calculated_window: window, scheduled_date: '2025-01-06' };
-  expect([getArrivalWindow(window), arrivalOf(job, now)]).toEqual([arrival, told]);
+  expect([getArrivalWindow(window), arrivalToTell(job, now)]).toEqual([arrival, told]);
 });
 
 test.each<[string, Partial<RunJob>, RegExp]>([

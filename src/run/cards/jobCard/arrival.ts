@@ -42,7 +42,7 @@ export const windowWithinDay = ({ calculated_window: window }: Timed): string | 
   window && getStartMinutes(window) !== null ? window : null;
 
 /** The arrival time to tell a client. Null if it was today, more than a quarter of an hour ago. */
-export function arrivalOf(
+export function arrivalToTell(
   job: Timed & Texts<'scheduled_date'>,
   now: ReturnType<typeof businessClock>,
 ): string | null {
@@ -92,7 +92,7 @@ export async function arrivalMessage(job: Told): Promise<string> {
     serviceFallback: clientTextWord('fallbackService'),
     address: realAddress(job.address),
     jobDate: job.scheduled_date,
-    arrival: arrivalOf(job, now) ?? clientTextWord('fallbackSoon'),
+    arrival: arrivalToTell(job, now) ?? clientTextWord('fallbackSoon'),
     startMinutes: getStartMinutes(job.calculated_window),
     localeTag: clientDateLocaleTag(getCachedCountry()),
   });

@@ -62,7 +62,7 @@ async function deleteIfStillSkipped(businessId: string, jobId: string): Promise<
 }
 
 /** Says nothing when all went well. */
-export async function reportSkippedDelete({ kept, outcomes }: SkippedDeleteResult): Promise<void> {
+export async function reportKeptSkippedVisits({ kept, outcomes }: SkippedDeleteResult): Promise<void> {
   const countOf = (wanted: string) => outcomes.filter((outcome) => outcome === wanted).length;
   if (countOf('invoice_still_live')) {
     await alertDialog({ title: t('home.invoiceStillLiveTitle'), message: t('jobCard.invoiceKept') });

@@ -8,7 +8,7 @@ import type { HomeScope } from '../scope';
 import { selectedSkippedJobs, useRollingSkipped } from '../skippedWindow';
 import { isInFilter } from '@/scheduling/runLead';
 import { deleteFromRun } from './deleteFromRun';
-import { confirmSkippedDelete, deleteSkipped, reportSkippedDelete } from './deleteSkipped';
+import { confirmSkippedDelete, deleteSkipped, reportKeptSkippedVisits } from './deleteSkipped';
 
 export type Deleting = ReturnType<typeof useDeleting>;
 
@@ -49,7 +49,7 @@ export function useDeleting(scope: HomeScope) {
     setSelectedSkippedIds(new Set(result.kept));
     setSkippedRefreshKey((key) => key + 1);
     await data.fetchRemoteData();
-    await reportSkippedDelete(result);
+    await reportKeptSkippedVisits(result);
   }
 
   const deleteSelectedSkipped = useStableCallback(async () => {

@@ -13,7 +13,7 @@ import {
   offersOf,
   PROPOSED,
 } from './lineClues.ts';
-import { hasMissingPart } from './missingParts.ts';
+import { wasPaidShort } from './missingParts.ts';
 import { isNeverFromClient, notClientLine, ownMoneyLine, payoutLine } from './notClients.ts';
 import { onlyOne } from './onlyOne.ts';
 import { faceOf } from './payable.ts';
@@ -56,7 +56,7 @@ export function classifyFeed(
   const books: Books = {
     openInvoices,
     paidInvoices,
-    paidInPart: paidInvoices.filter(hasMissingPart),
+    paidInPart: paidInvoices.filter(wasPaidShort),
     paidByNumber: new Map(paidInvoices.map((invoice) => [invoice.number, invoice])),
     recentPayments,
     nameTokens: new Map(openInvoices.map(({ clientName: name }) => [name, distinctiveNameTokens(name)])),

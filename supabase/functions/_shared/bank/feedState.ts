@@ -7,7 +7,7 @@ import { type BankContext, connectionsOf, FEED_DAYS, type StoredConnection } fro
 import {
   faceCentsOf,
   type InvoiceAmounts,
-  type PaidAmounts,
+  type TotalsAroundPayment,
   askedAmountsOf,
   prepaidVisitsOf,
 } from './invoiceFacts.ts';
@@ -66,7 +66,7 @@ interface StoredClient extends PlacedClient {
   invoice_name: string | null;
 }
 
-export interface StoredInvoice extends PaidAmounts {
+export interface StoredInvoice extends TotalsAroundPayment {
   id: string;
   client_id: string | null;
   seasonal_plan_id: string | null;

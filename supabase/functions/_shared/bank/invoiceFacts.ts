@@ -17,7 +17,7 @@ export interface InvoiceAmounts {
   secondary_tax_amount?: unknown;
 }
 
-export interface PaidAmounts {
+export interface TotalsAroundPayment {
   total_amount: number | null;
   /** `total_amount` is from before the payment. `received_cents` is what arrived, if the client paid too little. */
   before_payment: { total_amount?: number; received_cents?: number } | null;
@@ -122,7 +122,7 @@ export const takesTip = (row: InvoiceTerms): boolean =>
  * `cents` is the invoice's total from before the payment. It includes a passed-on card fee, as some clients transfer
  * that too. The present `total_amount` may lack this fee: booking a payment by hand takes it off.
  */
-export const askedAmountsOf = ({ total_amount, before_payment }: PaidAmounts): Payable => ({
+export const askedAmountsOf = ({ total_amount, before_payment }: TotalsAroundPayment): Payable => ({
   cents: toCents(before_payment?.total_amount ?? total_amount),
   faceCents: toCents(total_amount),
   receivedCents: before_payment?.received_cents,

@@ -8,7 +8,7 @@ import type { Payable } from './types.ts';
 const LATER_DAYS = 31;
 
 /** Whether a missing part may still come. A small one is the bank's fee. */
-export const hasMissingPart = (invoice: Payable): boolean =>
+export const wasPaidShort = (invoice: Payable): boolean =>
   invoice.receivedCents !== undefined && !canBeBankFee(invoice.receivedCents, faceOf(invoice));
 
 export function isMissingPart(
@@ -17,8 +17,7 @@ export function isMissingPart(
   invoice: Payable,
   paidDate: string | null | undefined,
 ): boolean {
-  if (!paidDate || !hasMissingPart(invoice) || cents !== faceOf(invoice) - invoice.receivedCents!)
-    return false;
+  if (!paidDate || !wasPaidShort(invoice) || cents !== faceOf(invoice) - invoice.receivedCents!) return false;
   const days = daysBetween(paidDate, date);
   return days >= 0 && days <= LATER_DAYS;
 }

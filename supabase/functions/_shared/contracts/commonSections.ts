@@ -8,7 +8,7 @@ import { contactLine, tidy, type Wording, wordsIn } from './text.ts';
 // Sections of all agreements, whether their text is the app's or a PDF.
 
 /** Returns a function that makes sections in this language. It leaves out empty paragraphs. */
-export const sectionsIn = (language: string | undefined) => {
+export const sectionWriterIn = (language: string | undefined) => {
   const say = wordsIn(language);
   return (heading: Wording, ...paragraphs: (Wording | '' | false)[]): ContractSection => ({
     heading: say(...heading),
@@ -22,7 +22,7 @@ export function partiesSection({ business, client, language }: StoredTerms): Con
   const sellerContacts = contactLine(business?.phone, business?.email);
   const buyerContacts = contactLine(client?.phone, client?.email);
   const [address, email, phone] = [business?.address, business?.email, business?.phone].map(tidy);
-  return sectionsIn(language)(
+  return sectionWriterIn(language)(
     ['Who this agreement is between', 'Quiénes firman'],
     [
       `This agreement is between ${seller} ("we", "us") and ${buyer} ("you")${place && ` for work at ${place}`}.`,
@@ -54,7 +54,7 @@ export function sellerSignature({
     ? formatContractDate(sellerSignedDate, language)
     : wordsIn(language)('recorded when sent', 'se registrará al enviar');
   return [
-    sectionsIn(language)(
+    sectionWriterIn(language)(
       ['Seller signature', 'Firma del vendedor'],
       [
         `Electronically signed by seller: ${seller}. Date: ${date}.`,

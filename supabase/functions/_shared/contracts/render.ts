@@ -1,6 +1,6 @@
 import { acceptance } from './acceptance.ts';
 import { type ContractSection, renderCancellationNotice } from './cancellationNotice.ts';
-import { partiesSection, sectionsIn, sellerSignature, yourRights } from './commonSections.ts';
+import { partiesSection, sectionWriterIn, sellerSignature, yourRights } from './commonSections.ts';
 import { SEASON_DUE_DAYS, VISIT_DUE_DAYS } from '../invoices/dueDays.ts';
 import { addDays, addMonths } from './days.ts';
 import { formatContractDate, formatContractMoney } from './format.ts';
@@ -60,7 +60,7 @@ const CONTRACT_FREQUENCY_PHRASES: Record<ContractFrequency, Wording> = {
 export function renderContract(terms: StoredTerms): RenderedContract {
   const { language, business, client } = terms;
   const say = wordsIn(language);
-  const section = sectionsIn(language);
+  const section = sectionWriterIn(language);
   const service = tidy(terms.serviceDescription);
   const start = formatContractDate(terms.startDate ?? '', language);
   const end = formatContractDate(terms.endDate ?? '', language);
@@ -183,7 +183,7 @@ export function renderUploadedContract(
     title: tidy(title) || wordsIn(language)('Service agreement', 'Contrato de servicio'),
     sections: [
       partiesSection(terms),
-      sectionsIn(language)(
+      sectionWriterIn(language)(
         ['The agreement', 'El contrato'],
         [
           `The agreement is the attached PDF from ${seller}. Please read all of it before you accept.`,

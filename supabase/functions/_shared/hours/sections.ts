@@ -2,7 +2,7 @@ import { daysAfter } from '../businessDay.ts';
 import { totalMinutes } from '../minutesOrUsual.ts';
 import { round2Money } from '../money.ts';
 import { compareNames } from '../names.ts';
-import { byPair } from './byPair.ts';
+import { createPairMap } from './createPairMap.ts';
 import { LONGEST_VISIT_MS, type Span, unionMinutes, wholeMinutes } from './spans.ts';
 import type {
   ClockEntry,
@@ -41,7 +41,7 @@ export function buildSections(
   lastDay?: string,
   isShown: (day: string) => boolean = () => true,
 ): TimesheetSection[] {
-  const records = byPair((): DayRecords => ({ own: [], helped: [] }));
+  const records = createPairMap((): DayRecords => ({ own: [], helped: [] }));
   for (const entry of entries) records.at(entry.user_id, entry.scheduled_date).entry = entry;
   for (const job of jobs) {
     const { assigned_to: lead, helper_id: helper, scheduled_date: day } = job;

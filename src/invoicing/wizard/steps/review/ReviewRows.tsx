@@ -8,7 +8,7 @@ import { needsInvoicePaymentSetup, type PaymentRail, railSaysHowToPay } from '..
 import type { Pricing } from '../pricing';
 import { PaymentDetails } from './PaymentDetails';
 import { ReviewRow, type RowState } from './ReviewRow';
-import { paysByNoteAlone, photosSubtitle, settingsSubtitle } from './rowTexts';
+import { noteReplacesInstructions, photosSubtitle, settingsSubtitle } from './rowTexts';
 import { TaxAndFee } from './TaxAndFee';
 import type { ReviewMoney, ReviewNote, ReviewPayment, ReviewPhotos } from './types';
 
@@ -87,7 +87,7 @@ function NoteRow({ text, onChange, rail, ...state }: RowState & ReviewNote & { r
         value={text}
         onChangeText={onChange}
       />
-      {paysByNoteAlone(text, rail) ? <Text style={texts.hint}>{t('howToPay.noteHint')}</Text> : null}
+      {noteReplacesInstructions(text, rail) ? <Text style={texts.hint}>{t('howToPay.noteHint')}</Text> : null}
     </ReviewRow>
   );
 }

@@ -48,7 +48,7 @@ const PAYMENT_DETAILS = [
 ];
 
 /** Whether the note seems to replace payment instructions. */
-export const paysByNoteAlone = (note: string, rail?: PaymentRail): boolean =>
+export const noteReplacesInstructions = (note: string, rail?: PaymentRail): boolean =>
   !!rail?.howToPay &&
   !hasUsableInstructions(rail.howToPay) &&
   PAYMENT_DETAILS.some((pattern) => pattern.test(note));

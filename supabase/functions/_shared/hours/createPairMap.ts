@@ -1,5 +1,5 @@
 /** Collects something for each pair of keys, such as a member and a day. */
-export function byPair<Item>(make: () => Item) {
+export function createPairMap<Item>(make: () => Item) {
   const items = new Map<string, Map<string, Item>>();
   const of = (first: string): Map<string, Item> => items.get(first) ?? new Map<string, Item>();
   return {

@@ -11,7 +11,7 @@ interface Replies {
 }
 
 /** The clients' newest unread replies, read whenever the screen comes to the front. */
-export function useReplies() {
+export function useUnreadReplies() {
   const [state, setState] = useState<Replies>({ hasFailed: false });
   const loads = useRef(0);
 
