@@ -16,7 +16,7 @@ interface Thread {
   }[];
 }
 
-/** Threads that wait for an answer come first. */
+/** In each region, threads that wait for an answer come first. */
 const THREADS = `
   select thread.id, thread.status, coalesce(member.full_name, member.email) as member, business.business_name as business,
     json_agg(message order by message.created_at, message.id) as messages

@@ -11,7 +11,7 @@ export interface EmailOutcome {
    * before sending again.
    */
   kind: 'sent' | 'waiting' | 'unconfirmed' | 'failed';
-  /** Why it failed. If `kind` is "sent", "throttled" means that an earlier call asked for the same e-mail. */
+  /** The reason for a failure. With "sent", "throttled" means that an earlier call asked for the same e-mail. */
   code?: string;
   /** For "throttled": "recent" if the earlier call has sent the e-mail, "queued" if it may have sent it. */
   reason?: string;

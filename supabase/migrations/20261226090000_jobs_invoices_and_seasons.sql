@@ -221,7 +221,7 @@ create table jobs (
   invoice_id uuid,
   -- The client had an invoice for this visit, which became void when the visit was deleted or skipped.
   has_voided_invoice boolean not null default false,
-  -- The visit's work when its invoice was drafted, if the work changed before the invoice was sent
+  -- The visit's work when its invoice's draft was last written, if it has changed since
   drafted_work json,
   bill_to_invoice_id uuid,
   origin_quote_id uuid,

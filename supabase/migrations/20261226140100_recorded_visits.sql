@@ -20,7 +20,7 @@ create table job_time_logs (
   removed_at timestamptz,
   ignored boolean not null default false,
   correction_revision integer not null default 0,
-  -- The stay is no longer part of the job's own timer.
+  -- The job's own times (`started_at` and `completed_at`) no longer include this stay.
   is_former boolean not null default false,
   unique (job_id, worker_id, arrived_at)
 );

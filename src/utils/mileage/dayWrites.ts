@@ -45,7 +45,7 @@ const REBUILT_COLUMNS = [
   'lookup_data_date',
 ] as const satisfies (keyof MileageTrip)[];
 
-/** The columns of a trip that a rebuild adds */
+/** The columns that a rebuild writes for a new trip */
 export type TripRow = Pick<
   MileageTrip,
   'user_id' | 'driver_id' | 'trip_date' | 'auto_key' | 'source' | (typeof REBUILT_COLUMNS)[number]

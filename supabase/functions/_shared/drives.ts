@@ -133,9 +133,9 @@ async function knownDrives(business_id: string, places: string[], server: Supaba
 }
 
 /**
- * Returns few blocks, which together have all unknown drives. Places with unknown drives are moved from `old` to
- * `fresh` until all drives between the places in `old` are known. The blocks then have all drives from and to the
- * places in `fresh`.
+ * Returns a few instances of `Block`, which together have all unknown drives. Places with unknown drives are moved from
+ * `old` to `fresh` until all drives between the places in `old` are known. The blocks then have all drives from and to
+ * the places in `fresh`.
  */
 function missingBlocks(places: string[], drives: ReadonlyMap<string, Drive>): Block[] {
   const isKnown = (from_point: string, to_point: string) =>

@@ -191,7 +191,7 @@ export interface PaidInvoice extends Payable, Partial<ClientIdentity> {
   number?: number | null;
   paidDate?: string | null;
   card?: boolean;
-  /** The bank line that paid the invoice is known. So another client's payment of the same amount is no duplicate. */
+  /** The bank line that paid the invoice is known. So another line of the same amount isn't this payment. */
   hasDeposit?: boolean;
   clientId?: string | null;
 }

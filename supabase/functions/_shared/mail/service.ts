@@ -22,8 +22,8 @@ export const unsubscribeHeaders = (url: string) => ({
 });
 
 /**
- * "unknown": the mail may have been sent, so only repeat it under the same key. `isFinal`: don't repeat it at all, as
- * the owner's mailbox knows no keys. `isBusy`: no more mails are taken at present.
+ * "unknown": the mail may have been sent, so only repeat it under the same idempotency key. `isFinal`: don't repeat it
+ * at all, as it went through the owner's own mailbox, which has no such keys. `isBusy`: no more mails are taken now.
  */
 export type MailOutcome =
   | { fate: 'sent'; messageId: string }

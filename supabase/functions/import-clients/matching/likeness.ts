@@ -57,7 +57,7 @@ export function likenessOf(a: Traits, b: Traits): Likeness {
   return { grade, name: 'otherName', shared };
 }
 
-/** A detail that more clients than this share, such as an agent's number or a block's address, proves nothing alone. */
+/** If more clients than this have the same detail, such as an agent's number, it proves nothing alone. */
 const MOST_SHARING = 6;
 
 /** Returns a function that finds the items worth comparing, so that thousands aren't compared each with each. */

@@ -25,7 +25,7 @@ const NO_TITLE = new RegExp(
   String.raw`\d{5}|\d{3}\D{1,2}\d{3}|@|^no number|^\d\S* .+ (?:${STREET_KIND})$`,
   'iu',
 );
-/** "No mobile" is about a client, and "No of lawns" a title. */
+/** "No mobile" says that a client has none, but "No of lawns" is a column's title. */
 const isLacking = (cell: string) => /^no \p{L}/iu.test(cell) && isImportable(columnFromTitle(cell));
 /**
  * How many rows below a heading are read to see what its columns hold. No report has more rows than this above its
