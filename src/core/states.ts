@@ -16,9 +16,9 @@ export const SETTLED_STATES = ['paid', 'prepaid'] as const;
 export const SETTLED_OR_SETTLING_STATES = [...SETTLED_STATES, 'processing'] as const;
 /** Money came in for the job itself, whatever became of it since. */
 export const RECEIVED_STATES = ['paid', 'refunded', 'refund_pending', 'disputed'] as const;
-export const EVER_PAID_STATES = [...RECEIVED_STATES, 'prepaid'] as const;
+export const PAID_STATES = [...RECEIVED_STATES, 'prepaid'] as const;
 /** The job was paid or prepaid, or a payment is on its way. */
-export const MONEY_COMMITTED_STATES = [...EVER_PAID_STATES, 'processing'] as const;
+export const MONEY_COMMITTED_STATES = [...PAID_STATES, 'processing'] as const;
 /** The client owes for the job, or will once it is done. */
 export const OWED_STATES = ['unpaid', 'invoiced', 'failed'] as const;
 /** No money was taken for the job itself, nor is it on its way. */
@@ -30,11 +30,11 @@ export const NOTHING_TO_BILL_STATES = ['prepaid', 'no_invoice'] as const;
 
 export const OWED_INVOICE_STATUSES = ['sent', 'failed'] as const;
 /** Invoices whose lines may still change. */
-export const EDITABLE_INVOICE_STATUSES = [...OWED_INVOICE_STATUSES, 'draft'] as const;
+export const OPEN_INVOICE_STATUSES = [...OWED_INVOICE_STATUSES, 'draft'] as const;
 export const RESENDABLE_INVOICE_STATUSES = [...OWED_INVOICE_STATUSES, 'processing'] as const;
 
 /** The invoice was paid, whatever became of the money since. */
-export const EVER_PAID_INVOICE_STATUSES = ['paid', 'refunded', 'disputed'] as const;
+export const PAID_INVOICE_STATUSES = ['paid', 'refunded', 'disputed'] as const;
 
 /** The states of a season's plan that is still billed. "processing": a bill is being charged. */
 export const BILLED_PLAN_STATES = ['active', 'processing'] as const;

@@ -1,10 +1,10 @@
-import { isOneOf, EVER_PAID_STATES, type PaymentStatus } from '@/core/states';
+import { isOneOf, PAID_STATES, type PaymentStatus } from '@/core/states';
 
 /** The params that open `JobHistory` with its filter "Owed". */
 export const owedInvoiceRoute = () => ({ statusFilter: 'invoiced' }) as const;
 
 /** Not "processing": an invoice that is being paid still has actions. */
-const READ_ONLY_PAYMENT_STATES = EVER_PAID_STATES;
+const READ_ONLY_PAYMENT_STATES = PAID_STATES;
 
 interface InvoiceSheets<Job> {
   setPaidSheetJob: (job: Job) => void;

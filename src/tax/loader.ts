@@ -7,7 +7,7 @@ import { readStoredAmount } from '@/core/money';
 import { dataOf, messageOf, withTimeout } from '@/core/net';
 import { compareTexts } from '@/core/compareTexts';
 import { readReportPages } from '@/core/readAllPages';
-import { EVER_PAID_INVOICE_STATUSES } from '@/core/states';
+import { PAID_INVOICE_STATUSES } from '@/core/states';
 import { loadTeamWithRates } from '@/core/teamDirectory';
 import { hoursReader } from '@/hours/formerStays';
 import { t } from '@/i18n/messages';
@@ -192,7 +192,7 @@ async function fetchRows(request: ReportRequest, mode: ReportMode) {
         .select(INVOICE_COLUMNS)
         .eq('user_id', businessId)
         .neq('type', 'quote')
-        .in('status', isLive ? ['paid'] : EVER_PAID_INVOICE_STATUSES)
+        .in('status', isLive ? ['paid'] : PAID_INVOICE_STATUSES)
         // The first two filters skip archived and prepaid jobs, and the third keeps invoices that have no other jobs.
         // The amounts of invoices with other jobs come with the rows of these jobs.
         .not('jobs.archived', 'is', true)

@@ -55,7 +55,7 @@ vi.mock('@/platform/fences', () => ({
   },
 }));
 vi.mock('@/platform/phoneRestarts', () => ({
-  restarts: { uptimeMs: async () => Date.now() - system.onSince },
+  phoneRestarts: { uptimeMs: async () => Date.now() - system.onSince },
 }));
 // Otherwise the app would repeat failed reads after a pause.
 vi.mock('@/core/logging/status', () => ({ StatusTracker: { getStatus: () => 'offline', setStatus() {} } }));

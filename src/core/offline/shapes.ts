@@ -1,5 +1,5 @@
 import type { Database } from '@/core/database';
-import { isOneOf, EVER_PAID_STATES, type JobStatus, type PaymentStatus } from '@/core/states';
+import { isOneOf, PAID_STATES, type JobStatus, type PaymentStatus } from '@/core/states';
 
 // The columns of a cached job or client that are sent to the backend. The rest stays on the phone, such as marks of
 // waiting changes and what screens add.
@@ -114,7 +114,7 @@ interface Payment {
 /** Only the server may mark a job as paid. */
 export function stripServerOwnedPayment<Patch extends Payment>(patch: Patch): Patch {
   const stripped = { ...patch };
-  if (isOneOf(EVER_PAID_STATES, stripped.payment_status)) delete stripped.payment_status;
+  if (isOneOf(PAID_STATES, stripped.payment_status)) delete stripped.payment_status;
   if (stripped.paid_at) delete stripped.paid_at;
   return stripped;
 }

@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import type { Row } from '@/core/database';
 import { dataOf } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
-import { EDITABLE_INVOICE_STATUSES, RESENDABLE_INVOICE_STATUSES } from '@/core/states';
+import { OPEN_INVOICE_STATUSES, RESENDABLE_INVOICE_STATUSES } from '@/core/states';
 
 const CALL_MS = 8000;
 
@@ -31,6 +31,6 @@ export async function recordResend(
     .from('invoices')
     .update({ last_sent_at: new Date().toISOString(), sent_via, ...(isDraft && { status: 'sent' }) })
     .match({ id, user_id })
-    .in('status', isDraft ? EDITABLE_INVOICE_STATUSES : RESENDABLE_INVOICE_STATUSES);
+    .in('status', isDraft ? OPEN_INVOICE_STATUSES : RESENDABLE_INVOICE_STATUSES);
   return !!(await dataOf(update.select('id').maybeSingle(), CALL_MS));
 }

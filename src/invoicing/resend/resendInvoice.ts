@@ -14,7 +14,7 @@ import { withAuthRetry } from '@/core/session';
 import {
   type InvoiceStatus,
   isOneOf,
-  EDITABLE_INVOICE_STATUSES,
+  OPEN_INVOICE_STATUSES,
   RESENDABLE_INVOICE_STATUSES,
 } from '@/core/states';
 import { t } from '@/i18n/messages';
@@ -63,7 +63,7 @@ export async function resendExistingInvoice(
     const resend = await loadResend(
       invoiceId,
       businessId,
-      visitId ? EDITABLE_INVOICE_STATUSES : RESENDABLE_INVOICE_STATUSES,
+      visitId ? OPEN_INVOICE_STATUSES : RESENDABLE_INVOICE_STATUSES,
     );
     ready();
     // If `isFirst`, the user can also answer that they have told the client the total. With a `visitId`, they can give

@@ -5,7 +5,7 @@ import { logger } from '@/core/logging/logger';
 import { amountWithCents } from '@/core/money';
 import { isDuplicateKey, messageOf } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
-import { isOneOf, EDITABLE_INVOICE_STATUSES } from '@/core/states';
+import { isOneOf, OPEN_INVOICE_STATUSES } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { itemAndMoneyColumns } from '../../../supabase/functions/_shared/invoices/financials';
@@ -106,7 +106,7 @@ async function saveOver(loaded: Invoice, request: InvoiceSendRequest): Promise<S
   const failed = rethrowWithText('invoiceWizard.failedToUpdateInvoice');
   const now = await read(loaded.id);
   if (now.status === 'processing' || now.processing_at) throw new Error(invoiceLockedEditMessage());
-  if (now.accepted_at || !isOneOf(EDITABLE_INVOICE_STATUSES, now.status)) throw closed();
+  if (now.accepted_at || !isOneOf(OPEN_INVOICE_STATUSES, now.status)) throw closed();
 
   const billed = itemAndMoneyColumns({ ...request, isQuote });
   const edit = {

@@ -1,4 +1,4 @@
-import { answer } from '../_shared/answer.ts';
+import { answerRequest } from '../_shared/answer.ts';
 import { handler } from './handler.ts';
 
-Deno.serve((request) => answer(handler, request, (name) => Deno.env.get(name)));
+Deno.serve((request) => answerRequest(handler, request, (name) => Deno.env.get(name)));

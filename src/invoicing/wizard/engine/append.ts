@@ -1,5 +1,5 @@
 import type { Row } from '@/core/database';
-import { isOneOf, EDITABLE_INVOICE_STATUSES, SETTLED_OR_SETTLING_STATES } from '@/core/states';
+import { isOneOf, OPEN_INVOICE_STATUSES, SETTLED_OR_SETTLING_STATES } from '@/core/states';
 import { t, type TextKey } from '@/i18n/messages';
 import type { JobRow } from '@/jobs/job';
 import { invoiceItemsToLineItems } from '../../lines/invoiceLines';
@@ -48,7 +48,7 @@ function invoiceObstacle({
   if (status === 'paid') return 'invoiceWizard.appendReasonPaid';
   if (status === 'void') return 'invoiceWizard.appendReasonVoided';
   if (status === 'processing' || processing_at) return 'invoiceWizard.appendReasonSettling';
-  if (!isOneOf(EDITABLE_INVOICE_STATUSES, status)) return 'invoiceWizard.appendReasonCantTakeLine';
+  if (!isOneOf(OPEN_INVOICE_STATUSES, status)) return 'invoiceWizard.appendReasonCantTakeLine';
   const isBundle = invoiceItemsToLineItems(items).some((line) => (line.prepaid_visits ?? 0) >= 2);
   return isBundle ? 'invoiceWizard.appendReasonPrepaidBundle' : null;
 }

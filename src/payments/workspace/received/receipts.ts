@@ -4,7 +4,7 @@ import { compareTexts } from '@/core/compareTexts';
 import type { Row } from '@/core/database';
 import {
   type InvoiceStatus,
-  EVER_PAID_INVOICE_STATUSES,
+  PAID_INVOICE_STATUSES,
   type PaymentStatus,
   RECEIVED_STATES,
 } from '@/core/states';
@@ -44,8 +44,8 @@ export type JobReceiptRow = Paid &
  * An invoice that is "processing" and has no `paid_at` isn't a receipt: its payment hasn't arrived yet.
  */
 export const RECEIPT_STATES = {
-  invoice_paid: [...EVER_PAID_INVOICE_STATUSES, 'processing'],
-  invoice_legacy: EVER_PAID_INVOICE_STATUSES,
+  invoice_paid: [...PAID_INVOICE_STATUSES, 'processing'],
+  invoice_legacy: PAID_INVOICE_STATUSES,
   job_paid: RECEIVED_STATES,
   job_legacy: ['paid', 'disputed'],
 } as const;
