@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { RegionKeys } from '../keys.ts';
 import type { Region, RegionSetup, Service } from '../region.ts';
-import { serveIncomingMail } from './serveIncomingMail.ts';
+import { serveIncomingMail } from './incomingMail.ts';
 import { sendMailEvent, secretOf } from './mailEvents.ts';
 import { oneClickUrlOf } from './mime.ts';
 import type { OutboxMessage } from './outbox.ts';

@@ -30,7 +30,7 @@ import '@/bankfeed/connections/connectionsData';
 import '@/messaging/push/channels';
 import '@/messaging/serverSms';
 import '@/messaging/templates/store';
-import '@/platform/phoneRestarts';
+import '@/platform/restarts';
 import '@/run/home/upNext/notice';
 
 setCatalogs(catalogs);

@@ -54,8 +54,8 @@ vi.mock('@/platform/fences', () => ({
     watched: async () => system.fences,
   },
 }));
-vi.mock('@/platform/phoneRestarts', () => ({
-  phoneRestarts: { uptimeMs: async () => Date.now() - system.onSince },
+vi.mock('@/platform/restarts', () => ({
+  restarts: { uptimeMs: async () => Date.now() - system.onSince },
 }));
 // Otherwise the app would repeat failed reads after a pause.
 vi.mock('@/core/logging/status', () => ({ StatusTracker: { getStatus: () => 'offline', setStatus() {} } }));

@@ -1,9 +1,9 @@
 import { type ReactNode, useContext } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
-import { Icon } from '@/app/ui/Icon';
-import { InlineError } from '@/app/ui/InlineError';
-import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { Icon } from './Icon';
+import { InlineError } from './InlineError';
+import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from './theme';
 
 interface Props {
   kind: 'done' | 'working' | 'unsure';

@@ -3,7 +3,7 @@ import { fromCents } from '@/core/money';
 import { getLanguage, t, type TextKey } from '@/i18n/messages';
 import type { InvoiceIndexEntry } from '../../../supabase/functions/_shared/bank/types';
 import { invoke, ReconcileCallError, type SettledElsewhere, settledElsewhere } from './reconcileCall';
-import { confirmRequest, type ConfirmItem, countOf } from './review';
+import { confirmBody, type ConfirmItem, countOf } from './review';
 
 const CONFIRM_MS = 35_000;
 
@@ -74,7 +74,7 @@ export async function confirmPayments(
 
 /** Sends the payment again if no answer comes. The server doesn't record it twice. */
 async function confirmPayment(item: ConfirmItem) {
-  const body = confirmRequest(item, getLanguage());
+  const body = confirmBody(item, getLanguage());
   const send = () => invoke('confirm-statement-payment', body, CONFIRM_MS);
   const answer = await send().catch((failure: unknown) => {
     if (failure instanceof ReconcileCallError && failure.transport) return send();

@@ -151,7 +151,7 @@ export const withRefusal = (
   }));
 
 /** The request that tells the server of a refused candidate. Null if there is no such candidate. */
-export function rejectionRequest(row: ReviewRow | undefined, key: string): object | null {
+export function rejectionBody(row: ReviewRow | undefined, key: string): object | null {
   const candidate = row?.proposal && candidateOf(row, key);
   if (!candidate) return null;
   const { job, clientId, invoiceIds } = candidate;
@@ -193,7 +193,7 @@ export function haveClash(items: ConfirmItem[]): boolean {
   return new Set(keys).size < keys.length;
 }
 
-export function confirmRequest(item: ConfirmItem, language: Language): object {
+export function confirmBody(item: ConfirmItem, language: Language): object {
   const { proposal, invoiceIds, jobId, clientId, settle } = item;
   const target = clientId ? { jobId, clientId } : { invoiceIds };
   return { proposal, ...target, ...(settle && { settle, language }) };

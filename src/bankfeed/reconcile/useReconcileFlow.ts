@@ -21,7 +21,7 @@ import {
   haveClash,
   initialReview,
   type RefusalProgress,
-  rejectionRequest,
+  rejectionBody,
   type Selection,
   selectedItems,
   toggleMatched,
@@ -172,7 +172,7 @@ export function useReconcileFlow(onDone?: () => void, csvOnly = false) {
 
   async function rejectShort(index: number, key: string): Promise<void> {
     const mine = run.current;
-    const body = rejectionRequest(state.review[index], key);
+    const body = rejectionBody(state.review[index], key);
     if (mine.isBusy || !body) return;
     const note = (refusal: RefusalProgress, errorMsg?: string) => {
       if (!isCurrent(mine)) return;

@@ -1,4 +1,3 @@
-import { embeddedRow } from '@/core/embedded';
 import { getCachedOnlinePaymentsOff } from '@/core/identity';
 import { briefDay } from '@/i18n/dates';
 import { t, type TextKey } from '@/i18n/messages';
@@ -6,7 +5,7 @@ import { getTaxConfig, taxName } from '@/i18n/tax';
 import type { SendChannel } from '@/invoicing/sendChannels';
 import type { UninvoicedJob } from '../day/closureData';
 import type { DayClosureData } from '../day/useDayClosureData';
-import { cardFeeOf, deliveryOf } from './reviewedJob';
+import { cardFeeOf, deliveryOf, hasEmail } from './reviewedJob';
 import type { ReviewNotes } from './ReviewRow';
 
 /** How the batch treats tax, for a business that charges it. */
@@ -38,10 +37,7 @@ export function bulkNotesOn(
       canTakeCards: business.stripeConnected && !getCachedOnlinePaymentsOff(),
     }),
   };
-  if (isCharge) {
-    const client = embeddedRow(job.clients);
-    return { ...shared, isUnreached: !client?.invoice_email && !client?.email };
-  }
+  if (isCharge) return { ...shared, isUnreached: !hasEmail(job) };
   const delivery = deliveryOf(job, { country, accountDefault: business.profileInvoiceDelivery, canText });
   return { ...shared, delivery: t(DELIVERY_KEYS[delivery]), isUnreached: delivery === 'share' };
 }

@@ -26,13 +26,19 @@ interface Delivery {
   canText: (clientId: string) => boolean;
 }
 
-/** How a batch sends this job's invoice. "share": the user must send it. */
-export function deliveryOf({ clients }: ReviewedJob, business: Delivery): SendChannel {
+/** Whether invoices and receipts can be e-mailed to the job's client. */
+export function hasEmail({ clients }: ReviewedJob): boolean {
   const client = embeddedRow(clients);
+  return !!(client?.invoice_email || client?.email);
+}
+
+/** How a batch sends this job's invoice. "share": the user must send it. */
+export function deliveryOf(job: ReviewedJob, business: Delivery): SendChannel {
+  const client = embeddedRow(job.clients);
   return bulkChannel({
     saved: client?.invoice_delivery,
     accountDefault: business.accountDefault,
-    hasEmail: !!(client?.invoice_email || client?.email),
+    hasEmail: hasEmail(job),
     hasPhone: !!client && business.canText(client.id) && isTextablePhone(business.country, client.phone),
   });
 }

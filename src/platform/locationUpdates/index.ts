@@ -1,6 +1,6 @@
 import * as Location from 'expo-location';
 import * as TaskManager from 'expo-task-manager';
-import type { LocationUpdates, LocationUpdateSettings } from './types';
+import type { LocationUpdates, UpdateSettings } from './types';
 
 interface Delivery {
   locations?: Location.LocationObject[];
@@ -23,7 +23,7 @@ export const locationUpdates: LocationUpdates | null = {
   },
 };
 
-function optionsOf(settings: LocationUpdateSettings): Location.LocationTaskOptions {
+function optionsOf(settings: UpdateSettings): Location.LocationTaskOptions {
   const { accuracy, everyMs, gatherMs, isDriving, notice } = settings;
   return {
     accuracy: accuracy === 'high' ? Location.Accuracy.High : Location.Accuracy.Low,

@@ -3,14 +3,14 @@ import type { Fix } from '../backgroundLocation/types';
 import { tellTask } from '../simulatedPhone/events';
 import { keep, readKept } from '../simulatedPhone/kept';
 import { knownPlace, watchPlace } from '../simulatedPhone/place';
-import type { LocationUpdates, LocationUpdateSettings } from './types';
+import type { LocationUpdates, UpdateSettings } from './types';
 
 const listeners = new Map<string, (fixes: Fix[]) => Promise<void>>();
 /** Functions that end the updates which run in this page, by task. */
 const ends = new Map<string, () => void>();
 
 /** As on Android, a notice replaces the background permission, because it shows the user that the app is active. */
-async function isAllowed({ notice }: LocationUpdateSettings): Promise<boolean> {
+async function isAllowed({ notice }: UpdateSettings): Promise<boolean> {
   const permission = await backgroundLocation?.readPermission();
   return permission === 'granted' || (permission === 'foreground-only' && !!notice);
 }

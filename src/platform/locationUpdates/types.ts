@@ -1,6 +1,6 @@
 import type { Fix } from '../backgroundLocation/types';
 
-export interface LocationUpdateSettings {
+export interface UpdateSettings {
   accuracy: 'high' | 'low';
   /** The time between two fixes. An iPhone ignores it. */
   everyMs: number;
@@ -20,7 +20,7 @@ export interface LocationUpdates {
   /** Call this while the app's code loads, or the fixes that started the app are lost. */
   onFixes: (task: string, listener: (fixes: Fix[]) => Promise<void>) => void;
   /** Replaces the task's running updates. Throws if the phone refuses. */
-  start: (task: string, settings: LocationUpdateSettings) => Promise<void>;
+  start: (task: string, settings: UpdateSettings) => Promise<void>;
   /** Succeeds also when none are running. */
   stop: (task: string) => Promise<void>;
   /** Null if none are running. */

@@ -1,6 +1,6 @@
 import type { Fix } from '../backgroundLocation/types';
 import type { Fence } from '../fences/types';
-import type { LocationUpdateSettings } from '../locationUpdates/types';
+import type { UpdateSettings } from '../locationUpdates/types';
 import type { LocalNotice } from '../notifications/types';
 
 // A browser watches no fences, runs no background tasks and plans no notices. So the page simulates an Android phone
@@ -24,7 +24,7 @@ export interface Kept {
   /** By task. `isInside` is missing until the phone's place has been compared with the fence. */
   fences: Record<string, (Fence & { isInside?: boolean })[]>;
   /** The settings of the location updates that are running, by task. */
-  updates: Record<string, LocationUpdateSettings>;
+  updates: Record<string, UpdateSettings>;
   /** Planned notices, and those whose time has come, which count as shown. */
   notices: (LocalNotice & { atMs: number })[];
 }

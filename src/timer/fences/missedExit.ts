@@ -1,5 +1,5 @@
 import { getCachedJobs } from '@/core/offline/caches';
-import { phoneRestarts } from '@/platform/phoneRestarts';
+import { restarts } from '@/platform/restarts';
 import { NEIGHBOUR_SPLIT_RADIUS_M } from '../automation/neighbours';
 import { readOwnEvents } from '../eventQueue';
 import { isApart } from '../reconcile';
@@ -27,7 +27,7 @@ export async function isMissedExit(
   const last = events[place];
   if (last?.type !== 'enter') return false;
   const { mark = 0 } = last;
-  if (mark && (await phoneRestarts.uptimeMs()) < Math.min(mark, JUST_ON_MS)) return true;
+  if (mark && (await restarts.uptimeMs()) < Math.min(mark, JUST_ON_MS)) return true;
   if (!last.watch || last.watch === watch) return false;
   const since = events.slice(place + 1);
   const wasElsewhere = since.some((event, i) => {

@@ -6,7 +6,7 @@ import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { mergeServerJobs } from '@/core/offline/caches';
 import { fences } from '@/platform/fences';
-import { phoneRestarts } from '@/platform/phoneRestarts';
+import { restarts } from '@/platform/restarts';
 import { storage } from '@/platform/storage';
 import { ENABLED_KEY, EXIT_PROOF_CACHE_KEY, readEventQueue } from '../eventQueue';
 import * as notices from '../jobEndingNotice';
@@ -124,7 +124,7 @@ test.each<[string, { isNew?: boolean; onFor?: number; minutes: number }, boolean
   ['new fences were set as the worker left', { isNew: true, minutes: 134 }, false],
   ['the same fences have watched all the time', { minutes: 600 }, false],
 ])('a departure may be long ago if %s: %j, %s', async (_when, { isNew, onFor = 70, minutes }, isMissed) => {
-  const uptime = vi.spyOn(phoneRestarts, 'uptimeMs').mockResolvedValue(60 * 60_000);
+  const uptime = vi.spyOn(restarts, 'uptimeMs').mockResolvedValue(60 * 60_000);
   setClock('2025-01-06T07:00[UTC]');
   await mergeServerJobs([aJob({ id: JOB.jobId, duration_minutes: 45 })]);
   await syncGeofences([JOB]);

@@ -3,7 +3,7 @@ import { pause, withTimeout } from '@/core/net';
 import { backgroundLocation } from '@/platform/backgroundLocation';
 import { fences } from '@/platform/fences';
 import type { Crossing, Fence } from '@/platform/fences/types';
-import { phoneRestarts } from '@/platform/phoneRestarts';
+import { restarts } from '@/platform/restarts';
 import { storage } from '@/platform/storage';
 import { drainMileageFences, queueMileageFence } from '@/utils/mileage/fenceInbox';
 import { changeAutoTimerStatus } from '../autoTimerStatus';
@@ -65,7 +65,7 @@ async function followCrossing({ type, fence, isLate }: Crossing): Promise<void> 
   const known =
     type === 'enter'
       ? {
-          mark: await phoneRestarts.uptimeMs().catch(() => undefined),
+          mark: await restarts.uptimeMs().catch(() => undefined),
           rank: await rankOf(jobId).catch(() => undefined),
           wasThere: !hasArrived,
           isMissed: isLate,

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeAll, expect, test } from 'vitest';
-import { type IncomingMail, sendToUs } from '../../../local/outside/serveIncomingMail.ts';
+import { type IncomingMail, sendToUs } from '../../../local/outside/incomingMail.ts';
 import { completion } from '../../../local/outside/model.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { runServerJob } from '../../../tests/support/billing.ts';

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
-import { sendToUs } from '../../../local/outside/serveIncomingMail.ts';
+import { sendToUs } from '../../../local/outside/incomingMail.ts';
 import { completion } from '../../../local/outside/model.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { callFunction } from '../../../tests/support/functions.ts';

@@ -7,7 +7,7 @@ import { type FinanceCaller, financeCallerOf } from '../_shared/statements/finan
 import { type CreditsRead, creditsOfCsv } from './csvCredits.ts';
 import { creditsOfFile } from './fileCredits.ts';
 import { matchCredits } from './matchCredits.ts';
-import { saveProposals } from './saveProposals.ts';
+import { propose } from './propose.ts';
 
 /** Fits a PDF or photo of 10 MB in base64. */
 const MOST_BYTES = 14 * 1024 * 1024;
@@ -44,7 +44,7 @@ export const handler: Handler = async (request, env) => {
   const match = await matchCredits(bookkeeper, credits, !fileRead || fileRead.check === 'verified');
   const answer: StatementReading = {
     ...(fileRead && { fileRead }),
-    ...(await saveProposals(bookkeeper, match)),
+    ...(await propose(bookkeeper, match)),
     ignored,
     stripePayouts: match.payouts,
     truncated: false,

@@ -1,7 +1,7 @@
 import { candidateKey } from '../_shared/bank/candidateKey.ts';
 import type { HandPayment } from '../_shared/bank/bookedByHand.ts';
 import { kindsFor, paidTogether } from '../_shared/bank/differences.ts';
-import type { Client, ClientFinder } from '../_shared/bank/clientFinders.ts';
+import type { Client, ClientFinder } from '../_shared/bank/namedClients.ts';
 import { isNeverFromClient, ownMoneyLine } from '../_shared/bank/notClients.ts';
 import { onlyOne } from '../_shared/bank/onlyOne.ts';
 import { withAmountPaid, faceOf } from '../_shared/bank/payable.ts';

@@ -1,6 +1,6 @@
 import { amountsOf, clientNameOf, isBeingPaid, OPEN_STATES, type StoredInvoice } from '../bank/feedState.ts';
 import { discountableForShort, prepaidVisitsOf, takesTip } from '../bank/invoiceFacts.ts';
-import { CLIENT_COLUMNS, type NamedClient, namesOf } from '../bank/clientFinders.ts';
+import { CLIENT_COLUMNS, type NamedClient, namesOf } from '../bank/namedClients.ts';
 import type { MatchInvoice } from '../bank/types.ts';
 import { businessDayOf } from '../businessDay.ts';
 import type { FinanceCaller } from './financeCaller.ts';

@@ -13,7 +13,7 @@ type Proposals = Pick<
 >;
 
 /** Keeps what was proposed for each credit, so that the answers to it can be checked. */
-export async function saveProposals(
+export async function propose(
   { server, business, memberId }: FinanceCaller,
   { owed, matched, review, already, unmatched, duplicateCount, lines }: CreditsMatch,
 ): Promise<Proposals> {

@@ -1,4 +1,4 @@
-import type { PhoneRestarts } from './types';
+import type { Restarts } from './types';
 
 const KEY = 'phone.onSince';
 
@@ -6,4 +6,4 @@ const KEY = 'phone.onSince';
 const onSince = Number(sessionStorage.getItem(KEY)) || Date.now();
 sessionStorage.setItem(KEY, String(onSince));
 
-export const phoneRestarts: PhoneRestarts = { uptimeMs: async () => Date.now() - onSince };
+export const restarts: Restarts = { uptimeMs: async () => Date.now() - onSince };

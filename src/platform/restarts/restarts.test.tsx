@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 
 async function openPage() {
   vi.resetModules();
-  return (await import('.')).phoneRestarts;
+  return (await import('.')).restarts;
 }
 
 test('a page is on while its tab is open', async () => {

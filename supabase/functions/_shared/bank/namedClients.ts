@@ -37,7 +37,7 @@ export type Client = NamedClient & { id: string };
  */
 export type ClientFinder = (description: string, remembered?: string[]) => Client[];
 
-export async function fetchClientFinders(server: SupabaseClient, businessId: string) {
+export async function namedClients(server: SupabaseClient, businessId: string) {
   const columns = `id, ${CLIENT_COLUMNS}, ${PLACE_COLUMNS}`;
   const read = server.from('clients').select(columns).eq('user_id', businessId);
   const { data } = await read.order('name').order('id').throwOnError();

@@ -1,4 +1,0 @@
-import { getUptimeAsync } from 'expo-device';
-import type { PhoneRestarts } from './types';
-
-export const phoneRestarts: PhoneRestarts = { uptimeMs: getUptimeAsync };
