@@ -46,8 +46,11 @@ $$;
 /**
  * The arrival time that the client was told for the visit's present day, as "HH:MM" or in the words of a
  * text. Texts that had to wait, or only remind of the day, name no estimated time.
+ *
+ * For an e-mail that was requested at `notice_asked_at`, the text that the client gets along with it is
+ * ignored.
  */
-create function private.told_arrival(visit public.jobs) returns text
+create function private.told_arrival(visit public.jobs, notice_asked_at timestamptz default '-infinity') returns text
   language sql stable set search_path = '' as $$
   select case when day = visit.scheduled_date then arrival end from (
     select fingerprint::date as day, details ->> 'eta' as arrival, coalesce(sent_at, private.told_at(mail)) as told_at
@@ -56,6 +59,7 @@ create function private.told_arrival(visit public.jobs) returns text
     union all
     select visit_date, eta, sent_at from public.sms_messages
       where job_id = visit.id and kind = 'reminder' and status in ('sent', 'delivered')
+        and created_at not between notice_asked_at - interval '5 minutes' and notice_asked_at + interval '5 minutes'
         and (visit_date <> visit.scheduled_date or eta is not null and sent_at < created_at + interval '1 hour')
   ) notice order by told_at desc limit 1
 $$;
@@ -91,7 +95,8 @@ create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[], p_aske
   select coalesce(json_agg(json_build_object(
       'id', job.id, 'client_id', client.id, 'is_for_quote', job.quote_visit_id is not null,
       'scheduled_date', job.scheduled_date, 'known_day', private.known_day(job, p_asked_at),
-      'fixed_start_time', job.fixed_start_time, 'told_arrival', private.told_arrival(job), 'service_type', job.service_type,
+      'fixed_start_time', job.fixed_start_time, 'told_arrival', private.told_arrival(job, p_asked_at),
+      'service_type', job.service_type,
       'address', coalesce(nullif(trim(job.location_address), ''), property.address_text, client.address_text),
       'client_name', client.name, 'recipient', trim(client.email),
       'business', json_build_object(

@@ -12,11 +12,9 @@ import {
 
 const backend = freshBackend();
 
-test('the app and its backend begin with the same rates', async () => {
+test('the backend has all rates that the app was built with', async () => {
   const { data } = await (await backend.clientFor('crew')).from('mileage_rates').select().throwOnError();
-  const seeded = normaliseRates(data);
-  expect(seeded).toHaveLength(BUNDLED_MILEAGE_RATES.length);
-  expect(seeded).toEqual(expect.arrayContaining([...BUNDLED_MILEAGE_RATES]));
+  expect(normaliseRates(data)).toEqual(expect.arrayContaining([...BUNDLED_MILEAGE_RATES]));
 });
 
 test.each([

@@ -10,7 +10,10 @@ const AU_RATES =
   'https://www.ato.gov.au/businesses-and-organisations/income-deductions-and-concessions/' +
   'income-and-deductions-for-business/deductions/deductions-for-motor-vehicle-expenses/cents-per-kilometre-method';
 
-/** Used while the backend gives no rates for a country. Its table `mileage_rates` was created with the same rates. */
+/**
+ * Used while the backend gives no rates for a country. Its table `mileage_rates` was created with the same rates, and
+ * newer rates are only added to that table.
+ */
 export const BUNDLED_MILEAGE_RATES: readonly MileageRate[] = [
   {
     country: 'US',

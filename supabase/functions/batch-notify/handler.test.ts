@@ -81,7 +81,14 @@ test('a new time on the same day is told at once, and as one', async () => {
   };
   expect([await tell(), await tell()]).toEqual([queued(1), RECENT]);
   await visit.change(`fixed_start_time = '14:00'`);
+  // The client gets the notice as a text too.
+  const { user_id, id: job_id, scheduled_date: visit_date } = visit.job;
+  const text = { user_id, job_id, visit_date, direction: 'out', kind: 'reminder', status: 'sent' } as const;
+  const sent_at = new Date().toISOString();
+  await backend.insert('sms_messages', [{ ...text, body: 'See you at 2', eta: '14:00', sent_at } as never]);
   expect([await tell(), await tell()]).toEqual([queued(1), RECENT]);
+  await visit.change(`fixed_start_time = '14:00:00'`);
+  expect(await tell()).toEqual(RECENT);
   expect(visit.mails()).toMatchObject([
     { body: expect.stringMatching(/Your visit has a new time\.\n[^]*\nTime: about 2:00/) },
     { body: expect.stringMatching(/Your visit is booked\.\n[^]*\nTime: about 9:00/) },

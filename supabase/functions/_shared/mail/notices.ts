@@ -74,7 +74,7 @@ export function bookingNotice(visit: Visit, { isReschedule, knownDay, eta, note 
 
 /** "HH:MM", if the visit's start was agreed. */
 export const lockedTimeOf = ({ fixed_start_time }: Pick<Visit, 'fixed_start_time'>) =>
-  z.iso.time().safeParse(fixed_start_time?.padStart('HH:MM'.length, '0')).data;
+  z.iso.time().safeParse(fixed_start_time?.padStart('HH:MM'.length, '0')).data?.slice(0, 'HH:MM'.length);
 
 /** The app's preview has the same words: `phase6.emailPreview`. */
 export function ownWordsNotice(

@@ -361,11 +361,12 @@ const PASTED: Case[] = [
     ],
   ],
   [
-    'a numbered list with labels and remarks',
+    'a numbered list with labels, remarks and the day of its printing',
     [
       'My clients',
       '1. Elsie Hart - 3 Oak Rd - ph 0412 555 301 - 2 dogs',
       '2) Ray Moss, Unit 2, 9 Oak Rd, Enmore NSW 2042, not on Monday, 3 weekly, $60',
+      'Printed 12/12',
     ],
     [
       { ...elsie, notes: ['2 dogs'] },
