@@ -14,7 +14,7 @@ const CLIENT_COLUMNS = `id, name, invoice_name, address_text, phone, email, invo
   preferred_day_of_week, unit_billing, state, custom_tax_rate`;
 
 const QUOTE_COLUMNS = `id, client_id, invoice_number, status, accepted_at, created_at, last_sent_at, total_amount,
-  share_token, invoice_note, items, quote_meta, work_at`;
+  share_token, invoice_note, items, quote_meta, work_at, sent_via, email_status`;
 
 const PLAN_COLUMNS = `id, client_id, origin_quote_id, root_job_id, service_type, frequency, start_date, total_visits,
   visits_completed, visit_price_cents, monthly_amount_cents, season_total_cents, total_payments, payments_made,

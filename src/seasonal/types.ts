@@ -61,6 +61,8 @@ export type SeasonalQuote = Pick<
   | 'items'
   | 'quote_meta'
   | 'work_at'
+  | 'sent_via'
+  | 'email_status'
 >;
 
 /** An agreed season, which the server keeps and bills. */

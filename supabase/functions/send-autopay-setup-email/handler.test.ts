@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { reportMail } from '../../../local/outside/mail.ts';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
@@ -35,6 +36,18 @@ test('the link and its limit go to the client alone, and once', async () => {
   expect(mails).toMatchObject([
     { to: 'ada@clients.example', cc: undefined, body: expect.stringContaining('$120.00') },
   ]);
+});
+
+test("the client's history lists a sent invitation once, and whether it arrived", async () => {
+  const { AU } = backend.regions;
+  const request = await invited();
+  for (let tap = 0; tap < 2; tap++) await send(request);
+  const mail = AU.outbox.list().find(({ body }) => body.includes(request.setupUrl))!;
+  await reportMail(AU, mail, 'bounced');
+  const { rows } = await AU.db.query('select kind, status from email_queue where client_id = $1', [
+    request.clientId,
+  ]);
+  expect(rows).toEqual([{ kind: 'autopay', status: 'bounced' }]);
 });
 
 test.each([

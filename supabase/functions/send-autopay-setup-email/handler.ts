@@ -78,7 +78,22 @@ async function mailSetupLink(
     .delete()
     .match({ ...invitations, status: 'pending' })
     .is('tried_at', null);
-  if (outcome.fate === 'sent') return { success: true };
+  const row = {
+    ...invitations,
+    merchant_id: client.user_id,
+    recipient: to,
+    subject: mail.subject,
+    body: mail.text,
+  };
+  if (outcome.fate === 'sent') {
+    const { messageId: provider_message_id } = outcome;
+    // A repeated request sends no second mail, and gets the same `messageId`. So the client's history lists the
+    // invitation once. If this write fails, only the history lacks it.
+    const id = fingerprintOf({ provider_message_id }).slice(0, 32);
+    const sent = { ...row, id, provider_message_id, status: 'sent', sent_at: new Date() };
+    await queue.upsert(sent, { ignoreDuplicates: true });
+    return { success: true };
+  }
   // Queues the invitation. If it is requested again while it waits, it is still sent once.
   const { data: gone } = await queue
     .select('id')
@@ -86,14 +101,7 @@ async function mailSetupLink(
     .neq('status', 'pending')
     .order('id')
     .throwOnError();
-  const waiting = {
-    ...invitations,
-    id: fingerprintOf({ mail, gone }).slice(0, 32),
-    merchant_id: client.user_id,
-    recipient: to,
-    subject: mail.subject,
-    body: mail.text,
-  };
+  const waiting = { ...row, id: fingerprintOf({ mail, gone }).slice(0, 32) };
   await queue.upsert(waiting, { ignoreDuplicates: true }).throwOnError();
   return { success: true, code: 'waiting' };
 }

@@ -4,7 +4,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { runServerJob } from '../../../tests/support/billing.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { people } from '../../../tests/support/people.ts';
-import { aJob, aClient } from '../../../tests/support/records.ts';
+import { aClient, aJob, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { aTextableClient, dayIn, SMS_EVENTS, withTextSender } from '../../../tests/support/sms.ts';
 import { signatureOf } from '../_shared/sms/service.ts';
 
@@ -140,6 +140,23 @@ test('a text that did not arrive is surfaced, and a late "sent" does not undo th
   await expect.poll(bea.rows).toMatchObject(failed);
   await reportTextStatus(backend.regions.AU, bea.texts()[0]!, 'sent');
   expect(await bea.rows()).toMatchObject(failed);
+});
+
+test.each([
+  ['an invoice becomes a draft again', false, 'draft'],
+  ["a season's bill is still owed", true, 'sent'],
+])("if its text doesn't arrive, %s", async (_case, isSeasonal, status) => {
+  // Texts to this number are taken, and reported as undelivered a moment later.
+  const bea = await aTextableClient(backend, { phone: '0412 559 999' });
+  if (isSeasonal) {
+    const season = aSeasonalPlan({ client_id: bea.client.id });
+    await backend.insert('seasonal_plans', [season]);
+    await sql('update invoices set seasonal_plan_id = $1 where id = $2', season.id, bea.invoice.id);
+  }
+  await bea.send({ template: 'invoice_send' });
+  await expect.poll(bea.rows).toMatchObject([{ status: 'undelivered' }]);
+  const { rows } = await sql('select * from invoices where id = $1', bea.invoice.id);
+  expect(rows).toMatchObject([{ status, last_sent_at: null, sent_via: null }]);
 });
 
 test('an invoice counts the texts by which its client was reminded, each once, and none that was lost', async () => {

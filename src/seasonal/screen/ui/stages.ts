@@ -1,4 +1,5 @@
 import { Colors } from '@/app/ui/theme';
+import { hasLostEmail } from '@/clients/emailStatus';
 import { getBusinessToday } from '@/core/businessDay';
 import { firstNameOf } from '@/i18n/names';
 import { t, type TextKey } from '@/i18n/messages';
@@ -40,6 +41,10 @@ export const nameInTexts = ({ client }: Pick<SeasonalAgreement, 'client'>): stri
 export const hasMissedStart = ({ stage, startDate }: SeasonalAgreement): boolean =>
   ['draft', 'sent', 'book'].includes(stage) && startDate < getBusinessToday();
 
+/** The offer waits for its client's answer, but the e-mail with it wasn't delivered. */
+export const isOfferEmailLost = ({ stage, quote }: SeasonalAgreement): boolean =>
+  stage === 'sent' && !!quote && hasLostEmail(quote);
+
 const ENDED_KEYS = {
   withdrawn: 'seasonals.lineWithdrawn',
   finished: 'seasonals.lineFinished',
@@ -50,6 +55,7 @@ const ENDED_KEYS = {
 export function stageLine(agreement: SeasonalAgreement): string {
   const { stage, since, startDate, nextVisit, nextBillingDate, endedReason } = agreement;
   if (hasMissedStart(agreement)) return t('quickAdd.seasonalStartPassed');
+  if (isOfferEmailLost(agreement)) return t('jobCard.emailBouncedTitle');
   switch (stage) {
     case 'draft':
       return t('seasonals.lineDraft', { date: shortDate(since) });

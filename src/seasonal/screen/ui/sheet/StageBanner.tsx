@@ -8,7 +8,7 @@ import { t, tPlural } from '@/i18n/messages';
 import { formatQuoteDay } from '@/invoicing/quotes/quoteValidity';
 import { shortDate } from '../../../format';
 import type { SeasonalAgreement } from '../../../types';
-import { hasMissedStart, nameInTexts, stageLabel } from '../stages';
+import { hasMissedStart, isOfferEmailLost, nameInTexts, stageLabel } from '../stages';
 import type { OfferValidity } from './useOfferValidity';
 
 interface Props {
@@ -53,6 +53,8 @@ function textsOf(agreement: SeasonalAgreement): { title: string; body: string } 
   const { stage, startDate, since, overdueBills } = agreement;
   const name = nameInTexts(agreement);
   if (hasMissedStart(agreement)) return { title: stageLabel(stage), body: t('quickAdd.seasonalStartPassed') };
+  if (isOfferEmailLost(agreement))
+    return { title: t('jobCard.emailBouncedTitle'), body: t('jobCard.emailBouncedBody', { name }) };
   switch (stage) {
     case 'book':
       return {
