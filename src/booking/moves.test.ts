@@ -88,20 +88,20 @@ test.each<[...Case, number]>([
   expect(Math.round(progressPercent(aWizard(state, props)))).toBe(percent);
 });
 
-test("another client doesn't get the quote, the address or the rhythm of the one before", () => {
+test("another client doesn't get the quote, its description, the address or the rhythm of the one before", () => {
   const own = {
     selectedQuoteId: 'quote',
     selectedLocationId: 'shop',
     frequency: 'Monthly (4w)',
     clientFrequency: 'Monthly (4w)',
   } as const;
-  const chosen = { ...own, serviceName: 'Fence wash' };
-  const w = aWizard({ client: rae, ...chosen });
+  const chosen = { ...own, serviceName: 'Fence wash', notes: 'Both sides' };
+  const w = aWizard({ client: rae, ...chosen, serviceNotes: 'Both sides' });
   chooseClient(w, rae);
   expect(w.store.get()).toMatchObject(chosen);
   chooseClient(w, lee);
   const nothing = Object.fromEntries(Object.keys(own).map((name) => [name, null]));
-  expect(w.store.get()).toMatchObject({ serviceName: 'Fence wash', ...nothing });
+  expect(w.store.get()).toMatchObject({ serviceName: 'Fence wash', notes: '', ...nothing });
 });
 
 test('an accepted season keeps its quote and its day', () => {

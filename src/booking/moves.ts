@@ -2,7 +2,7 @@ import { generateLocalUuid } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { minutesToClock } from '@/scheduling/locks/jobLocks';
 import { defaultSeasonFinish } from '@/seasonal/schedule';
-import { lockedDate, manualTimeError, seasonalTerms, siteVisitOf } from './derived';
+import { lockedDate, manualTimeError, seasonalTerms, showsNotesFields, siteVisitOf } from './derived';
 import { firstDayStep, stepAfter, stepBefore } from './stepOrder';
 import type { BookingClient, Wizard, WizardState, WizardStep } from './types';
 
@@ -40,14 +40,14 @@ export function canChangeClient(w: Wizard): boolean {
 }
 
 export function chooseClient(w: Wizard, client: BookingClient): void {
+  const isOther = w.store.get().client?.id !== client.id;
+  if (isOther) chooseQuote(w, null);
   const before = w.store.get();
-  // These values belong to the previous client. An accepted season keeps its quote, or the server would create a second
-  // plan.
-  const left = before.client?.id !== client.id && {
+  // These values belong to the previous client, as the quote does.
+  const left = isOther && {
     // A resumed draft's job may already be saved under the old id.
     bookingId: generateLocalUuid(),
     selectedLocationId: null,
-    selectedQuoteId: seasonalTerms(w) ? before.selectedQuoteId : null,
     clientFrequency: null,
     ...(before.frequency === before.clientFrequency && { frequency: null }),
   };
@@ -64,8 +64,15 @@ export function withNoteAddress(notes: string, noted?: string | null, booked?: s
   return notes.includes(line) ? notes : [notes.trim(), line].filter(Boolean).join('\n');
 }
 
-export function chooseQuote(w: Wizard, selectedQuoteId: string | null): void {
-  if (!seasonalTerms(w)) w.store.set({ selectedQuoteId });
+/** Also puts the quote's description into the notes, in place of the previous quote's. Notes that the user typed stay. */
+export function chooseQuote(w: Wizard, selectedQuoteId: string | null, description = ''): void {
+  const before = w.store.get();
+  // An accepted season keeps its quote, or the server would create a second plan.
+  if (seasonalTerms(w) || selectedQuoteId === before.selectedQuoteId) return;
+  // Without the field, nobody would see the description before it is saved.
+  const notes = showsNotesFields(w) ? description : '';
+  const isTyped = before.notes && before.notes !== before.serviceNotes;
+  w.store.set({ selectedQuoteId, ...(!isTyped && { notes, serviceNotes: notes }) });
 }
 
 export function leaveService(w: Wizard): void {

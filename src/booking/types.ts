@@ -128,7 +128,7 @@ interface WorkState {
   duration: string;
   /** The note for this visit or quote. */
   notes: string;
-  /** The description that the chosen service has put into `notes`. */
+  /** The description that the chosen service or quote has put into `notes`. */
   serviceNotes: string;
   lines: LineItem[];
   presets: ServicePreset[];

@@ -6,11 +6,12 @@ create function private.is_removable(visit public.jobs) returns boolean
     and num_nonnulls(visit.invoice_id, visit.bill_to_invoice_id, visit.paid_at, visit.stripe_payment_intent_id) = 0
 $$;
 
-/** Whether the visit is finished work of a season that has no bill yet. */
+/** Whether the visit is finished work of a season that has no bill yet, or only void ones. */
 create function private.is_unbilled_work(visit public.jobs, plan public.seasonal_plans) returns boolean
-  language sql immutable set search_path = '' as $$
-  select plan.amount_billed_cents = 0 and visit.status = 'completed'
-    and visit.payment_status in ('prepaid', 'unpaid', 'failed')
+  language sql stable set search_path = '' as $$
+  select visit.status = 'completed' and visit.payment_status in ('prepaid', 'unpaid', 'failed')
+    and (plan.amount_billed_cents = 0
+      or (select bool_and(status = 'void') from public.invoices where seasonal_plan_id = plan.id))
     and num_nonnulls(visit.invoice_id, visit.bill_to_invoice_id, visit.paid_at, visit.stripe_payment_intent_id) = 0
 $$;
 
@@ -86,8 +87,8 @@ begin
 end $$;
 
 /**
- * Ends the season's billing, and archives its open visits without an invoice or payment. If the season has no
- * bill yet and `is_work_owed` is true, its finished visits become single visits, which can be invoiced.
+ * Ends the season's billing, and archives its open visits without an invoice or payment. If `is_work_owed` is
+ * true, the season's unbilled work becomes single visits, which can be invoiced.
  * The caller holds the business's `lock_series`.
  */
 create function private.end_season(plan_id uuid, is_work_owed boolean) returns void

@@ -110,6 +110,7 @@ const entriesOf = (draft: QuickAddDraft) => ({
   serviceName: textIn(draft.serviceName),
   duration: textIn(draft.duration),
   notes: textIn(draft.notes),
+  serviceNotes: textIn(draft.serviceNotes),
   lines: linesFromQuickAddDraft(draft),
   frequency: normalizeFrequency(draft.frequency),
   defaultFrequency: normalizeFrequency(draft.defaultFrequency),

@@ -18,6 +18,7 @@ const FIELDS = [
   'serviceName',
   'duration',
   'notes',
+  'serviceNotes',
   'frequency',
   'defaultFrequency',
   'isOneOff',

@@ -209,6 +209,8 @@ describe('the draft', () => {
       serviceName: 'Hedging',
       lines: [serviceToLine({ name: 'Hedging', price: 80 })],
       duration: '60',
+      notes: 'Both sides',
+      serviceNotes: 'Both sides',
       frequency: 'Weekly' as const,
       endCondition: { type: 'after_visits' as const, value: 4 },
       assignedTo: people.crew.id,

@@ -25,6 +25,7 @@ export interface QuickAddDraft extends OlderPrices {
   serviceName?: string;
   duration?: string;
   notes?: string;
+  serviceNotes?: string;
   frequency?: string | null;
   defaultFrequency?: string | null;
   isOneOff?: boolean;

@@ -57,7 +57,7 @@ export function ServiceScreen({ w }: { w: Wizard }) {
       onPrimaryServicePicked={(minutes = 0) => minutes > 0 && set({ duration: String(minutes) })}
       byQuantity={client?.unit_billing}
       clientId={isGuided ? undefined : client?.id}
-      onQuoteSelected={(quoteId) => chooseQuote(w, quoteId)}
+      onQuoteSelected={(quoteId, description) => chooseQuote(w, quoteId, description)}
       locations={properties.length ? buildLocationOptions(client, properties) : undefined}
       selectedLocationId={state.selectedLocationId}
       onSelectLocation={(selectedLocationId) => set({ selectedLocationId })}

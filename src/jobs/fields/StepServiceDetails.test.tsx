@@ -113,7 +113,7 @@ test('a tapped service brings its line and length, and lets go of a quote', asyn
     duration: '25',
     lines: [{ amount: 60 }, { amount: 20 }],
   });
-  expect(onQuoteSelected).toHaveBeenLastCalledWith(accepted.id);
+  expect(onQuoteSelected).toHaveBeenLastCalledWith(accepted.id, '');
 
   await findAndPress('Mowing');
   expect(booking).toMatchObject({ service: 'Mowing', duration: '40', lines: [{ rate: 55 }] });
@@ -132,7 +132,7 @@ test('the work of a quote can be booked again once it is done, and not before', 
   expect(booking).toMatchObject({ service: 'House wash', lines: [{ amount: 60 }, { amount: 20 }] });
   expect(onQuoteSelected).toHaveBeenLastCalledWith(null);
   await findAndPress(/^Quote #1006/);
-  expect(onQuoteSelected).toHaveBeenLastCalledWith(booked.id);
+  expect(onQuoteSelected).toHaveBeenLastCalledWith(booked.id, '');
 });
 
 test('a quote brings its address, and takes it along when another quote is chosen', async () => {

@@ -7,7 +7,14 @@ import { PLAIN_QUOTE_META_FILTER } from '@/invoicing/quoteRules';
 
 export type QuoteToCopy = Pick<
   Database['public']['Tables']['invoices']['Row'],
-  'id' | 'invoice_number' | 'total_amount' | 'items' | 'status' | 'accepted_at' | 'quote_meta'
+  | 'id'
+  | 'invoice_number'
+  | 'total_amount'
+  | 'items'
+  | 'status'
+  | 'accepted_at'
+  | 'quote_meta'
+  | 'invoice_note'
 > & {
   /** The quote's work is done. Its lines can be booked again as new work, but not the quote itself. */
   isDone: boolean;
@@ -22,7 +29,9 @@ export async function fetchQuotesToCopy(businessId: string, clientId: string): P
     dataOf(
       getClient()
         .from('invoices')
-        .select('id, invoice_number, total_amount, net_amount, items, status, accepted_at, quote_meta')
+        .select(
+          'id, invoice_number, total_amount, net_amount, items, status, accepted_at, quote_meta, invoice_note',
+        )
         .eq('client_id', clientId)
         .eq('user_id', businessId)
         .eq('type', 'quote')
