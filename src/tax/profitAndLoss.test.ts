@@ -131,12 +131,24 @@ test.each([
 });
 
 test.each([
+  ['Wages Tess', ['Tess Moroney', 'Jai Coleman'], ['Jai Coleman']],
+  ['Wages Tess Moroney', ['Tess Moroney', 'Tess Hall', 'Jai Coleman'], ['Tess Hall', 'Jai Coleman']],
+  ['Wages Tess and Jai', ['Tess Moroney', 'Tess Hall', 'Jai Coleman', 'Una Bell'], []],
+  ['Crew wages', ['Crew 1', 'Jai Coleman'], []],
+])('"%s" in a crew of %j leaves the estimates of %j', (description, names, left) => {
+  const { crew: pay } = pnl({ expenses: [wages({ description })], crewEstimate: crew(...names) });
+  const inMarch = pay.members.filter(({ months }) => months[0]!.month === '2025-03');
+  expect(inMarch.map(({ name }) => name).toSorted()).toEqual(left.toSorted());
+});
+
+test.each([
   ['of $90', { amount: 90 }, 90, 870],
   ['of more than the crew’s month', { amount: 600 }, 600, 480],
   ['that names a member', { amount: 90, vendor: 'Tom' }, 90, 720],
+  ['from another Una', { amount: 90, vendor: 'Una Hall' }, 90, 870],
 ])('a subcontractor’s bill %s', (_case, fields, actual, estimate) => {
   const bill = wages({ category: 'contract_labor', ...fields });
-  const { crew: pay } = pnl({ expenses: [bill], crewEstimate: crew('Tom', 'Una') });
+  const { crew: pay } = pnl({ expenses: [bill], crewEstimate: crew('Tom', 'Una Bell') });
   expect(pay).toMatchObject({ actual, estimate, amount: actual + estimate });
 });
 

@@ -102,6 +102,15 @@ export function firstNameOf(name?: string | null): string {
 const withoutRemark = (name: string): string =>
   name.replace(/\s*\([^()]*\)| - \p{Ll}.*/gu, '').trim() || name.trim();
 
+/**
+ * A member's short name: "Sam" for "Sam Reed", but "Crew 1" in full. Owners without a name go by their business: "Mia"
+ * for "Mia's Mowing", but "The Lawn Guys" in full.
+ */
+export function shortMemberName(name?: string | null): string {
+  const whole = (name ?? '').trim();
+  return /^\S+ \d+/.exec(whole)?.[0] ?? (firstNameOf(whole) || whole).replace(/['’]s .*/, '');
+}
+
 /** "://", and the dots of a domain or an IP address */
 const LINKING = /:\/\/|(\S)[.\u3002\uFF0E\uFF61](?=\p{L}{2}|\d+\.\d)/gu;
 

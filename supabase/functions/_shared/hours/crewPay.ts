@@ -2,6 +2,7 @@ import { withoutAccents } from '../bank/payerText.ts';
 import { monthOf } from '../businessDay.ts';
 import type { Costed } from '../expenses.ts';
 import { round2Money } from '../money.ts';
+import { shortMemberName } from '../names.ts';
 import { buildSections, payOf, sumOf } from './sections.ts';
 import type { ClockEntry, TimesheetJob, TimesheetMember, TimesheetSection } from './types.ts';
 
@@ -165,15 +166,21 @@ const SHORTEST_NAME = 3;
 
 /** The user id of the member whom the expense names; undefined if it names several. */
 function memberNamedOn(
-  { description, vendor }: CostedExpense,
+  { category, description, vendor }: CostedExpense,
   members: readonly CrewMemberPay[],
 ): string | undefined {
   const text = `${description ?? ''} ${vendor ?? ''}`.toLowerCase();
-  const named = members.filter(({ name }) => {
+  const isInText = (name: string) => {
     const word = name.trim().toLowerCase();
     if (word.length < SHORTEST_NAME) return false;
     const literally = word.replace(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`);
     return new RegExp(String.raw`(^|\P{L})${literally}(?!\p{L})`, 'u').test(text);
-  });
+  };
+  const inFull = members.filter(({ name }) => isInText(name));
+  // For wages, "Tess" is enough for Tess Moroney. But a subcontractor may be another Tess.
+  const named =
+    inFull.length || isSubcontractor(category)
+      ? inFull
+      : members.filter(({ name }) => isInText(shortMemberName(name)));
   return named.length === 1 ? named[0]!.userId : undefined;
 }
