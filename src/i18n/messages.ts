@@ -1,5 +1,6 @@
 import type { en } from './catalog/en';
 import { catalogs as siteCatalogs } from './catalog/ofSite';
+import { type Frequency, isFrequency } from '../../supabase/functions/_shared/frequencies';
 import { fill, type MessageParams } from '../../supabase/functions/_shared/sentences';
 
 export type { MessageParams };
@@ -93,22 +94,20 @@ export function withoutPersons(shown: string): string {
 export const inEveryLanguage = (key: TextKey): string[] =>
   SUPPORTED_LANGUAGES.flatMap((each) => find(catalogs[each], key.split('.')) ?? []);
 
-const FREQUENCY_KEYS = new Map<string, TextKey>([
-  ['Daily', 'frequency.daily'],
-  ['Weekly', 'frequency.weekly'],
-  ['Fortnightly', 'frequency.fortnightly'],
-  ['3 Weekly', 'frequency.threeWeekly'],
-  ['Monthly (4w)', 'frequency.monthly4w'],
-  ['6 Weekly', 'frequency.sixWeekly'],
-  ['Bi-Monthly (8w)', 'frequency.biMonthly'],
-  ['Quarterly', 'frequency.quarterly'],
-  ['6 Months', 'frequency.sixMonths'],
-]);
+const FREQUENCY_KEYS: Record<Frequency, TextKey> = {
+  Daily: 'frequency.daily',
+  Weekly: 'frequency.weekly',
+  Fortnightly: 'frequency.fortnightly',
+  '3 Weekly': 'frequency.threeWeekly',
+  'Monthly (4w)': 'frequency.monthly4w',
+  '6 Weekly': 'frequency.sixWeekly',
+  'Bi-Monthly (8w)': 'frequency.biMonthly',
+  Quarterly: 'frequency.quarterly',
+  '6 Months': 'frequency.sixMonths',
+};
 
-export function frequencyLabel(stored?: string | null): string {
-  const key = FREQUENCY_KEYS.get(stored ?? '');
-  return key ? t(key) : (stored ?? '');
-}
+export const frequencyLabel = (stored?: string | null): string =>
+  isFrequency(stored) ? t(FREQUENCY_KEYS[stored]) : (stored ?? '');
 
 function lookUp(key: string): string | undefined {
   const path = key.split('.');

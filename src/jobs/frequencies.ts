@@ -1,24 +1,18 @@
-import { normalizeContractFrequency } from '../../supabase/functions/_shared/contracts/visits';
+import {
+  DAYS_BETWEEN_VISITS,
+  DB_FREQUENCIES,
+  type Frequency,
+  normalizeFrequency,
+} from '../../supabase/functions/_shared/frequencies';
 
-// How often a job repeats, under the names that its row stores.
+export { DB_FREQUENCIES, type Frequency, normalizeFrequency };
 
-export const PRIMARY_FREQUENCIES = ['Daily', 'Weekly', 'Fortnightly', '3 Weekly', 'Monthly (4w)'] as const;
+export const PRIMARY_FREQUENCIES = DB_FREQUENCIES.filter((name) => DAYS_BETWEEN_VISITS[name] <= 28);
 /** What pickers show when asked for more. */
-export const MORE_FREQUENCIES = ['6 Weekly', 'Bi-Monthly (8w)', 'Quarterly', '6 Months'] as const;
-export const DB_FREQUENCIES = [...PRIMARY_FREQUENCIES, ...MORE_FREQUENCIES] as const;
-
-export type Frequency = (typeof DB_FREQUENCIES)[number];
+export const MORE_FREQUENCIES = DB_FREQUENCIES.filter((name) => DAYS_BETWEEN_VISITS[name] > 28);
 
 export const FREQUENCY_DAYS: Readonly<Record<Frequency, number> & Record<string, number>> = {
-  Daily: 1,
-  Weekly: 7,
-  Fortnightly: 14,
-  '3 Weekly': 21,
-  'Monthly (4w)': 28,
-  '6 Weekly': 42,
-  'Bi-Monthly (8w)': 56,
-  Quarterly: 90,
-  '6 Months': 180,
+  ...DAYS_BETWEEN_VISITS,
   // Older names that some rows still have. To work out the days of a series' visits, call `normalizeFrequency` first:
   // the backend books a "Monthly" series every 28 days, not every 30.
   Monthly: 30,
@@ -30,6 +24,3 @@ export const FREQUENCY_DAYS: Readonly<Record<Frequency, number> & Record<string,
  */
 export const frequencyOfDays = (days: number | null): Frequency | null =>
   DB_FREQUENCIES.find((name) => days && Math.abs(FREQUENCY_DAYS[name] - days) * 12 < days) ?? null;
-
-/** Null for a job that doesn't repeat, and for an unknown name. */
-export const normalizeFrequency: (stored: unknown) => Frequency | null = normalizeContractFrequency;

@@ -1,17 +1,6 @@
+import { FREQUENCY_DAYS } from '@/jobs/frequencies';
+import { isFrequency } from '../../../supabase/functions/_shared/frequencies';
 import type { FrequencyChangeCandidate } from './types';
-
-const INTERVALS = new Map([
-  ['Daily', 1],
-  ['Weekly', 7],
-  ['Fortnightly', 14],
-  ['3 Weekly', 21],
-  ['Monthly (4w)', 28],
-  ['Every 4 Weeks', 28],
-  ['6 Weekly', 42],
-  ['Bi-Monthly (8w)', 56],
-  ['Quarterly', 90],
-  ['6 Months', 180],
-]);
 
 export const TARGETS_PRIMARY = [
   'Weekly',
@@ -25,7 +14,7 @@ export const TARGETS_MORE = ['Quarterly', '6 Months'];
 
 /** The days between two visits. Null for old names such as "Monthly", which the server doesn't send here. */
 export const intervalDays = (name: string | null | undefined): number | null =>
-  INTERVALS.get(name ?? '') ?? null;
+  isFrequency(name) || name === 'Every 4 Weeks' ? FREQUENCY_DAYS[name]! : null;
 
 /** On a tie, the first value wins. */
 export function mostCommon<T>(values: readonly T[]): T | undefined {

@@ -1,4 +1,5 @@
 import { t, type TextKey } from '@/i18n/messages';
+import type { Frequency } from '@/jobs/frequencies';
 import { dayLabel } from '../move/dayLabel';
 import type {
   BlockCode,
@@ -12,7 +13,7 @@ import type {
 type Texts = Partial<Record<string, TextKey>>;
 export type NameOf = (userId: string | null | undefined) => string;
 
-const EVERY: Texts = {
+const EVERY: Texts & Record<Frequency, TextKey> = {
   Daily: 'changeFrequency.every.daily',
   Weekly: 'changeFrequency.every.weekly',
   Fortnightly: 'changeFrequency.every.fortnightly',

@@ -1,23 +1,18 @@
 import { nameOfWeekday } from '@/i18n/dates';
-import { getLanguage, t } from '@/i18n/messages';
+import { frequencyLabel, getLanguage, t } from '@/i18n/messages';
 import { effectivePattern, type ImportChoice, settableBy } from './decisions';
+import { DB_FREQUENCIES, daysInWholeWeeks } from '../../../supabase/functions/_shared/frequencies';
 import type { GroupKind, ImportGroup } from '../../../supabase/functions/import-clients/wire';
 
 /** `days` from one visit to the next. The import service uses the same numbers, such as 91 for "quarterly". */
-export const FREQUENCIES = [
-  { days: 7, labelKey: 'frequency.weekly' },
-  { days: 14, labelKey: 'frequency.fortnightly' },
-  { days: 21, labelKey: 'frequency.threeWeekly' },
-  { days: 28, labelKey: 'frequency.monthly4w' },
-  { days: 42, labelKey: 'frequency.sixWeekly' },
-  { days: 56, labelKey: 'frequency.biMonthly' },
-  { days: 91, labelKey: 'frequency.quarterly' },
-  { days: 182, labelKey: 'frequency.sixMonths' },
-] as const;
+export const FREQUENCIES = DB_FREQUENCIES.filter((name) => name !== 'Daily').map((name) => ({
+  name,
+  days: daysInWholeWeeks(name),
+}));
 
 export function frequencyName(days: number): string {
   const known = FREQUENCIES.find((frequency) => frequency.days === days);
-  return known ? t(known.labelKey) : `${days} d`;
+  return known ? frequencyLabel(known.name) : `${days} d`;
 }
 
 export const weekdayName = (day: number): string => nameOfWeekday(day, 'short', getLanguage());

@@ -1,6 +1,7 @@
 import { acceptance } from './acceptance.ts';
 import { type ContractSection, renderCancellationNotice } from './cancellationNotice.ts';
 import { partiesSection, sectionWriterIn, sellerSignature, yourRights } from './commonSections.ts';
+import { type Frequency, isFrequency } from '../frequencies.ts';
 import { SEASON_DUE_DAYS, VISIT_DUE_DAYS } from '../invoices/dueDays.ts';
 import { addDays, addMonths } from './days.ts';
 import { formatContractDate, formatContractMoney } from './format.ts';
@@ -12,7 +13,7 @@ import {
   totalCentsOf,
 } from './terms.ts';
 import { linesOf, tidy, type Wording, wordsIn } from './text.ts';
-import { type ContractFrequency, estimateVisits, isContractFrequency } from './visits.ts';
+import { estimateVisits } from './visits.ts';
 
 /** Tells which wording a client has signed. */
 const CONTRACT_TEMPLATE_VERSION = 'us_service_v1.5';
@@ -44,7 +45,7 @@ export function buildSnapshot(
   };
 }
 
-const CONTRACT_FREQUENCY_PHRASES: Record<ContractFrequency, Wording> = {
+const CONTRACT_FREQUENCY_PHRASES: Record<Frequency, Wording> = {
   Daily: ['every day', 'todos los días'],
   Weekly: ['once a week', 'una vez por semana'],
   Fortnightly: ['every two weeks', 'cada dos semanas'],
@@ -64,7 +65,7 @@ export function renderContract(terms: StoredTerms): RenderedContract {
   const service = tidy(terms.serviceDescription);
   const start = formatContractDate(terms.startDate ?? '', language);
   const end = formatContractDate(terms.endDate ?? '', language);
-  const often = isContractFrequency(terms.frequency)
+  const often = isFrequency(terms.frequency)
     ? say(...CONTRACT_FREQUENCY_PHRASES[terms.frequency])
     : tidy(terms.frequency);
   const included = linesOf(terms.included).join('; ');

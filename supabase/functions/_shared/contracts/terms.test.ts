@@ -46,6 +46,15 @@ describe('from a plan', () => {
   });
 
   test.each([
+    ['Daily', 1],
+    ['Quarterly', 91],
+    ['6 Months', 182],
+  ])('%s: %i days between two visits', (frequency, days) => {
+    const { start_date } = aPlan();
+    expect(termsFromPlan(aPlan({ frequency, total_visits: 2 }))?.endDate).toBe(addDays(start_date, days));
+  });
+
+  test.each([
     ['the billing day has passed', { start_date: '2026-04-20' }, '2026-05-15'],
     ['no such billing day', { billing_day: 31 }, '2026-04-06'],
     ['three bills are out', { next_billing_date: '2026-09-01', payments_made: 3 }, '2026-06-01'],

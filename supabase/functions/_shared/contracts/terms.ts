@@ -1,14 +1,9 @@
+import { isFrequency } from '../frequencies.ts';
 import { addMonths, contractMonths, daysBetween, parseIsoDay } from './days.ts';
 import { stateInCapitals, validServiceState } from './serviceState.ts';
 import { stateContractRule } from './stateRules.ts';
 import { tidy } from './text.ts';
-import {
-  estimateVisits,
-  isContractFrequency,
-  normalizeContractFrequency,
-  planLastVisit,
-  type PlannedVisits,
-} from './visits.ts';
+import { estimateVisits, normalizeContractFrequency, planLastVisit, type PlannedVisits } from './visits.ts';
 
 // The terms of a contract. Members write them into drafts in any form, so check them with `validateContractTerms`
 // before you rely on them.
@@ -215,7 +210,7 @@ export function validateContractTerms(terms: StoredTerms): TermsProblem[] {
       stateContractRule(client?.state).sellerSignatureRequired && isBlank(terms.sellerSignedName),
     ],
     ['service_description', isBlank(terms.serviceDescription)],
-    ['frequency', !isContractFrequency(terms.frequency)],
+    ['frequency', !isFrequency(terms.frequency)],
     ['start_date', !parseIsoDay(startDate)],
     ['end_date', !parseIsoDay(endDate) || (days !== null && (days < 0 || days > LONGEST_CONTRACT_DAYS))],
     ['price', !isWholeFrom(1, terms.priceCents, HIGHEST_PRICE_CENTS)],
