@@ -1,5 +1,5 @@
 import { longToast } from '@/core/dialogs';
-import type { Database, Json } from '@/core/database';
+import type { Json, Row, Update } from '@/core/database';
 import { fieldsOf } from '@/core/json';
 import { logger } from '@/core/logging/logger';
 import { DataError, isDuplicateKey, isOfflineFailure } from '@/core/net';
@@ -23,11 +23,8 @@ import { stripServerOwnedPayment, toServerJobInsert, toServerJobUpdate } from '.
 import type { Sender } from './sender';
 import { replaySteps } from './steps';
 
-type JobRow = Database['public']['Tables']['jobs']['Row'];
-type JobPatch = ReturnType<typeof toServerJobUpdate>;
-
 /** A change of a job, from the queue or straight from a tap. */
-export interface ChangeToSend extends QueuedAction {
+interface ChangeToSend extends QueuedAction {
   /** The conditions that the job must meet. Set only for taps, which are sent at once. */
   onlyIf?: AddConditions;
   /** Sends the tap again if others have changed the job meanwhile. It overwrites only its own columns. */
@@ -41,7 +38,7 @@ export type Sent =
   /** The row has the change, so later changes of the job build on it. */
   | {
       result: 'saved';
-      row: Partial<JobRow>;
+      row: Partial<Row<'jobs'>>;
       /** Nobody else had changed the row since the member saw it. */
       wasAsKnown?: boolean;
       /**
@@ -58,16 +55,16 @@ export type Sent =
        */
       result: 'over' | 'conflict';
       /** Null when it is gone. */
-      row?: Partial<JobRow> | null;
+      row?: Partial<Row<'jobs'>> | null;
     };
 
 /** The change is saved, but a follow-up step has failed. */
 export class FollowUpFailed extends Error {
-  readonly row: Partial<JobRow>;
+  readonly row: Partial<Row<'jobs'>>;
   /** The failed step runs only on this phone: the backend has refused nothing. */
   readonly isOnPhone: boolean;
 
-  constructor(cause: unknown, row: Partial<JobRow>, isOnPhone = false) {
+  constructor(cause: unknown, row: Partial<Row<'jobs'>>, isOnPhone = false) {
     super('', { cause });
     this.row = row;
     this.isOnPhone = isOnPhone;
@@ -91,7 +88,7 @@ export async function replayJobAction(action: QueuedAction, sender: Sender): Pro
 }
 
 /** What the phone has to do once a job is saved. */
-async function finish(action: QueuedAction, sent: Sent, row: Partial<JobRow>): Promise<void> {
+async function finish(action: QueuedAction, sent: Sent, row: Partial<Row<'jobs'>>): Promise<void> {
   const { entityId, op, reanchor, bushNoteId } = action;
   const steps = replaySteps();
   try {
@@ -113,7 +110,7 @@ async function finish(action: QueuedAction, sent: Sent, row: Partial<JobRow>): P
 }
 
 /** An earlier attempt has moved the visit, but not its series. */
-const hasMoved = ({ reanchor }: QueuedAction, row: Partial<JobRow>): boolean =>
+const hasMoved = ({ reanchor }: QueuedAction, row: Partial<Row<'jobs'>>): boolean =>
   !!reanchor && reanchor.originalDate !== reanchor.newDate && row.scheduled_date === reanchor.newDate;
 
 const senders = {
@@ -197,7 +194,7 @@ async function findTwin(
   job: ReturnType<typeof toServerJobInsert>,
   { payload, sentAt, bookedHere }: QueuedAction,
   sender: Sender,
-): Promise<JobRow | undefined> {
+): Promise<Row<'jobs'> | undefined> {
   const { client_id, scheduled_date, status, payment_status = 'unpaid' } = job;
   const isFromElsewhere = job.recurrence_source_id || job.origin_quote_id || job.quote_visit_id;
   if (!client_id || !scheduled_date || !sentAt || isFromElsewhere || payment_status !== 'unpaid') return;
@@ -225,7 +222,7 @@ async function insertJob(
   job: ReturnType<typeof toServerJobInsert>,
   { actionId, entityId }: QueuedAction,
   sender: Sender,
-): Promise<{ row: JobRow; wasAsKnown: boolean }> {
+): Promise<{ row: Row<'jobs'>; wasAsKnown: boolean }> {
   const insert = () => sender.ask(sender.client.from('jobs').insert(job).select().single());
   const isMissingColumn = ({ code, message }: DataError, column: string) =>
     (code === 'PGRST204' || code === '42703') && message.includes(column);
@@ -349,8 +346,8 @@ async function completeChangedJob(
   { client, ask }: Sender,
   id: string,
   version: string | null,
-  { started_at, completed_at }: Partial<Pick<JobRow, 'started_at' | 'completed_at'>>,
-): Promise<JobRow | undefined> {
+  { started_at, completed_at }: Partial<Pick<Row<'jobs'>, 'started_at' | 'completed_at'>>,
+): Promise<Row<'jobs'> | undefined> {
   const [job] = await ask(
     client.rpc('complete_job', {
       p_job_id: id,
@@ -400,7 +397,7 @@ async function saveHours(action: QueuedAction, sent: Sent, sender: Sender): Prom
 }
 
 /** A queued change may also have fields that only the phone uses, and payments that only the server may set. */
-const columnsToSet = ({ payload, onlyIf }: ChangeToSend): JobPatch =>
+const columnsToSet = ({ payload, onlyIf }: ChangeToSend): Update<'jobs'> =>
   onlyIf ? payload : stripServerOwnedPayment(toServerJobUpdate(payload));
 
 const always: AddConditions = (update) => update;
@@ -485,9 +482,9 @@ async function sendEdit(action: QueuedAction, sender: Sender): Promise<Sent> {
 async function writeOn(
   version: string,
   action: ChangeToSend,
-  patch: JobPatch,
+  patch: Update<'jobs'>,
   sender: Sender,
-): Promise<JobRow | undefined> {
+): Promise<Row<'jobs'> | undefined> {
   const { entityId, onlyIf = always } = action;
   const columns = { ...patch, ...(await presentLines(version, action, patch, sender)) };
   const key = { id: entityId, user_id: sender.businessId, updated_at: version };
@@ -506,9 +503,9 @@ async function writeOn(
 async function presentLines(
   version: string,
   { entityId, seen = {} }: QueuedAction,
-  patch: JobPatch,
+  patch: Update<'jobs'>,
   sender: Sender,
-): Promise<JobPatch> {
+): Promise<Update<'jobs'>> {
   if (!LINES.some((column) => column in patch && column in seen)) return {};
   const lines = await sender.ask(
     sender.client.rpc('lines_with_change', {
@@ -525,12 +522,12 @@ async function presentLines(
  * Whether the row already has a part of the patch, and nobody has changed the rest. For example, `recordWork` saves the
  * work before the edits.
  */
-function isPartlyApplied(row: JobRow, patch: JobPatch, seen: QueuedAction['seen'] = {}): boolean {
+function isPartlyApplied(row: Row<'jobs'>, patch: Update<'jobs'>, seen: QueuedAction['seen'] = {}): boolean {
   // The rest of the patch could change what was already billed or paid.
   if (row.archived || row.invoice_id || row.paid_at || row.stripe_payment_intent_id) return false;
   // A visit that somebody has done or skipped stays on its day.
   if (patch.scheduled_date && !patch.status && isOneOf(['completed', 'skipped'], row.status)) return false;
-  const columns = Object.keys(patch) as (keyof JobPatch)[];
+  const columns = Object.keys(patch) as (keyof Update<'jobs'>)[];
   const left = columns.filter((column) => !isSameColumnValue(column, row[column], patch[column]));
   return (
     left.every((column) => column in seen && isSameColumnValue(column, row[column], seen[column])) &&
@@ -542,7 +539,11 @@ function isPartlyApplied(row: JobRow, patch: JobPatch, seen: QueuedAction['seen'
 }
 
 /** Whether the visit was billed or paid after the member had moved it. */
-const hasNewMoney = (row: JobRow, { paymentStatus, invoiceId }: MoveGuard, movesSeries: boolean): boolean =>
+const hasNewMoney = (
+  row: Row<'jobs'>,
+  { paymentStatus, invoiceId }: MoveGuard,
+  movesSeries: boolean,
+): boolean =>
   row.payment_status !== paymentStatus ||
   row.invoice_id !== invoiceId ||
   (movesSeries && !!(row.paid_at || row.stripe_payment_intent_id));
@@ -559,8 +560,8 @@ const SET_BY_SEASON = [
 /** The backend also moves the season's later visits. Changes of the columns in `SET_BY_SEASON` aren't sent. */
 async function moveSeasonVisit(
   { entityId, reanchor }: QueuedAction,
-  patch: JobPatch,
-  row: JobRow,
+  patch: Update<'jobs'>,
+  row: Row<'jobs'>,
   sender: Sender,
 ): Promise<Sent> {
   const updates = Object.entries(patch).filter(([column]) => !SET_BY_SEASON.includes(column));
