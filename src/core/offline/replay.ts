@@ -20,8 +20,8 @@ import {
 } from './queue';
 import { replayTimeEntryAction } from './replayHours';
 import { replayClientAction } from './replayClients';
-import { FollowUpFailed, replayJobAction, type Sent } from './replayJobs';
-import { createSender, readSession, SESSION_CALL_MS, type Sender } from './sender';
+import { replayJobAction } from './replayJobs';
+import { createSender, FollowUpFailed, readSession, SESSION_CALL_MS, type Sender, type Sent } from './sender';
 import { isRepeatedByDone, type Outcome, rebaseWaiting, settle } from './settle';
 import { replaySteps } from './steps';
 

@@ -4,8 +4,7 @@ import { isDuplicateKey } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { clearRestampDue, markRestampDue } from './dueRestamps';
 import type { QueuedAction } from './queue';
-import type { Sent } from './replayJobs';
-import type { Sender } from './sender';
+import type { Sender, Sent } from './sender';
 import { RESTAMP_JOBS_FLAG, toServerClientInsert, toServerClientUpdate } from './shapes';
 import { replaySteps } from './steps';
 

@@ -1,5 +1,6 @@
 import type { PostgrestSingleResponse, Session } from '@supabase/supabase-js';
 import type { BackendClient } from '@/core/backend/state';
+import type { Row } from '@/core/database';
 import { dataOf, withTimeout } from '@/core/net';
 
 const CALL_MS = 20_000;
@@ -39,4 +40,47 @@ export function createSender(client: BackendClient, userId: string, businessId: 
       return dataOf(query, CALL_MS);
     },
   };
+}
+
+export const readJob = (sender: Sender, column: 'id' | 'recurrence_source_id', value: string) =>
+  sender.ask(
+    sender.client.from('jobs').select('*').eq(column, value).eq('user_id', sender.businessId).maybeSingle(),
+  );
+
+/** What became of a sent change, with the row as far as it is known. Errors are thrown instead. */
+export type Sent =
+  /** The row has the change, so later changes of the job build on it. */
+  | {
+      result: 'saved';
+      row: Partial<Row<'jobs'>>;
+      /** Nobody else had changed the row since the member saw it. */
+      wasAsKnown?: boolean;
+      /**
+       * Others had changed the row before this change was saved. A later change by the member gets the row's new
+       * version only if its `seen` still matches the row.
+       */
+      wasChanged?: boolean;
+      movedFrom?: string | null;
+    }
+  | {
+      /**
+       * "over": nothing is left to send, but later changes can't build on it. "conflict": the row has changed since, is
+       * gone, or must not change any more, so the change is usually dropped and its member told.
+       */
+      result: 'over' | 'conflict';
+      /** Null when it is gone. */
+      row?: Partial<Row<'jobs'>> | null;
+    };
+
+/** The change is saved, but a follow-up step has failed. */
+export class FollowUpFailed extends Error {
+  readonly row: Partial<Row<'jobs'>>;
+  /** The failed step runs only on this phone: the backend has refused nothing. */
+  readonly isOnPhone: boolean;
+
+  constructor(cause: unknown, row: Partial<Row<'jobs'>>, isOnPhone = false) {
+    super('', { cause });
+    this.row = row;
+    this.isOnPhone = isOnPhone;
+  }
 }

@@ -8,7 +8,7 @@ import {
   readQueue,
   saveQueue,
 } from './queue';
-import type { Sent } from './replayJobs';
+import type { Sent } from './sender';
 
 /** What became of a change that was sent. */
 export type Outcome = {

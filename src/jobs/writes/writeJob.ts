@@ -18,8 +18,8 @@
 import { withTimeout } from '@/core/net';
 import { versionFor } from '@/core/offline/caches';
 import { canWait } from '@/core/offline/canWait';
-import { type Sent, sendUpdate } from '@/core/offline/replayJobs';
-import type { Sender } from '@/core/offline/sender';
+import type { Sender, Sent } from '@/core/offline/sender';
+import { sendUpdate } from '@/core/offline/sendUpdate';
 import { toAction } from '@/core/offline/writers';
 import { withAuthRetry } from '@/core/session';
 import { nextVersion } from '../job';
