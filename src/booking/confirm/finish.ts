@@ -1,5 +1,5 @@
 import { logger } from '@/core/logging/logger';
-import { generateNextJob } from '@/jobs/series/reanchor';
+import { generateNextJob } from '@/jobs/series/laterVisits';
 import { siteVisitOf } from '../derived';
 import { keepDraft } from '../opening/draftSaving';
 import type { Wizard } from '../types';

@@ -5,7 +5,7 @@ import { getCachedBusinessId, requireBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { dataOf, withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
-import { generateNextJob } from '@/jobs/series/reanchor';
+import { generateNextJob } from '@/jobs/series/laterVisits';
 import { visitDate } from '@/seasonal/format';
 import { isOpenedForOtherWork, restartWizard } from '../opening/opening';
 import { rememberOrderReceipt } from '../outcomes';

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { chooseDialog } from '@/core/dialogs';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { t } from '@/i18n/messages';
 import { formatJobFromDB } from '@/jobs/job';
-import { drainPendingReanchors, promptRecurringDateScope, reanchorSeries } from '@/jobs/series/reanchor';
+import { drainPendingReanchors, reanchorSeries } from '@/jobs/series/reanchor';
 import { day, type Job, offsetOf, rebuild, remove, update, visitsOf } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
 import { freshPhone } from '../../../tests/support/freshPhone';
@@ -13,16 +14,15 @@ import { endConditionFromJob } from '@/jobs/fields/endCondition';
 import type { WizardState } from '../types';
 import { type Rescheduled, rescheduleVisit } from './reschedule';
 
-vi.mock(import('@/jobs/series/reanchor'), async (original) => ({
-  ...(await original()),
-  promptRecurringDateScope: vi.fn(),
-}));
+vi.mock(import('@/core/dialogs'), async (original) => ({ ...(await original()), chooseDialog: vi.fn() }));
 
 const backend = freshBackend();
 const phone = freshPhone(backend);
-const asked = vi.mocked(promptRecurringDateScope);
+const asked = vi.mocked(chooseDialog);
+/** The owner's answers to the question which visits to change. */
+const ANSWERS = { this_one: 0, all_following: 1, cancel: null };
 
-beforeEach(() => void asked.mockReset().mockResolvedValue('all_following'));
+beforeEach(() => void asked.mockReset().mockResolvedValue(ANSWERS.all_following));
 
 const WEEKLY = { frequency: 'Weekly', scheduled_date: day(1), end_after_visits: 3, visit_number: 1 };
 const AT_TWO = { manualTimeEnabled: true, manualTimeText: '14:00' };
@@ -51,7 +51,7 @@ test.each([
   ['this_one', '3 14:00, 8, 15'],
   ['all_following', '3 14:00, 10 14:00, 17 14:00'],
 ] as const)('a visit moves to another day and time: %s', async (scope, expected) => {
-  asked.mockResolvedValue(scope);
+  asked.mockResolvedValue(ANSWERS[scope]);
   const job = await phone.job(WEEKLY);
   const { saved } = reschedule(job, { date: day(3), ...AT_TWO });
   expect(await saved).toEqual({ jobId: job.id, sourceDate: day(1) });
@@ -59,7 +59,7 @@ test.each([
 });
 
 test('a series that another phone has ended stays so when its last visit moves', async () => {
-  asked.mockResolvedValue('this_one');
+  asked.mockResolvedValue(ANSWERS.this_one);
   const job = await phone.job(WEEKLY);
   const owner = await backend.clientFor('owner');
   const [, second] = await visitsOf(backend.regions.AU.db, job.client_id);
@@ -70,7 +70,7 @@ test('a series that another phone has ended stays so when its last visit moves',
 });
 
 test('a visit keeps the length and time that another phone has given its series', async () => {
-  asked.mockResolvedValue('this_one');
+  asked.mockResolvedValue(ANSWERS.this_one);
   const after = { duration_minutes: 90, fixed_start_time: '14:00' };
   const first = await phone.job({ ...WEEKLY, assigned_to: people.crew.id });
   const owner = await backend.clientFor('owner');
@@ -82,7 +82,7 @@ test('a visit keeps the length and time that another phone has given its series'
 });
 
 test('a visit stays where it is while the phone does not know to whom its series has gone', async () => {
-  asked.mockResolvedValue('this_one');
+  asked.mockResolvedValue(ANSWERS.this_one);
   const first = await phone.job({ ...WEEKLY, assigned_to: people.crew.id });
   const owner = await backend.clientFor('owner');
   const [, second] = await visitsOf(backend.regions.AU.db, first.client_id);
@@ -98,7 +98,7 @@ test('nothing is written for an owner who turns back, or gives the series no len
   const job = await phone.job(WEEKLY);
   const { w, saved } = reschedule(job, { date: day(3), duration: '' });
   expect([await saved, w.store.get().stepMessage]).toEqual(['stop', t('phase4.lengthRequired')]);
-  asked.mockResolvedValue('cancel');
+  asked.mockResolvedValue(ANSWERS.cancel);
   expect(await reschedule(job, { date: day(3) }).saved).toBe('stop');
   expect(await phone.read(job.id)).toEqual(job);
 });
@@ -189,7 +189,9 @@ test('a season takes a new time on the server, and never later', async () => {
   backend.faults.next({ path: /move_billing_season_visit/ }, 'cut');
   await expect(reschedule(first, AT_TWO).saved).rejects.toThrow(t('quickAdd.moveUnconfirmed'));
   expect(await reschedule(first, AT_TWO).saved).toEqual({ jobId: first.id, sourceDate: day(1) });
-  expect(asked).toHaveBeenLastCalledWith({ seasonal: true });
+  expect(asked).toHaveBeenLastCalledWith(
+    expect.objectContaining({ title: t('quickAdd.seasonalRescheduleTitle') }),
+  );
   expect(await calendar(first)).toBe('1 14:00, 8 14:00');
   await expect(reschedule(first, AT_TWO).saved).rejects.toThrow(t('quickAdd.futureVisitsUnchanged'));
 });

@@ -1,7 +1,8 @@
 import { confirmDialog, longToast } from '@/core/dialogs';
 import { t, type TextKey } from '@/i18n/messages';
 import { notifyCrewI18n } from '@/core/notices';
-import { reanchorSeries, copyToLaterVisits, SweepRefusedError } from '../series/reanchor';
+import { SweepRefusedError } from '../series/laterVisits';
+import { reanchorSeries, copyToLaterVisits } from '../series/reanchor';
 import { clientIdOf, clientNameOf, canEditDayAndPlace } from './edit';
 import { hasChangesToCopy } from './visitUpdate';
 import { needsRebuild, EditRefused, type Save, seriesIntent } from './writeVisit';

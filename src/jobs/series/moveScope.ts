@@ -1,8 +1,7 @@
-import { confirmDialog } from '@/core/dialogs';
+import { chooseDialog, confirmDialog } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { isMoneyCommitted, type Job } from '../job';
 import type { RecurringDateScope } from '../types';
-import { promptRecurringDateScope } from './reanchor';
 
 type Visit = Pick<Job, 'status' | 'invoice_id' | 'payment_status' | 'seasonal_plan_id'>;
 
@@ -22,4 +21,15 @@ export async function askMoveScope(job: Visit, reopens = false): Promise<Recurri
     confirmText: t('quickAdd.justThisOne'),
   });
   return agrees ? 'this_one' : 'cancel';
+}
+
+export async function promptRecurringDateScope({ seasonal = false } = {}): Promise<RecurringDateScope> {
+  const chosen = await chooseDialog({
+    title: t(seasonal ? 'quickAdd.seasonalRescheduleTitle' : 'quickAdd.recurringSeriesPrompt'),
+    items: [
+      { label: t(seasonal ? 'quickAdd.seasonalThisOne' : 'quickAdd.justThisOne') },
+      { label: t(seasonal ? 'quickAdd.seasonalOngoing' : 'quickAdd.allFollowing'), destructive: true },
+    ],
+  });
+  return (['this_one', 'all_following'] as const)[chosen ?? -1] ?? 'cancel';
 }

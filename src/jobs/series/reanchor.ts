@@ -1,119 +1,26 @@
-import { chooseDialog, longToast } from '@/core/dialogs';
+import { longToast } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
-import type { Json } from '@/core/database';
 import { getCachedUserId } from '@/core/identity';
-import { emptyIfBroken, fieldsOf } from '@/core/json';
+import { emptyIfBroken } from '@/core/json';
 import { logger } from '@/core/logging/logger';
 import { DataError, dataOf } from '@/core/net';
 import { getCachedClients } from '@/core/offline/caches';
 import { canWait } from '@/core/offline/canWait';
 import { mergeSeriesChanges } from '@/core/offline/steps';
-import { withAuthRetry } from '@/core/session';
 import { t, tPlural } from '@/i18n/messages';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 import { parseFixedTime } from '@/core/clock';
 import { normalizeFrequency } from '../frequencies';
-import type { ReanchorIntent, RecurringDateScope } from '../types';
+import type { ReanchorIntent } from '../types';
 import { withClientsRepeatingJobs } from '../writes/phoneCopy';
 import { sendQueueFor } from '../writes/waiting';
+import { generateNextJob, SweepRefusedError, sweepFutureJobs } from './laterVisits';
 
 // The server books the later visits of a series. To change a visit and all that follow, the app usually writes that one
 // visit, and then asks the server to change the others. A request that can't be sent waits on the phone.
 
-const HORIZON_DAYS = 56;
 const CHECK_MS = 8000;
-/** The time limit for a request, including a refresh of the session if one is needed first. */
-export const REQUEST_MS = 20_000;
-
-export async function promptRecurringDateScope({ seasonal = false } = {}): Promise<RecurringDateScope> {
-  const chosen = await chooseDialog({
-    title: t(seasonal ? 'quickAdd.seasonalRescheduleTitle' : 'quickAdd.recurringSeriesPrompt'),
-    items: [
-      { label: t(seasonal ? 'quickAdd.seasonalThisOne' : 'quickAdd.justThisOne') },
-      { label: t(seasonal ? 'quickAdd.seasonalOngoing' : 'quickAdd.allFollowing'), destructive: true },
-    ],
-  });
-  return (['this_one', 'all_following'] as const)[chosen ?? -1] ?? 'cancel';
-}
-
-/** The server didn't change the later visits, as this one is done, skipped or deleted. */
-export class SweepRefusedError extends Error {
-  override name = 'SweepRefusedError';
-  readonly reason: string | null;
-
-  constructor(reason: string | null) {
-    super('The recurrence sweep was refused because the source visit is no longer active.');
-    this.reason = reason;
-  }
-}
-
-export interface SweepAnswer {
-  refused: boolean;
-  reason: string | null;
-  /** The ids of the visits taken off the calendar because of `end_on_date` or `end_after_visits`. */
-  swept: string[];
-  /** Always empty. */
-  detached: string[];
-  /** How many later visits of this client and service belong to another series. */
-  otherLineageRemaining: number;
-}
-
-/**
- * Copies this visit's changes to the visits after `fromDate`: the columns in `changed`, the frequency and the end; with
- * `detach` also the day. Throws `SweepRefusedError`.
- */
-export async function sweepFutureJobs(
-  jobId: string,
-  fromDate: string,
-  detach = false,
-  inherit = true,
-  changed?: string[],
-  lines?: ReanchorIntent['lines'],
-): Promise<SweepAnswer> {
-  const sweep = () =>
-    getClient().rpc('sweep_recurrence_future', {
-      p_job_id: jobId,
-      p_from_date: fromDate,
-      p_inclusive: false,
-      p_detach_survivors: detach,
-      p_inherit_template: inherit,
-      ...(changed && { p_changed: changed }),
-      ...(lines && { p_lines: lines as Json }),
-    });
-  const answer = fieldsOf(await withAuthRetry(() => dataOf(sweep(), REQUEST_MS)));
-  const reason = typeof answer.reason === 'string' ? answer.reason : null;
-  if (answer.refused === true) throw new SweepRefusedError(reason);
-  return {
-    refused: false,
-    reason,
-    swept: textsIn(answer.swept),
-    detached: textsIn(answer.detached),
-    otherLineageRemaining: Number(answer.other_lineage_remaining) || 0,
-  };
-}
-
-const textsIn = (list: Json | undefined): string[] =>
-  Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];
-
-/**
- * Asks the server to book the next visits of the series. `anchorDate` has no effect. Does nothing for a job that
- * doesn't repeat.
- */
-export async function generateNextJob(
-  _businessId: string,
-  job: { id: string; clientId?: string | null; frequency?: string | null },
-  anchorDate?: string,
-): Promise<unknown> {
-  if (!job.id || !job.clientId || !job.frequency) return null;
-  const grow = () =>
-    getClient().rpc('ensure_job_recurrence_horizon', {
-      p_job_id: job.id,
-      p_horizon_days: HORIZON_DAYS,
-      ...(anchorDate && { p_anchor_date: anchorDate }),
-    });
-  return withAuthRetry(() => dataOf(grow(), REQUEST_MS));
-}
 
 const KEY = '@pending_reanchors';
 const KEPT_MS = 72 * 60 * 60 * 1000;

@@ -5,7 +5,7 @@ import { t } from '@/i18n/messages';
 import type { JobUpdate } from '../job';
 import { versionAfterOwnWrites, withClientsRepeatingJobs } from '../writes/phoneCopy';
 import { writeJobsOnline } from '../writes/writeOnline';
-import { REQUEST_MS } from './reanchor';
+import { REQUEST_MS } from './laterVisits';
 
 interface BillingSeasonMove {
   jobId: string;
