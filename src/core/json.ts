@@ -8,12 +8,3 @@ export const isSameJson = (a: unknown, b: unknown): boolean =>
 
 export const fieldsOf = (value: Json | undefined): Record<string, Json | undefined> =>
   isRecord(value) ? value : {};
-
-/**
- * For the `catch` after reading a stored list. Replaces a broken list by an empty one, so that items can be added
- * again. Throws other failures, as the storage may work again later.
- */
-export function emptyIfBroken(failure: unknown): never[] {
-  if (failure instanceof SyntaxError) return [];
-  throw failure;
-}

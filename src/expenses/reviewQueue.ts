@@ -1,5 +1,6 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
-import { isNetReachable, messageOf } from '@/core/net';
+import { isNetReachable } from '@/core/net';
+import { readKeptList } from '@/core/offline/keptList';
 import { getUserSafe } from '@/core/session';
 import { exclusively } from '@/platform/lock';
 import { network } from '@/platform/network';
@@ -16,28 +17,16 @@ import type { Expense, ExpenseReviewAction } from './types';
 
 const KEY = 'tavrel_expense_review_actions_v1';
 const MOST_ACTIONS = 500;
-const DAMAGED = 'expense_queue_corrupt';
 
-async function readActions(): Promise<ExpenseReviewAction[]> {
-  const text = await storage.get(KEY);
-  if (text === null) return [];
-  let actions: unknown;
-  try {
-    actions = JSON.parse(text);
-  } catch {
-    // `actions` stays undefined, which is refused below.
-  }
-  if (!Array.isArray(actions)) throw new Error(DAMAGED);
-  return actions;
-}
+const readActions = () => readKeptList<ExpenseReviewAction>(KEY, 'expense_queue_corrupt');
 
 /** Deletes the stored reviews if they are damaged, as no new ones could be stored beside them. */
 export const dropDamagedReviews = (): Promise<void> =>
   exclusively(KEY, async () => {
     try {
       await readActions();
-    } catch (error) {
-      if (messageOf(error) === DAMAGED) await storage.remove(KEY);
+    } catch (failure) {
+      if (failure instanceof SyntaxError) await storage.remove(KEY);
     }
   });
 

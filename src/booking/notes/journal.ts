@@ -1,4 +1,5 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { readKeptList } from '@/core/offline/keptList';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 import type { BookingSeed } from '../types';
@@ -101,11 +102,7 @@ async function store(owner: string, notes: readonly BushNote[]): Promise<void> {
   if (presentOwner() !== owner || stored !== text) throw new Error('Journal write was not confirmed');
 }
 
-async function readList(key: string): Promise<BushNote[]> {
-  const notes: unknown = JSON.parse((await storage.get(key)) ?? '[]');
-  if (!Array.isArray(notes)) throw new SyntaxError('Journal is not a list');
-  return notes;
-}
+const readList = (key: string) => readKeptList<BushNote>(key);
 
 /** Sets a damaged list aside and begins a new one. Otherwise no note could be saved any more. */
 const readToChange = (key: string): Promise<BushNote[]> =>

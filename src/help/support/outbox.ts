@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { getRegion } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { emptyIfBroken, readKeptList } from '@/core/offline/keptList';
 import { storage } from '@/platform/storage';
 import { ChatTurn } from '../../../supabase/functions/_shared/chatTurn';
 import type { OutboxItem } from './types';
@@ -29,19 +30,10 @@ function place() {
 }
 
 async function read({ key, businessId }: NonNullable<ReturnType<typeof place>>): Promise<OutboxItem[]> {
-  return parsed(await storage.get(key))
+  return (await readKeptList(key).catch(emptyIfBroken))
     .flatMap((entry) => StoredItem.safeParse(entry).data ?? [])
     .filter(({ business_id }) => business_id === businessId)
     .slice(-MOST_ITEMS);
-}
-
-function parsed(text: string | null): unknown[] {
-  try {
-    const value: unknown = JSON.parse(text ?? '[]');
-    return Array.isArray(value) ? value : [];
-  } catch {
-    return [];
-  }
 }
 
 /** Empty when the phone's store can't be read. */

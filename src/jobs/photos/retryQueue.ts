@@ -1,13 +1,11 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
-import { emptyIfBroken } from '@/core/json';
 import { logger } from '@/core/logging/logger';
 import { DataError, dataOf } from '@/core/net';
 import { canWait } from '@/core/offline/canWait';
+import { changeKeptList, readKeptList } from '@/core/offline/keptList';
 import { files } from '@/platform/files';
 import type { FilePath } from '@/platform/files/types';
-import { exclusively } from '@/platform/lock';
-import { storage } from '@/platform/storage';
 import { noteJobPhotosChanged } from './changes';
 import {
   compressForUpload,
@@ -31,14 +29,8 @@ const FOLDER = 'documents/photo-queue';
 /** After so many refusals a photo waits until the user asks for another try. */
 const MOST_ATTEMPTS = 8;
 
-const readQueue = async (): Promise<QueuedPhoto[]> => JSON.parse((await storage.get(KEY)) ?? '[]');
-
-/** `change` returns the new queue, or null to leave it as it is. */
-const changeQueue = (change: (queue: QueuedPhoto[]) => QueuedPhoto[] | null): Promise<void> =>
-  exclusively(KEY, async () => {
-    const next = change(await readQueue().catch(emptyIfBroken));
-    if (next) await storage.set(KEY, JSON.stringify(next));
-  });
+const readQueue = () => readKeptList<QueuedPhoto>(KEY);
+const changeQueue = (change: (queue: QueuedPhoto[]) => QueuedPhoto[]) => changeKeptList(KEY, change);
 
 /** Only the file's name counts, as an update of the app can move its folders. */
 const copyOf = ({ localPath }: QueuedPhoto): FilePath => `${FOLDER}/${localPath.split('/').at(-1)}`;
@@ -121,7 +113,7 @@ export async function getQueuedPhotosFor(target: PhotoTarget): Promise<QueuedPho
 export async function remapQueuedPhotoJobId(localId: string, serverId: string): Promise<void> {
   if (localId === serverId) return;
   await changeQueue((queue) => {
-    if (!queue.some(({ jobId }) => jobId === localId)) return null;
+    if (!queue.some(({ jobId }) => jobId === localId)) return queue;
     // The image's path contains the job's id, so it is uploaded again.
     const fresh = { attempts: 0, stalled: false, storagePath: undefined, blockedReason: undefined };
     return queue.map((entry) => (entry.jobId === localId ? { ...entry, ...fresh, jobId: serverId } : entry));
@@ -136,7 +128,7 @@ export async function forgetQueuedPhoto(storagePath: string): Promise<void> {
   let forgotten: QueuedPhoto[] = [];
   await changeQueue((queue) => {
     forgotten = queue.filter((entry) => entry.storagePath === storagePath);
-    return forgotten.length ? queue.filter((entry) => !forgotten.includes(entry)) : null;
+    return forgotten.length ? queue.filter((entry) => !forgotten.includes(entry)) : queue;
   });
   await Promise.all(forgotten.map((entry) => files.remove(copyOf(entry))));
 }

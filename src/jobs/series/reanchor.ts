@@ -1,15 +1,14 @@
 import { longToast } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { getCachedUserId } from '@/core/identity';
-import { emptyIfBroken } from '@/core/json';
 import { logger } from '@/core/logging/logger';
 import { DataError, dataOf } from '@/core/net';
 import { getCachedClients } from '@/core/offline/caches';
 import { canWait } from '@/core/offline/canWait';
+import { changeKeptList, readKeptList } from '@/core/offline/keptList';
 import { mergeSeriesChanges } from '@/core/offline/steps';
 import { t, tPlural } from '@/i18n/messages';
 import { exclusively } from '@/platform/lock';
-import { storage } from '@/platform/storage';
 import { parseFixedTime } from '@/core/clock';
 import { normalizeFrequency } from '../frequencies';
 import type { ReanchorIntent } from '../types';
@@ -29,16 +28,13 @@ const KEPT_MS = 72 * 60 * 60 * 1000;
 type PendingReanchor = ReanchorIntent & { queuedAt: number; intentId: string; userId?: string | null };
 
 /** Requests older than `KEPT_MS` aren't carried out, but stay in the list until the app has told their members. */
-const readKept = async (): Promise<PendingReanchor[]> => JSON.parse((await storage.get(KEY)) ?? '[]');
+const readKept = () => readKeptList<PendingReanchor>(KEY);
 
 const isTimely = ({ queuedAt }: PendingReanchor): boolean => queuedAt > Date.now() - KEPT_MS;
 
 const readPending = async (): Promise<PendingReanchor[]> => (await readKept()).filter(isTimely);
 
-const changePending = (change: (kept: PendingReanchor[]) => PendingReanchor[]): Promise<void> =>
-  exclusively(KEY, async () => {
-    await storage.set(KEY, JSON.stringify(change(await readKept().catch(emptyIfBroken))));
-  });
+const changePending = (change: (kept: PendingReanchor[]) => PendingReanchor[]) => changeKeptList(KEY, change);
 
 /** Stores the request until it is carried out, and merges an earlier one for the same visit into it. */
 async function keep(intent: ReanchorIntent): Promise<PendingReanchor> {

@@ -1,9 +1,8 @@
 import { getCachedUserId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
 import { type CachedJob, readStoredRows, versionFor } from '@/core/offline/caches';
+import { changeKeptList } from '@/core/offline/keptList';
 import { keepJobUpdate, valuesBeforePatch } from '@/core/offline/writers';
-import { exclusively } from '@/platform/lock';
-import { storage } from '@/platform/storage';
 import type { JobChange } from './types';
 import { sendQueueFor } from './waiting';
 
@@ -61,17 +60,6 @@ export const queueInterruptedTaps = (): Promise<void> =>
 
 /** Never throws, as the write itself doesn't depend on the notes. */
 const rewrite = (change: (entries: Entry[]) => Entry[] | Promise<Entry[]>): Promise<void> =>
-  exclusively(KEY, async () => {
-    const entries = await readEntries();
-    const next = await change(entries);
-    if (next !== entries) await storage.set(KEY, JSON.stringify(next));
-  }).catch((failure) => console.warn('The taps under way could not be kept:', failure));
-
-async function readEntries(): Promise<Entry[]> {
-  const text = await storage.get(KEY);
-  try {
-    return JSON.parse(text ?? '[]');
-  } catch {
-    return [];
-  }
-}
+  changeKeptList(KEY, change).catch((failure) =>
+    console.warn('The taps under way could not be kept:', failure),
+  );

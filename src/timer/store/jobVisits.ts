@@ -5,7 +5,7 @@ import { notifyJobTimes } from '../jobTimeChanges';
 import { instantOf, isConfirmedVisit, type VisitLog } from '@/jobs/times/timerRules';
 import { type JobTimeVisit, visitKey } from '@/jobs/times/recordedVisits';
 import {
-  changingLists,
+  changeList,
   type RecordedVisitCorrection,
   CORRECTIONS,
   currentScope,
@@ -15,7 +15,6 @@ import {
   REMOVALS,
   type Scope,
   VISITS,
-  writeList,
 } from './lists';
 import { fetchRecordedVisits } from './visitData';
 
@@ -31,15 +30,15 @@ export async function refreshJobTimeVisits(jobIds: readonly string[]): Promise<J
   if (!scope || !jobIds.length) return [];
   const refresh = ++refreshes;
   const visits = await fetchRecordedVisits(jobIds, scope);
-  await changingLists(scope, async () => {
+  await changeList(VISITS, scope, (cached) => {
     const refreshed = new Set(jobIds.filter((id) => refresh > (newestOf.get(id) ?? 0)));
     for (const id of refreshed) newestOf.set(id, refresh);
     const fresh = visits.filter(({ job_id }) => refreshed.has(job_id));
-    const others = (await readListOrNone(VISITS, scope))
+    const others = cached
       .filter(({ job_id }) => !refreshed.has(job_id))
       .sort((a, b) => instantOf(b.raw_arrived_at) - instantOf(a.raw_arrived_at));
     const room = Math.max(MOST_CACHED - fresh.length, 0);
-    await writeList(VISITS, scope, [...fresh, ...others.slice(0, room)]);
+    return [...fresh, ...others.slice(0, room)];
   });
   notifyJobTimes();
   return visits;

@@ -1,5 +1,5 @@
 import { getBusinessDateOffset } from '@/core/businessDay';
-import { emptyIfBroken } from '@/core/json';
+import { emptyIfBroken, readKeptList } from '@/core/offline/keptList';
 import { storage } from '@/platform/storage';
 import { currentRecorderOwner, KEEP_DAYS, stillOwns, TOUCHED_DAYS_KEY } from './recorderKeys';
 
@@ -10,10 +10,7 @@ export interface TouchedFence {
   jobId: string | null;
 }
 
-const readEntries = async (): Promise<unknown[]> => {
-  const list: unknown = JSON.parse((await storage.get(TOUCHED_DAYS_KEY)) ?? '[]');
-  return Array.isArray(list) ? list : [];
-};
+const readEntries = () => readKeptList(TOUCHED_DAYS_KEY);
 
 const keptFrom = (entries: readonly unknown[], cutoff: string): string[] =>
   entries.filter((entry): entry is string => typeof entry === 'string' && entry >= cutoff);
