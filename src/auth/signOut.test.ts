@@ -1,17 +1,15 @@
 import 'fake-indexeddb/auto';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { startSession } from '../../local/auth/sessions.ts';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import { adoptRegionalSession } from '@/core/backend/client';
 import { getBundledRegionConfig, getClient, getRegionalUrl, sessionKeyOf } from '@/core/backend/state';
-import { __registerDialogHost } from '@/core/dialogs';
 import { setCachedUserId } from '@/core/identity';
 import { pause } from '@/core/net';
-import { clockInOffline } from '@/core/offline/writers';
 import { storage } from '@/platform/storage';
-import { askToSignOut, signOutByHand } from './signOut';
+import { signOutByHand } from './signOut';
 
 const backend = freshBackend();
 const REFRESH = { path: '/auth/v1/token' };
@@ -21,19 +19,6 @@ async function expireSession() {
   const session = JSON.parse((await storage.get(key))!);
   await storage.set(key, JSON.stringify({ ...session, expires_at: 1 }));
 }
-
-test('who signs out is told of hours that wait on the phone', async () => {
-  setCachedUserId(people.crew.id);
-  const ask = vi.fn().mockResolvedValue(false);
-  onTestFinished(__registerDialogHost(ask));
-  await askToSignOut('test');
-  await clockInOffline({ id: 'shift' });
-  await askToSignOut('test');
-  expect(ask.mock.calls.map(([{ message }]) => message)).toEqual([
-    'Are you sure?',
-    expect.stringContaining('your hours'),
-  ]);
-});
 
 test('a sign-out that a weak signal holds up does not end the next sign-in', async () => {
   await signInApp(backend, 'owner');

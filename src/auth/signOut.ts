@@ -1,25 +1,11 @@
 import { forgetSession } from '@/core/backend/client';
 import { getClient } from '@/core/backend/state';
-import { confirmDialog } from '@/core/dialogs';
 import { getCachedUserId, markUserSignOut } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { withTimeout } from '@/core/net';
-import { getQueueStats } from '@/core/offline/queue';
-import { t } from '@/i18n/messages';
 import { unregisterPushToken } from '@/messaging/push/registration';
 
 const CLIENT_MS = 2000;
-
-export async function askToSignOut(source: string): Promise<void> {
-  const { queued, errors } = await getQueueStats();
-  const signsOut = await confirmDialog({
-    title: t('quickAdd.signOut'),
-    message: t(queued + errors ? 'settings.signOutUnsent' : 'settings.signOutConfirm'),
-    confirmText: t('quickAdd.signOut'),
-    destructive: true,
-  });
-  if (signsOut) await signOutByHand(source);
-}
 
 /** Signs the user out at their request, on this device only. The root then shows the sign-in screen. */
 export async function signOutByHand(source: string): Promise<void> {

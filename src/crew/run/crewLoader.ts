@@ -9,12 +9,12 @@ import {
   getLocalTimeEntry,
   mergeServerJobs,
 } from '@/core/offline/caches';
+import { queueInterruptedClockWrites, shiftToShow, waitingClockChangesOf } from '@/hours/clockQueue';
 import type { JobRow } from '@/jobs/job';
 import { queueInterruptedTaps } from '@/jobs/writes/tapJournal';
 import { isOnline } from '@/jobs/writes/turns';
 import { refreshAutoTimer } from '@/timer/autoTimer';
 import { noteBusinessProfileTz } from '@/timer/sync/clockDay';
-import { queueInterruptedClockWrites, shiftToShow, waitingClockChangesOf } from './clock/clockQueue';
 import type { ShiftClock } from './clock/shiftClock';
 import { isWorkedBy } from './crewJob';
 import { keepPinHash, lastDayToRead, fetchMemberDay, readKeptPinHash, type CrewRunKey } from './crewRunData';

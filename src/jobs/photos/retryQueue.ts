@@ -104,6 +104,10 @@ export async function getQueuedPhotos(jobId?: string): Promise<QueuedPhoto[]> {
   );
 }
 
+/** The signed-in member's photos that haven't arrived, also those that are on their way. */
+export const getUnsentPhotos = async (): Promise<QueuedPhoto[]> =>
+  (await readQueue()).filter((entry) => isOf(getCachedUserId(), entry));
+
 export async function getQueuedPhotosFor(target: PhotoTarget): Promise<QueuedPhoto[]> {
   if (target.jobId) return getQueuedPhotos(target.jobId);
   return (await getQueuedPhotos()).filter(({ jobId, invoiceId }) => !jobId && invoiceId === target.invoiceId);

@@ -34,6 +34,10 @@ const isTimely = ({ queuedAt }: PendingReanchor): boolean => queuedAt > Date.now
 
 const readPending = async (): Promise<PendingReanchor[]> => (await readKept()).filter(isTimely);
 
+const isOwn = ({ userId }: PendingReanchor): boolean => !userId || userId === getCachedUserId();
+
+export const getOwnReanchors = async (): Promise<PendingReanchor[]> => (await readPending()).filter(isOwn);
+
 const changePending = (change: (kept: PendingReanchor[]) => PendingReanchor[]) => changeKeptList(KEY, change);
 
 /** Stores the request until it is carried out, and merges an earlier one for the same visit into it. */
@@ -225,7 +229,7 @@ async function giveUp(
   requests: PendingReanchor[],
   why: 'alerts.seriesChangeLate' | 'alerts.syncConflict',
 ): Promise<void> {
-  const own = requests.filter(({ userId }) => !userId || userId === getCachedUserId());
+  const own = requests.filter(isOwn);
   if (!own.length) return;
   await changePending((kept) =>
     kept.filter(({ intentId }) => !own.some((intent) => intent.intentId === intentId)),

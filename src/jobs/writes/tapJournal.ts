@@ -1,7 +1,7 @@
 import { getCachedUserId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
 import { type CachedJob, readStoredRows, versionFor } from '@/core/offline/caches';
-import { changeKeptList } from '@/core/offline/keptList';
+import { changeKeptList, readKeptList } from '@/core/offline/keptList';
 import { keepJobUpdate, valuesBeforePatch } from '@/core/offline/writers';
 import type { JobChange } from './types';
 import { sendQueueFor } from './waiting';
@@ -16,6 +16,10 @@ interface Entry {
   userId: string | null;
   changes: JobChange[];
 }
+
+const isOwn = ({ userId }: Entry): boolean => userId === getCachedUserId();
+
+export const getTapsUnderWay = async (): Promise<Entry[]> => (await readKeptList<Entry>(KEY)).filter(isOwn);
 
 /** Notes the changes on the phone. Returns a function that removes them again. */
 export function noteTap(changes: JobChange[]): () => Promise<void> {
@@ -39,7 +43,7 @@ export function noteTap(changes: JobChange[]): () => Promise<void> {
  */
 export const queueInterruptedTaps = (): Promise<void> =>
   rewrite(async (entries) => {
-    const own = entries.filter(({ userId }) => userId === getCachedUserId());
+    const own = entries.filter(isOwn);
     if (!own.length) return entries;
     const sentAt = new Date().toISOString();
     const changes = own.flatMap((entry) => entry.changes);

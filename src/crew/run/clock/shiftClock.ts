@@ -5,6 +5,7 @@ import { toast, toastError } from '@/core/dialogs';
 import { generateLocalUuid } from '@/core/net';
 import { cacheLocalTimeEntry, type TimeEntry } from '@/core/offline/caches';
 import { isOnShift, isShiftOpen } from '@/hours/clockEntry';
+import { type ClockWrite, forgetClockWrite, noteClockWrite, queueClockWrite } from '@/hours/clockQueue';
 import { timeOfDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { formatElapsedSince } from '@/jobs/job';
@@ -13,7 +14,6 @@ import { isStillSignedIn, signedInMember } from '@/jobs/writes/member';
 import { tellOwner } from '../../tellOwner';
 import { progressOf } from '../crewJob';
 import type { CrewStore } from '../crewStore';
-import { type ClockWrite, forgetClockWrite, noteClockWrite, queueClockWrite } from './clockQueue';
 import { type NewShift, sendClockIn, sendClockOut, type Shift, type ShiftEnd } from './shiftData';
 
 const SHIFT_TOAST_MS = 4000;

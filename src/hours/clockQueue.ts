@@ -2,9 +2,9 @@ import { getWaitingClockChanges, type TimeEntry } from '@/core/offline/caches';
 import { readCopy } from '@/core/offline/readCopy';
 import type { QueuedAction } from '@/core/offline/queue';
 import { clockInOffline, clockOutOffline } from '@/core/offline/writers';
-import { isShiftOpen } from '@/hours/clockEntry';
+import type { NewShift, Shift, ShiftEnd } from '@/crew/run/clock/shiftData';
 import { storage } from '@/platform/storage';
-import type { NewShift, Shift, ShiftEnd } from './shiftData';
+import { isShiftOpen } from './clockEntry';
 
 export type ClockWrite =
   | { kind: 'in'; shift: NewShift }
@@ -26,6 +26,11 @@ export const noteClockWrite = (userId: string, write: ClockWrite): Promise<void>
 
 export const forgetClockWrite = (userId: string, { kind }: ClockWrite): Promise<void> =>
   storage.remove(keyOf(userId, kind)).catch(() => {});
+
+export async function getClockWritesUnderWay(userId: string): Promise<unknown[]> {
+  const writes = await Promise.all([readCopy(keyOf(userId, 'in')), readCopy(keyOf(userId, 'out'))]);
+  return writes.filter(Boolean);
+}
 
 /** Call it when the run opens. A write that had arrived does no harm: the backend applies it once. */
 export async function queueInterruptedClockWrites(userId: string): Promise<void> {
