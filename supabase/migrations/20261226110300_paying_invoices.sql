@@ -161,19 +161,12 @@ create trigger invoices_unpaid before update of status on invoices
   for each row when (private.is_reopened(old.status, new.status))
   execute function private.restore_before_payment();
 
-/**
- * Marks the invoice and its visits as waiting for the bank. `intent` is null until we know whether the bank
- * was asked.
- */
+/** Marks the invoice as waiting for the bank. `intent` is null until we know whether the bank was asked. */
 create function private.set_invoice_processing(invoice uuid, intent text) returns void
   language sql set search_path = '' as $$
   update public.invoices
     set status = 'processing', processing_at = coalesce(processing_at, now()), stripe_payment_intent_id = intent
     where id = invoice;
-  update public.jobs
-    set payment_status = 'processing', payment_processing_at = coalesce(payment_processing_at, now()),
-      stripe_payment_intent_id = intent
-    where invoice_id = invoice and payment_status in ('unpaid', 'invoiced', 'failed', 'processing');
 $$;
 
 /** The business's referral credits that no other running payment uses */
@@ -238,10 +231,9 @@ end $$;
 create function private.settle_invoice(invoice uuid, intent text, fee numeric) returns void
   language sql set search_path = '' as $$
   -- One visit carries the fee, so that a sum over visits counts it once.
-  update public.jobs
-    set stripe_payment_intent_id = intent, stripe_fee = case when id = (
-      select id from public.jobs where invoice_id = invoice order by archived, created_at, id limit 1) then fee end
-    where invoice_id = invoice and payment_status <> 'prepaid';
+  update public.jobs set stripe_fee = fee
+    where id = (select id from public.jobs where invoice_id = invoice order by archived, created_at, id limit 1)
+      and payment_status <> 'prepaid';
   update public.invoices
     set status = 'paid', paid_at = now(), processing_at = null, stripe_payment_intent_id = intent, stripe_fee = fee,
       net_amount = case when fees_passed then net_amount else total_amount - fee end
@@ -258,10 +250,6 @@ create function private.end_invoice_processing(invoice uuid, state text) returns
     set status = case when status = 'processing' then state else status end, processing_at = null,
       stripe_payment_intent_id = null
     where id = invoice and status <> all (private.paid_invoice_statuses());
-  update public.jobs
-    set payment_status = case state when 'sent' then 'invoiced' else state end, payment_processing_at = null,
-      stripe_payment_intent_id = null
-    where invoice_id = invoice and payment_status = 'processing';
 $$;
 
 /**

@@ -88,9 +88,10 @@ begin
       refunded_at = (select max(refunded_at) from public.invoice_refunds
         where invoice_id = invoice.id and status = 'succeeded')
     where id = invoice.id;
+  -- While a full refund is on its way, the invoice stays "paid", but its visits show the refund.
   update public.jobs
     set payment_status = case when state = 'paid' and promised >= payment.amount_cents then 'refund_pending' else state end
-    where invoice_id = invoice.id and payment_status = any (private.received_states());
+    where invoice_id = invoice.id and payment_status in ('paid', 'refund_pending');
 end $$;
 
 revoke execute on function record_card_refunds from public, anon, authenticated;

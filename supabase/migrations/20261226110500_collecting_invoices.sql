@@ -347,8 +347,6 @@ begin
   if invoice.status in ('draft', 'sent') and invoice.last_sent_at is null then
     update public.invoices set status = case when p_is_refused then 'failed' else 'draft' end
       where id = p_invoice_id;
-    update public.jobs set payment_status = case when p_is_refused then 'failed' else 'unpaid' end
-      where invoice_id = p_invoice_id and payment_status in ('unpaid', 'invoiced');
   end if;
   update public.seasonal_plans
     set billing_status = case when next_billing_date is null then 'completed' else 'active' end

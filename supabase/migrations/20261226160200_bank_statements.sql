@@ -110,8 +110,7 @@ begin
       raise exception 'reconcile_invoice_changed';
     end if;
     update public.jobs set paid_at = at
-      where user_id = credit.user_id and (id = credit.job_id or invoice_id = any (credit.invoice_ids))
-        and payment_status = 'paid';
+      where user_id = credit.user_id and id = credit.job_id and payment_status = 'paid';
     if not found and credit.job_id is not null then
       raise exception 'reconcile_job_changed';
     end if;
