@@ -116,8 +116,6 @@ test('a payment by hand is taken back, also while jobs can’t be written, and o
   });
   await hold(phone, 'Dan');
   await choose(phone, 'Owed', 'Undo payment');
-  await sees(phone, 'Sync Error');
-  await choose(phone, 'OK');
   await showsPill(phone, 'Owed (4) $345');
   expect(await statusOf(2004)).toBe('sent');
 

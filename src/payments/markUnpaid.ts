@@ -1,13 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { updateJobsOnline, writeJobsOnline } from '@/jobs/writes/writeOnline';
-import {
-  checkPaidRevert,
-  reopenedInvoiceStatus,
-  reopenedJobStatus,
-  type RevertCheck,
-  revertPaidInvoice,
-} from './paidReverts';
+import { checkPaidRevert, reopenedInvoiceStatus, type RevertCheck, revertPaidInvoice } from './paidReverts';
 
 const CALL_MS = 8000;
 
@@ -22,10 +16,10 @@ const fetchPayment = (jobId: string) =>
     CALL_MS,
   );
 
-/** The database also reopens the invoice's jobs, so `writeJobsOnline` reads these again. */
-export const reopenInvoice = (invoiceId: string, status: 'sent' | 'draft') =>
+/** The database reopens the invoice's jobs too. The phone's copy of this job may not have the invoice yet. */
+export const reopenInvoice = (jobId: string, invoiceId: string, status: 'sent' | 'draft') =>
   writeJobsOnline(
-    (cached) => cached.invoice_id === invoiceId,
+    (job) => job.id === jobId || job.invoice_id === invoiceId,
     () => revertPaidInvoice(invoiceId, status),
     (answer) => answer !== 'noop',
   );
@@ -42,12 +36,12 @@ export async function markJobUnpaid(businessId: string, jobId: string): Promise<
   if (check !== 'ok') return check;
 
   if (invoiceId) {
-    const outcome = await reopenInvoice(invoiceId, reopenedInvoiceStatus(job.invoice));
-    if (outcome !== 'reverted') return 'ok';
+    await reopenInvoice(jobId, invoiceId, reopenedInvoiceStatus(job.invoice));
+    return 'ok';
   }
   await updateJobsOnline(
     [jobId],
-    { payment_status: reopenedJobStatus(job), paid_at: null },
+    { payment_status: 'unpaid', paid_at: null },
     (update) => update.eq('user_id', businessId).notIn('payment_status', ['prepaid', 'processing']),
     CALL_MS,
   );

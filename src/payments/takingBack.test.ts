@@ -7,6 +7,7 @@ import { freshBackend } from '../../tests/support/backend';
 import { freshPhone } from '../../tests/support/freshPhone';
 import { anInvoice } from '../../tests/support/records';
 import { markJobPaidNoInvoice } from '@/invoicing/markPaid';
+import { markJobUnpaid } from './markUnpaid';
 import { checkPaidRevert, jobLooksStripePaid, reopenedJobStatus, revertPaidInvoice } from './paidReverts';
 import { voidUnpaidInvoice } from '@/jobs/writes/voidInvoices';
 
@@ -66,6 +67,16 @@ test('a void invoice leaves its job to be invoiced again, on the phone too, thou
 
   await expect(voidUnpaidInvoice(paid)).rejects.toThrow(t('invoices.voidBlockedPaidOrProcessing'));
   expect(await statusOf(paid)).toBe('paid');
+});
+
+test('a payment is taken back on the phone too, though the office has made the invoice', async () => {
+  const invoiceId = await invoice({ sent_via: 'email' });
+  const { id, user_id } = await phone.job({ status: 'completed' });
+  await phone.elsewhere(id, { invoice_id: invoiceId });
+  await backend.regions.AU.db.query('select mark_invoice_paid($1)', [invoiceId]);
+  expect(await markJobUnpaid(user_id, id)).toBe('ok');
+  const owed = { payment_status: 'invoiced', invoice_id: invoiceId };
+  expect([await phone.read(id), ...(await getCachedJobs())]).toMatchObject([owed, owed]);
 });
 
 test('cash is recorded once', async () => {

@@ -102,9 +102,9 @@ async function reopen(row: InvoiceHistoryRow, target: OpenStatus): Promise<Refus
   // Also reopens the invoice of a visit that is shown as unpaid: another phone may have marked the invoice as paid.
   if (invoiceId && (isShownPaid || !row._invoiceId)) {
     try {
-      const outcome = await reopenInvoice(invoiceId, invoiceStatus);
+      const outcome = await reopenInvoice(row.id, invoiceId, invoiceStatus);
       if (outcome === 'noop' && isShownPaid) return alreadyLocked();
-      if (outcome === 'voided' || row._invoiceId) return null;
+      if (outcome !== 'noop' || row._invoiceId) return null;
     } catch (failure) {
       return syncError(failure, 'invoices.couldNotSyncInvoiceStatus');
     }

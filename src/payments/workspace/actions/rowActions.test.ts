@@ -6,6 +6,7 @@ import { freshPhone } from '../../../../tests/support/freshPhone.ts';
 import { aTextableClient, withTextSender } from '../../../../tests/support/sms.ts';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { setCachedCountry, setCachedRole } from '@/core/identity';
+import { getCachedJobs, mergeServerJobs } from '@/core/offline/caches';
 import { chargeNow } from '../collect';
 import { t } from '@/i18n/messages';
 import { links } from '@/platform/links';
@@ -47,7 +48,7 @@ test('a payment that is undone while jobs can’t be written leaves invoice and 
 
   backend.faults.next({ method: 'PATCH', path: '/rest/v1/jobs' }, 'cut', { times: Infinity });
   await updateJobStatus(list, row(), 'invoiced');
-  expect(titles()).toEqual(['Undo this payment?', 'Sync Error']);
+  expect(titles()).toEqual(['Undo this payment?']);
   expect(ask.mock.calls[0]![0].message).toContain('$66 ');
   expect(row()).toMatchObject({ payment_status: 'invoiced', invoice: { status: 'sent', paid_at: null } });
 });
@@ -168,6 +169,7 @@ test('work whose invoice never went out is owed once that is texted by the phone
 
 test('who was told the total of an invoice that couldn’t reach them owes it like others', async () => {
   const { invoice, job, now } = await aMailableInvoice(backend, { sent_via: 'none' }, { email: null });
+  await mergeServerJobs([{ ...job, invoice_id: null, payment_status: 'unpaid' }]);
   ask.mockResolvedValue(1);
   backend.faults.next({ method: 'PATCH', path: '/rest/v1/invoices' }, 'lost-answer');
   await expect(resendExistingInvoice(invoice.id, undefined, job.id)).rejects.toThrow();
@@ -177,6 +179,7 @@ test('who was told the total of an invoice that couldn’t reach them owes it li
     sent_via: 'told',
     job: { payment_status: 'invoiced' },
   });
+  expect(await getCachedJobs()).toMatchObject([{ payment_status: 'invoiced' }]);
   expect(await resendExistingInvoice(invoice.id)).toBe(false);
   const [share, told] = [{ label: 'Share link' }, { label: t('invoices.clientTold') }];
   const first = [{ items: [share, told] }];
