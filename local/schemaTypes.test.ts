@@ -7,6 +7,6 @@ const backend = freshBackend();
 test('the types of the database are up to date', async () => {
   await expect(
     await schemaTypes(backend.regions.AU.db),
-    'src/core/database.ts is older than supabase/migrations. Run: npx vitest run local/schemaTypes.test.ts -u',
-  ).toMatchFileSnapshot('../src/core/database.ts');
+    'supabase/functions/_shared/database.ts is older than supabase/migrations. Run: npx vitest run local/schemaTypes.test.ts -u',
+  ).toMatchFileSnapshot('../supabase/functions/_shared/database.ts');
 });

@@ -97,7 +97,7 @@ const FUNCTIONS = `
   where p.pronamespace = 'public'::regnamespace and t.typname <> 'trigger'
   order by p.proname`;
 
-/** The text of `src/core/database.ts`. */
+/** The text of `supabase/functions/_shared/database.ts`. */
 export async function schemaTypes(db: Pool): Promise<string> {
   const relations = (await db.query<Relation>(RELATIONS)).rows;
   const views = relations.filter(({ isView }) => isView);
