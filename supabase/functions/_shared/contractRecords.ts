@@ -1,44 +1,17 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import type { Env } from './answer.ts';
+import type { Server } from './clients.ts';
 import type { ContractSection } from './contracts/cancellationNotice.ts';
 import type { ContractSnapshot } from './contracts/render.ts';
 import type { StoredTerms } from './contracts/terms.ts';
+import type { Row } from './database.ts';
 import type { Business, Client } from './documents/records.ts';
 
 /** A row of `contracts`. */
-export interface Contract {
-  id: string;
-  user_id: string;
-  client_id: string;
-  seasonal_plan_id: string | null;
-  origin_quote_id: string | null;
-  source: 'template' | 'upload';
-  status: 'draft' | 'sent' | 'signed' | 'cancelled';
-  title: string;
+export interface Contract extends Omit<Row<'contracts'>, 'terms' | 'rendered' | 'cancellation_notice'> {
   /** Drafts can have any shape here. Once the terms are frozen, they have passed the checks for this `source`. */
   terms: StoredTerms | null;
-  document_path: string | null;
-  document_name: string | null;
-  share_token: string;
-  frozen_at: string | null;
   rendered: ContractSnapshot | null;
-  rendered_sha256: string | null;
-  sent_via: string | null;
-  last_sent_at: string | null;
-  send_count: number;
-  viewed_at: string | null;
-  signed_at: string | null;
-  signed_zone: string | null;
-  signed_name: string | null;
-  signed_ip: string | null;
-  signed_user_agent: string | null;
-  cooling_off_ends_at: string | null;
-  cooling_off_deadline: string | null;
   cancellation_notice: ContractSection | null;
-  cancelled_at: string | null;
-  cancelled_by: 'operator' | 'client' | null;
-  effective_end_date: string | null;
-  updated_at: string;
 }
 
 export interface ContractRecords {
@@ -52,7 +25,7 @@ export interface ContractRecords {
  * that was sent.
  */
 export async function fetchContract(
-  server: SupabaseClient,
+  server: Server,
   key: { id: string } | { share_token: string },
 ): Promise<ContractRecords | null> {
   const read = server
@@ -77,7 +50,7 @@ export interface ContractMail {
  * change's events to `contract_events`.
  */
 export async function changeContract(
-  server: SupabaseClient,
+  server: Server,
   { id, updated_at }: Contract,
   p_changes: Partial<Contract>,
   p_mail: ContractMail | null = null,
@@ -94,7 +67,7 @@ export async function changeContract(
 const DOCUMENT_SECONDS = 24 * 3600;
 
 /** A link to the business's own PDF, or null if the storage gives none. */
-export async function uploadedContractUrl(server: SupabaseClient, path: string): Promise<string | null> {
+export async function uploadedContractUrl(server: Server, path: string): Promise<string | null> {
   const { data } = await server.storage.from('contract-documents').createSignedUrl(path, DOCUMENT_SECONDS);
   return data?.signedUrl ?? null;
 }

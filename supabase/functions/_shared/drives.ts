@@ -1,6 +1,6 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { Refusal, type Env } from './answer.ts';
+import type { Server } from './clients.ts';
 import { limit } from './limits.ts';
 import type { Membership } from './staff.ts';
 import {
@@ -39,7 +39,7 @@ interface Drive extends Leg {
 export async function drivesBetween(
   points: readonly Place[],
   { business_id }: Membership,
-  server: SupabaseClient,
+  server: Server,
   env: Env,
 ) {
   if (!env('ROADS_URL')) return null;
@@ -89,11 +89,7 @@ export async function drivesBetween(
   };
 }
 
-async function mayLookUp(
-  blocks: readonly Block[],
-  subject: string,
-  server: SupabaseClient,
-): Promise<boolean> {
+async function mayLookUp(blocks: readonly Block[], subject: string, server: Server): Promise<boolean> {
   const times = blocks.reduce((sum, { from, to }) => sum + from.length * to.length, 0);
   try {
     const month = { most: DRIVES_A_MONTH, minutes: 30 * 24 * 60 };
@@ -120,7 +116,7 @@ function partsOf({ from, to }: Block): Block[] {
   }));
 }
 
-async function knownDrives(business_id: string, places: string[], server: SupabaseClient): Promise<Drive[]> {
+async function knownDrives(business_id: string, places: string[], server: Server): Promise<Drive[]> {
   const { data } = await server
     .from('road_legs')
     .select('from_point, to_point, metres, seconds')

@@ -1,5 +1,5 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { Refusal } from './answer.ts';
+import type { Server } from './clients.ts';
 
 interface Limit {
   kind: string;
@@ -17,7 +17,7 @@ interface Limit {
  * count. Returns a function that takes this count back.
  */
 export async function limit(
-  server: SupabaseClient,
+  server: Server,
   { kind, subject, most, minutes, times = 1, code = 'rate_limit' }: Limit,
 ): Promise<() => Promise<void>> {
   const hit = { p_kind: kind, p_subject: subject, p_most: most, p_minutes: minutes, p_times: times };
@@ -30,7 +30,7 @@ export async function limit(
 
 /** Limits what we store for `subject`: `most` is in kilobytes a day, for all members of a business together. */
 export async function limitStored(
-  server: SupabaseClient,
+  server: Server,
   { kind, subject, most, stored }: Pick<Limit, 'kind' | 'subject' | 'most'> & { stored: object },
 ): Promise<void> {
   const p_kilobytes = Math.ceil(JSON.stringify(stored).length / 1024);

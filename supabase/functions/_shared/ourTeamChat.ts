@@ -1,11 +1,11 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { type Env, logFault } from './answer.ts';
+import type { Server } from './clients.ts';
 import { limit } from './limits.ts';
 import { postJson } from './postJson.ts';
 import { storable } from './storable.ts';
 
 /** Refuses a user who would flood the team. */
-export const limitTeamNotices = (server: SupabaseClient, user_id: string) =>
+export const limitTeamNotices = (server: Server, user_id: string) =>
   limit(server, { kind: 'team_notice', subject: user_id, most: 20, minutes: 60 });
 
 /** Posts in our own team's chat, if the project has one. */
@@ -15,12 +15,7 @@ export async function postToOurTeam(env: Env, text: string): Promise<void> {
 }
 
 /** Posts a user's message in the team's chat, or later if the chat is down. */
-export async function tellOurTeam(
-  server: SupabaseClient,
-  env: Env,
-  user_id: string,
-  text: string,
-): Promise<void> {
+export async function tellOurTeam(server: Server, env: Env, user_id: string, text: string): Promise<void> {
   try {
     await postToOurTeam(env, text);
   } catch (error) {

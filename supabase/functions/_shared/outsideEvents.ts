@@ -1,11 +1,11 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
+import type { Server } from './clients.ts';
 
 /**
  * Runs `work` for an event of another company's service, unless the event was handled before. If `work` fails, it runs
  * again when the service repeats the event. Two copies can arrive together, so `work` must be safe to repeat.
  */
 export async function unlessSeen(
-  server: SupabaseClient,
+  server: Server,
   event: { provider: string; event_ref: string },
   work: () => Promise<void>,
 ): Promise<void> {

@@ -1,6 +1,6 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import type { Env } from './answer.ts';
+import type { Server } from './clients.ts';
 import { postJson } from './postJson.ts';
 import type { PushLanguage } from './pushTexts.ts';
 import { storable } from './storable.ts';
@@ -41,7 +41,7 @@ const Answer = z
 const MOST_LETTERS = 400;
 
 export interface Pushing {
-  server: SupabaseClient;
+  server: Server;
   env: Env;
 }
 
@@ -97,7 +97,7 @@ export async function sendPushOrThrow(
 
 /** `push_token` is the one that `profiles` had when the notice was sent. */
 export async function noteFailure(
-  server: SupabaseClient,
+  server: Server,
   { user_id, push_token }: { user_id: string; push_token: string },
   { details }: z.output<typeof PushFate>,
 ): Promise<void> {
@@ -110,7 +110,7 @@ export async function noteFailure(
   }
 }
 
-async function phoneOf(server: SupabaseClient, userId: string): Promise<Phone | null> {
+async function phoneOf(server: Server, userId: string): Promise<Phone | null> {
   const person = ['push_token', 'push_enabled', 'language', ...SWITCHES.values()].join();
   const read = server.from('push_tokens').select(`token, person:profiles(${person})`).eq('user_id', userId);
   return (await read.maybeSingle<Phone>().throwOnError()).data;

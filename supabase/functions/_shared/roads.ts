@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import type { Env } from './answer.ts';
+import type { Server } from './clients.ts';
 import { limit } from './limits.ts';
 import type { Membership } from './staff.ts';
 
@@ -45,7 +45,7 @@ interface Road {
 export async function roadsAlong(
   points: readonly Place[],
   { business_id }: Membership,
-  server: SupabaseClient,
+  server: Server,
   env: Env,
 ): Promise<Road[] | null> {
   if (!env('ROADS_URL')) return null;
@@ -79,11 +79,7 @@ export async function roadsAlong(
   );
 }
 
-async function knownRoads(
-  business_id: string,
-  names: string[],
-  server: SupabaseClient,
-): Promise<Map<string, Road>> {
+async function knownRoads(business_id: string, names: string[], server: Server): Promise<Map<string, Road>> {
   const { data } = await server
     .from('road_legs')
     .select('from_point, to_point, metres, line, fetched_at')
@@ -93,7 +89,7 @@ async function knownRoads(
     .not('line', 'is', null)
     .gte('fetched_at', knownSince())
     .throwOnError();
-  return new Map((data as (Leg & Road)[]).map((road) => [keyOf(road), road]));
+  return new Map(data.map((road) => [keyOf(road), road]));
 }
 
 /** One request takes 1000 stops, far more than a day's route has. */

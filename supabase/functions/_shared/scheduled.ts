@@ -1,6 +1,5 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { type Env, type Handler, logFault, Refusal } from './answer.ts';
-import { serverClient } from './clients.ts';
+import { serverClient, type Server } from './clients.ts';
 
 /** The hosted service keeps a function running until `work` ends, even after its response. */
 declare const EdgeRuntime: { waitUntil(work: Promise<unknown>): void };
@@ -18,7 +17,7 @@ const MOST_MS = 40_000;
 
 /** One run of a function that the database calls. */
 export interface Run {
-  server: SupabaseClient;
+  server: Server;
   env: Env;
   /** Call it before you begin anything new. If it returns false, the next run begins as soon as this one has ended. */
   hasRoom: () => boolean;

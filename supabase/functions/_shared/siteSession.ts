@@ -1,6 +1,6 @@
 import { createHash, createHmac } from 'node:crypto';
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { type Env, Refusal, SITE_SESSION_HEADER } from './answer.ts';
+import type { Server } from './clients.ts';
 
 // Clients and accountants sign in on our site by a link that is mailed to their address. We store the secrets only as
 // hashes.
@@ -25,7 +25,7 @@ export const sessionHashOf = (request: Request): string =>
   hashOf(request.headers.get(SITE_SESSION_HEADER) ?? '');
 
 /** The address, in lower case, at which the caller has signed in. */
-export async function signedInAddress(request: Request, server: SupabaseClient): Promise<string> {
+export async function signedInAddress(request: Request, server: Server): Promise<string> {
   const { data } = await server
     .from('site_keys')
     .select('email')
@@ -39,11 +39,7 @@ export async function signedInAddress(request: Request, server: SupabaseClient):
 }
 
 /** Refuses a caller whom the business hasn't invited to see its books, or whose invitation it has taken back. */
-export async function requireBooksOf(
-  request: Request,
-  server: SupabaseClient,
-  businessId: string,
-): Promise<void> {
+export async function requireBooksOf(request: Request, server: Server, businessId: string): Promise<void> {
   const p_email = await signedInAddress(request, server);
   const { data } = await server
     .rpc('invitations_at', { p_email })

@@ -1,6 +1,6 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { Refusal } from './answer.ts';
-import { signedInCaller } from './clients.ts';
+import { signedInCaller, type Server } from './clients.ts';
+import type { Row } from './database.ts';
 
 export interface Membership {
   business_id: string;
@@ -14,7 +14,7 @@ export interface Membership {
 const MEMBERSHIP_COLUMNS = 'business_id, user_id, role, can_autopay, can_see_finances';
 
 /** Where the user works at present, in any role. */
-export async function membershipsOf(server: SupabaseClient, user_id: string): Promise<Membership[]> {
+export async function membershipsOf(server: Server, user_id: string): Promise<Membership[]> {
   const { data } = await server
     .from('business_members')
     .select(MEMBERSHIP_COLUMNS)
@@ -24,7 +24,7 @@ export async function membershipsOf(server: SupabaseClient, user_id: string): Pr
 }
 
 /** The user's membership in the business that the app shows them, as `private.current_membership` chooses it. */
-export async function shownMembership(server: SupabaseClient, user_id: string): Promise<Membership | null> {
+export async function shownMembership(server: Server, user_id: string): Promise<Membership | null> {
   const { data } = await server
     .from('business_members')
     .select(MEMBERSHIP_COLUMNS)
@@ -36,14 +36,14 @@ export async function shownMembership(server: SupabaseClient, user_id: string): 
 }
 
 /** For functions that cost money: refuses a caller who doesn't work for a business at present. */
-export async function activeMember(request: Request, server: SupabaseClient): Promise<Membership> {
+export async function activeMember(request: Request, server: Server): Promise<Membership> {
   const member = await shownMembership(server, await signedInCaller(request, server));
   if (!member) throw new Refusal('not_a_member');
   return member;
 }
 
 /** Like `activeMember`, but also refuses crew. */
-export async function activeStaffMember(request: Request, server: SupabaseClient): Promise<Membership> {
+export async function activeStaffMember(request: Request, server: Server): Promise<Membership> {
   const member = await shownMembership(server, await signedInCaller(request, server));
   if (!member || member.role === 'operator') throw notStaff();
   return member;
@@ -52,13 +52,13 @@ export async function activeStaffMember(request: Request, server: SupabaseClient
 const notStaff = () => new Refusal('not_staff', 'Only the owner and the office can do that.');
 
 /** The businesses in which the signed-in caller is the owner or works in the office. */
-export async function staffBusinesses(request: Request, server: SupabaseClient): Promise<string[]> {
+export async function staffBusinesses(request: Request, server: Server): Promise<string[]> {
   const memberships = await membershipsOf(server, await signedInCaller(request, server));
   return memberships.filter(({ role }) => role !== 'operator').map(({ business_id }) => business_id);
 }
 
 /** Like `staffBusinesses`, but refuses a caller who has none, such as crew. */
-export async function requireStaff(request: Request, server: SupabaseClient): Promise<string[]> {
+export async function requireStaff(request: Request, server: Server): Promise<string[]> {
   const businessIds = await staffBusinesses(request, server);
   if (!businessIds.length) throw notStaff();
   return businessIds;
@@ -71,15 +71,19 @@ const NOT_FOUND = {
 } as const;
 
 /** A whole row of one of these businesses. Another business's row is refused like one that doesn't exist. */
-export async function rowOf<Row>(
-  server: SupabaseClient,
-  table: keyof typeof NOT_FOUND,
+export async function rowOf<Table extends keyof typeof NOT_FOUND>(
+  server: Server,
+  table: Table,
   id: string,
   businessIds: string[],
-): Promise<Row> {
-  const read = server.from(table).select().eq('id', id).in('user_id', businessIds);
+): Promise<Row<Table>> {
+  const read = server
+    .from(table as 'invoices')
+    .select()
+    .eq('id', id)
+    .in('user_id', businessIds);
   const { data } = await read.maybeSingle().throwOnError();
   const [code, text] = NOT_FOUND[table];
   if (!data) throw new Refusal(code, text);
-  return data;
+  return data as Row<Table>;
 }

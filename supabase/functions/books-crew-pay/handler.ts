@@ -1,8 +1,7 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { businessDayOf } from '../_shared/businessDay.ts';
-import { serverClient } from '../_shared/clients.ts';
+import { serverClient, type Server } from '../_shared/clients.ts';
 import { countedWithCost } from '../_shared/expenses.ts';
 import { payNotInExpenses, crewPayExpenses } from '../_shared/hours/crewPay.ts';
 import { readCrewEstimate } from '../_shared/hours/records.ts';
@@ -31,7 +30,7 @@ export const handler: Handler = async (request, env) => {
 };
 
 async function crewPayOf(
-  server: SupabaseClient,
+  server: Server,
   { businessId, startKey, endKey, isRegistered }: CrewPayRequest,
 ): Promise<MissingCrewPay | null> {
   const [{ data: profile }, { data: members }] = await Promise.all([

@@ -51,7 +51,7 @@ async function checkHasPortal({ server }: PaymentContext, linkId: string): Promi
     .from('setup_links')
     .select('clients(has_portal)')
     .eq('id', linkId)
-    .maybeSingle<{ clients: { has_portal: boolean } }>()
+    .maybeSingle()
     .throwOnError();
   return !!data?.clients.has_portal;
 }

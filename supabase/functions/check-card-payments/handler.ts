@@ -1,5 +1,5 @@
 import { resumeCharge } from '../_shared/cards/charge.ts';
-import { type CardPayment, closePayment, refreshPayment } from '../_shared/cards/payments.ts';
+import { closePayment, refreshPayment } from '../_shared/cards/payments.ts';
 import { PROCESSOR_MS } from '../_shared/cards/processor.ts';
 import { scheduled } from '../_shared/scheduled.ts';
 import { takeTurns } from '../_shared/turns.ts';
@@ -13,7 +13,7 @@ const TURNS = { kind: 'card_payment', atOnce: 10 };
  */
 export const handler = scheduled(async (run) => {
   const due = await run.server.rpc('card_payments_to_check').throwOnError();
-  await takeTurns(run, TURNS, due.data as CardPayment[], async (payment) => {
+  await takeTurns(run, TURNS, due.data, async (payment) => {
     const goOn =
       payment.status !== 'open' ? refreshPayment : payment.via === 'charge' ? resumeCharge : closePayment;
     await goOn({ ...run, deadline: AbortSignal.timeout(PROCESSOR_MS) }, payment);

@@ -20,7 +20,7 @@ interface DeletedBusiness {
  */
 export const handler = scheduled(async (run) => {
   while (run.hasRoom()) {
-    const claim = run.server.rpc('claim_deleted_business').maybeSingle<DeletedBusiness>();
+    const claim = run.server.rpc('claim_deleted_business').maybeSingle();
     const { data: business } = await claim.throwOnError();
     if (!business) break;
     if (await cleanUp(run, business))

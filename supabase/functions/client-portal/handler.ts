@@ -1,8 +1,9 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
 import { type PaymentContext, PROCESSOR_MS, refusal } from '../_shared/cards/processor.ts';
-import { type PayingClient, setupLinkToOffer, stopAutopay } from '../_shared/cards/setup.ts';
+import { setupLinkToOffer, stopAutopay } from '../_shared/cards/setup.ts';
 import { serverClient } from '../_shared/clients.ts';
+import type { Row } from '../_shared/database.ts';
 import { signedInAddress } from '../_shared/siteSession.ts';
 import { fetchPortal } from './portal.ts';
 import type { PortalReadAnswer, PortalRequest, PortalSetUpAnswer, PortalStopAnswer } from './wire.ts';
@@ -41,9 +42,9 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true, url } satisfies PortalSetUpAnswer);
 };
 
-async function clientAt({ server }: PaymentContext, p_email: string, id: string): Promise<PayingClient> {
+async function clientAt({ server }: PaymentContext, p_email: string, id: string): Promise<Row<'clients'>> {
   const read = server.rpc('clients_at', { p_email }).select().eq('id', id);
   const { data } = await read.maybeSingle().throwOnError();
   if (!data) throw new Refusal('access_denied');
-  return data as PayingClient;
+  return data;
 }

@@ -1,7 +1,8 @@
 import { businessDayOf } from '../_shared/businessDay.ts';
 import { type PaymentContext, hasProcessor } from '../_shared/cards/processor.ts';
-import { type Authority, hasAutopay } from '../_shared/cards/setup.ts';
+import { hasAutopay } from '../_shared/cards/setup.ts';
 import { whyNotOnline } from '../_shared/cards/terms.ts';
+import type { Row } from '../_shared/database.ts';
 import { totalOf } from '../_shared/documents/amounts.ts';
 import { canAccept, invoiceStateOf } from '../_shared/documents/document.ts';
 import { logoUrlOf } from '../_shared/documents/logo.ts';
@@ -31,18 +32,10 @@ import type {
 
 type Language = 'en' | 'es';
 
-interface SavedAuthority extends Authority {
-  is_paused: boolean;
-  brand: string | null;
-  card_name: string | null;
-  last4: string | null;
-  max_amount_cents: number | null;
-}
-
 type ClientRow = Pick<Client, 'id' | 'user_id' | 'name'> & {
   archived: boolean;
   business: Business;
-  payment_authorities: SavedAuthority | null;
+  payment_authorities: Row<'payment_authorities'> | null;
 };
 
 /** Only the columns that the page needs: a business could break the page with long texts in the others. */
@@ -96,7 +89,7 @@ export async function fetchPortal(
     .order('id')
     .throwOnError();
   const clients = await Promise.all(
-    (found.data as unknown as Omit<ClientRow, 'business'>[]).map(async (client) => ({
+    found.data.map(async (client) => ({
       ...client,
       business: await fetchBusiness(server, client.user_id),
     })),
@@ -104,15 +97,17 @@ export async function fetchPortal(
   const p_client_ids = clients.map(({ id }) => id);
   const documents = server
     .rpc('documents_of_clients', { p_client_ids })
-    .select(
+    .select<string, InvoiceRow>(
       `${SHOWN.join()}, card_payments(amount_cents, is_unmatched, is_sorted_out), invoice_refunds(amount)`,
     )
     .eq('invoice_refunds.status', 'succeeded');
   const ahead = server.rpc('visits_to_clients', { p_client_ids });
   const told = server.from('told_addresses').select('user_id, since').eq('email', p_email);
-  const [invoices, visits, firsts] = (
-    await Promise.all([documents.throwOnError(), ahead.throwOnError(), told.throwOnError()])
-  ).map(({ data }) => data) as [InvoiceRow[], VisitRow[], { user_id: string; since: string }[]];
+  const [{ data: invoices }, { data: visits }, { data: firsts }] = await Promise.all([
+    documents.throwOnError(),
+    ahead.throwOnError(),
+    told.throwOnError(),
+  ]);
   const sinceOf = new Map(firsts.map(({ user_id, since }) => [user_id, new Date(since)]));
 
   const businesses = new Map<string, PortalBusiness>();

@@ -11,7 +11,7 @@ import {
   visitBankFeeText,
 } from '../_shared/bank/settleLine.ts';
 import type { MatchCandidate, SettleChoice, StatementCredit } from '../_shared/bank/types.ts';
-import { type BilledClient, incomeDraft } from '../_shared/billing/drafts.ts';
+import { incomeDraft } from '../_shared/billing/drafts.ts';
 import { businessDayOf } from '../_shared/businessDay.ts';
 import { toCents } from '../_shared/money.ts';
 import type { PushLanguage } from '../_shared/pushTexts.ts';
@@ -135,7 +135,7 @@ async function incomePayment(
   language: PushLanguage,
 ): Promise<Payment> {
   const read = server.from('clients').select().match({ id: clientId, user_id: business.id });
-  const { data: client } = await read.maybeSingle<BilledClient>().throwOnError();
+  const { data: client } = await read.maybeSingle().throwOnError();
   if (!client) throw new Refusal('reconcile_client_changed');
   const income = incomeDraft({ business, client }, { description: INCOME[language], price: amount }, date);
   return { client_id: client.id, income };

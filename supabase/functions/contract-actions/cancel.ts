@@ -1,6 +1,6 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { Refusal } from '../_shared/answer.ts';
 import { businessDayOf } from '../_shared/businessDay.ts';
+import type { Server } from '../_shared/clients.ts';
 import { changeContract, type ContractRecords, contractUrlOf } from '../_shared/contractRecords.ts';
 import { addDays } from '../_shared/contracts/days.ts';
 import { usableAddress } from '../_shared/emailAddress.ts';
@@ -69,9 +69,9 @@ function endAfterNotice({ contract: { source, terms }, business }: ContractRecor
 }
 
 /** Whether the client was told by e-mail. */
-async function noticeOf(server: SupabaseClient, contract_id: string): Promise<CancelAnswer['client_notice']> {
+async function noticeOf(server: Server, contract_id: string): Promise<CancelAnswer['client_notice']> {
   const read = server.from('email_queue').select('status').match({ contract_id, fingerprint: 'closed' });
-  const { data: mail } = await read.maybeSingle<{ status: string }>().throwOnError();
+  const { data: mail } = await read.maybeSingle().throwOnError();
   if (!mail || ['failed', 'bounced'].includes(mail.status)) return 'none';
   return mail.status === 'pending' ? 'queued' : 'sent';
 }

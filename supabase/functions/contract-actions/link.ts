@@ -1,7 +1,7 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { Refusal } from '../_shared/answer.ts';
+import type { Server } from '../_shared/clients.ts';
 import { changeContract, type Contract, type ContractRecords } from '../_shared/contractRecords.ts';
-import { type PlanForContract, planMismatches } from '../_shared/contracts/terms.ts';
+import { planMismatches } from '../_shared/contracts/terms.ts';
 import type { ContractRefused, LinkQuoteRequest, LinkPlanRequest } from '../_shared/contracts/wire.ts';
 import type { MailContext } from '../_shared/mail/clientMail.ts';
 
@@ -34,19 +34,19 @@ export async function linkQuote(
   return linked(server, contract, { origin_quote_id: quote_id });
 }
 
-async function linked(server: SupabaseClient, contract: Contract, link: Partial<Contract>): Promise<Done> {
+async function linked(server: Server, contract: Contract, link: Partial<Contract>): Promise<Done> {
   return (await changeContract(server, contract, link)) ? { success: true } : null;
 }
 
 /** Returns why the contract doesn't fit this season, or null if it does. */
 export async function whyNotForSeason(
-  server: SupabaseClient,
+  server: Server,
   { source, terms, user_id, client_id }: Contract,
   planId: string,
 ): Promise<ContractRefused | null> {
   // Must be the same client's season: it ends when they cancel the contract.
   const read = server.from('seasonal_plans').select().match({ id: planId, user_id, client_id });
-  const { data: plan } = await read.maybeSingle<PlanForContract>().throwOnError();
+  const { data: plan } = await read.maybeSingle().throwOnError();
   if (!plan) throw new Refusal('not_found');
   // A PDF can't be compared with the season. It needn't be, as staff added it to this very season.
   const mismatches = source === 'upload' ? [] : planMismatches(terms ?? {}, plan);

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { Refusal } from '../_shared/answer.ts';
 import { businessDayOf } from '../_shared/businessDay.ts';
+import type { Server } from '../_shared/clients.ts';
 import {
   changeContract,
   type Contract,
@@ -73,7 +73,7 @@ function fateOf(outcome: MailOutcome): SendAnswer['email'] {
 
 /** The final text for the client, with its hash. */
 async function freeze(
-  server: SupabaseClient,
+  server: Server,
   { contract, business }: ContractRecords,
 ): Promise<Partial<Contract> | ContractRefused> {
   const { source, title, document_path, seasonal_plan_id } = contract;

@@ -1,5 +1,5 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { businessDayOf } from '../_shared/businessDay.ts';
+import type { Server } from '../_shared/clients.ts';
 import {
   changeContract,
   type Contract,
@@ -11,22 +11,12 @@ import { tidy } from '../_shared/contracts/text.ts';
 import { logoUrlOf } from '../_shared/documents/logo.ts';
 import { canCancel } from './signing.ts';
 
-interface Season {
-  billing_status: string;
-  updated_at: string;
-}
-
-interface WrittenFor {
-  season: Season | null;
-  offer: { status: string; updated_at: string; seasons: Season[] } | null;
-}
-
 /**
  * Whether an unsigned contract is void: its season was ended, or its quote withdrawn, after the contract was last sent.
  * Linking another season opens the contract again.
  */
 export async function checkObsolete(
-  server: SupabaseClient,
+  server: Server,
   { id, status, last_sent_at }: Contract,
 ): Promise<boolean> {
   if (status !== 'sent') return false;
@@ -38,7 +28,7 @@ export async function checkObsolete(
         seasons:seasonal_plans!seasonal_plans_origin_quote_id_fkey(billing_status, updated_at))`,
     )
     .eq('id', id);
-  const { season, offer } = (await read.single<WrittenFor>().throwOnError()).data;
+  const { season, offer } = (await read.single().throwOnError()).data;
   const ended = [season ?? offer?.seasons ?? []]
     .flat()
     .filter(({ billing_status }) => billing_status === 'cancelled');
@@ -48,7 +38,7 @@ export async function checkObsolete(
 
 /** Also records when the client first opens the page. */
 export async function openContractPage(
-  server: SupabaseClient,
+  server: Server,
   { contract, business }: ContractRecords,
 ): Promise<ContractPage> {
   const { status, terms, viewed_at, signed_name, signed_at, signed_zone, cancelled_at, cancelled_by } =
@@ -86,7 +76,7 @@ function documentOf({ rendered, cancellation_notice: notice }: Contract): Contra
 }
 
 async function pdfOf(
-  server: SupabaseClient,
+  server: Server,
   { id, title, document_path, document_name }: Contract,
 ): Promise<ContractPage['pdf']> {
   if (!document_path) return null;

@@ -1,7 +1,6 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
-import { serverClient } from '../_shared/clients.ts';
+import { serverClient, type Server } from '../_shared/clients.ts';
 import { crewNameProblem, MAX_CREW_NAME_LENGTH } from '../_shared/crew/accountRules.ts';
 import {
   addLogin,
@@ -92,17 +91,13 @@ function checked({
 }
 
 /** A member who deleted their account can be added again, and gets their old hours and visits back. */
-async function checkMayReturn(
-  server: SupabaseClient,
-  business_id: string,
-  user_id: string,
-): Promise<boolean> {
+async function checkMayReturn(server: Server, business_id: string, user_id: string): Promise<boolean> {
   const { error } = await server.auth.admin.getUserById(user_id);
   return error?.status === 404 && !(await worksElsewhere(server, user_id, business_id));
 }
 
 /** Removes a new membership first: without a login, it would be a member who can't sign in. */
-async function removeLogin(server: SupabaseClient, user_id: string, isNew: boolean): Promise<void> {
+async function removeLogin(server: Server, user_id: string, isNew: boolean): Promise<void> {
   if (isNew) await server.from('business_members').delete().eq('user_id', user_id).throwOnError();
   await server.auth.admin.deleteUser(user_id);
 }

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, isRefusal, Refusal } from '../_shared/answer.ts';
-import { type DraftedInvoice, renewDraft } from '../_shared/billing/renewDraft.ts';
+import { renewDraft } from '../_shared/billing/renewDraft.ts';
 import { PROCESSOR_MS, refusal } from '../_shared/cards/processor.ts';
 import { merchantOf } from '../_shared/cards/terms.ts';
 import type { PaymentSheetAnswer, PaymentSheetRequest } from '../_shared/cards/wire.ts';
@@ -19,7 +19,7 @@ export const handler: Handler = async (request, env) => {
   const publishableKey = env('CARDS_PUBLISHABLE_KEY');
   if (!publishableKey) throw refusal('server_misconfigured');
   const { invoiceId } = await bodyOf(request, Body);
-  const read = () => rowOf<DraftedInvoice>(server, 'invoices', invoiceId, businessIds);
+  const read = () => rowOf(server, 'invoices', invoiceId, businessIds);
   let invoice = await read();
   // The app knows this sentence, and translates it.
   if (invoice.type === 'quote') throw new Refusal('is_quote', 'Quotes cannot take payment');

@@ -13,12 +13,12 @@ import {
 } from '../_shared/cards/processor.ts';
 import {
   type Merchant,
-  type PayableInvoice,
   paymentTerms,
   refuseIfAny,
   whyNotOnline,
   whyNotOwed,
 } from '../_shared/cards/terms.ts';
+import type { Row } from '../_shared/database.ts';
 import { limit } from '../_shared/limits.ts';
 
 /**
@@ -27,7 +27,7 @@ import { limit } from '../_shared/limits.ts';
  */
 export async function openSheet(
   cards: PaymentContext,
-  invoice: PayableInvoice,
+  invoice: Row<'invoices'>,
   merchant: Merchant,
 ): Promise<string> {
   refuseIfAny(invoice.status === 'processing' ? 'race_condition' : whyNotOwed(invoice));
@@ -42,7 +42,7 @@ export async function openSheet(
 
 async function findOrOpen(
   cards: PaymentContext,
-  invoice: PayableInvoice,
+  invoice: Row<'invoices'>,
   merchant: Merchant,
 ): Promise<string | null> {
   const { paymentIntents } = processorOf(cards);

@@ -1,8 +1,7 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, isRefusal, Refusal, type Env, type Handler } from '../_shared/answer.ts';
 import { withoutAccents } from '../_shared/bank/payerText.ts';
-import { serverClient } from '../_shared/clients.ts';
+import { serverClient, type Server } from '../_shared/clients.ts';
 import { comparable, memberNamed } from '../_shared/crew/logins.ts';
 import { ipAddressOf, limit, networkOf } from '../_shared/limits.ts';
 
@@ -56,7 +55,7 @@ export const handler: Handler = async (request, env) => {
  * the login was wrong. One of the limits counts a name's attempts from all networks. It is high, or strangers could
  * lock the member out.
  */
-async function countAttempt(server: SupabaseClient, request: Request, login: Login) {
+async function countAttempt(server: Server, request: Request, login: Login) {
   const window = { minutes: 15, code: 'crew_limit_reached' };
   const sender = networkOf(request);
   const name = [login.businessEmail.toLowerCase(), plain(login.crewUsername)];
@@ -75,12 +74,7 @@ async function countAttempt(server: SupabaseClient, request: Request, login: Log
   };
 }
 
-async function findLogin(
-  server: SupabaseClient,
-  env: Env,
-  login: Login,
-  address: string | null,
-): Promise<string> {
+async function findLogin(server: Server, env: Env, login: Login, address: string | null): Promise<string> {
   const found = server.rpc('businesses_of_login', { p_email: login.businessEmail });
   const businessIds: string[] = (await found.throwOnError()).data;
   const refusals: unknown[] = [];
@@ -99,7 +93,7 @@ async function findLogin(
 
 async function loginAt(
   businessId: string,
-  server: SupabaseClient,
+  server: Server,
   env: Env,
   login: Login,
   address: string | null,

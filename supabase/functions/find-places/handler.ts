@@ -1,7 +1,6 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, Refusal, type Handler } from '../_shared/answer.ts';
-import { serverClient, signedInCaller } from '../_shared/clients.ts';
+import { serverClient, signedInCaller, type Server } from '../_shared/clients.ts';
 import { limit } from '../_shared/limits.ts';
 import { findPlaces, locatePlace, PlacesRefused } from '../_shared/places.ts';
 import { shownMembership } from '../_shared/staff.ts';
@@ -31,7 +30,7 @@ const Question = z.union([
  * Whose limit counts: the business's, as its owner can make many logins. An owner who is still setting up has a limit
  * of their own. Members who were switched off are refused.
  */
-async function payerFor(user_id: string, server: SupabaseClient): Promise<string> {
+async function payerFor(user_id: string, server: Server): Promise<string> {
   const member = await shownMembership(server, user_id);
   if (member) return member.business_id;
   const former = server.from('business_members').select('id').eq('user_id', user_id).limit(1);

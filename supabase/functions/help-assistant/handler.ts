@@ -1,8 +1,7 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, type Handler, isRefusal, logFault, Refusal } from '../_shared/answer.ts';
 import { ChatTurn } from '../_shared/chatTurn.ts';
-import { serverClient, signedInCaller } from '../_shared/clients.ts';
+import { serverClient, signedInCaller, type Server } from '../_shared/clients.ts';
 import { limit } from '../_shared/limits.ts';
 import { type Model, modelFor } from '../_shared/model.ts';
 import { type Membership, shownMembership } from '../_shared/staff.ts';
@@ -57,15 +56,15 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true, offer_human: false, ...answer });
 };
 
-async function languageOf(server: SupabaseClient, id: string): Promise<Language> {
+async function languageOf(server: Server, id: string): Promise<Language> {
   const read = server.from('profiles').select('language').eq('id', id);
-  return (await read.maybeSingle<{ language: Language | null }>().throwOnError()).data?.language ?? 'en';
+  return (await read.maybeSingle().throwOnError()).data?.language ?? 'en';
 }
 
 type Account = Pick<Membership, 'role'>;
 
 /** What the model may know of the business. It can tell this to any member, crew too. */
-async function accountOf(server: SupabaseClient, { business_id, role }: Membership): Promise<Account> {
+async function accountOf(server: Server, { business_id, role }: Membership): Promise<Account> {
   const columns =
     'business_name, country, stripe_onboarded, online_payments_disabled, reminder_enabled, briefing_enabled';
   const read = server.from('profiles').select(columns).eq('id', business_id);

@@ -61,4 +61,4 @@ const es: Texts = {
 
 export type Texts = typeof en;
 
-export const textsIn = (language: string | null): Texts => (language === 'es' ? es : en);
+export const textsIn = (language?: string | null): Texts => (language === 'es' ? es : en);

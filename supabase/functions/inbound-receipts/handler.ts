@@ -1,8 +1,7 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { Resend } from 'resend';
 import { z } from 'zod';
 import { type Env, type Handler, Refusal } from '../_shared/answer.ts';
-import { serverClient } from '../_shared/clients.ts';
+import { serverClient, type Server } from '../_shared/clients.ts';
 import { isEmailAddress } from '../_shared/emailAddress.ts';
 import { fingerprintOf } from '../_shared/fingerprint.ts';
 import { signedMailEvent } from '../_shared/mail/events.ts';
@@ -31,7 +30,7 @@ const ReceivedMail = z.object({
 });
 
 interface Context {
-  server: SupabaseClient;
+  server: Server;
   env: Env;
 }
 
@@ -61,10 +60,7 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true });
 };
 
-interface ReceiptKey {
-  p_country: string;
-  p_key: string;
-}
+type ReceiptKey = Record<'p_country' | 'p_key', string>;
 
 /** The country and the business's key in addresses such as "expenses+auk7m2@…". */
 function receiptKeysIn(all: string[]): ReceiptKey[] {
@@ -112,7 +108,7 @@ async function takeMail(id: string, keys: ReceiptKey[], context: Context): Promi
 const LONGEST_NAMED = 100;
 
 /** The business, if it takes mail from the sender. Otherwise its owner may be told that the mail was refused. */
-async function takerOf(mail: ReceiptKey & { p_sender: string }, server: SupabaseClient): Promise<Business[]> {
+async function takerOf(mail: ReceiptKey & { p_sender: string }, server: Server): Promise<Business[]> {
   const { data } = await server.rpc('receipt_business', mail).throwOnError();
   if (!data.length && mail.p_sender.length <= LONGEST_NAMED && isEmailAddress(mail.p_sender)) {
     await server.rpc('tell_unlisted_sender', mail).throwOnError();

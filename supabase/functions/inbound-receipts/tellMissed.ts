@@ -1,4 +1,4 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
+import type { Server } from '../_shared/clients.ts';
 import { storable } from '../_shared/storable.ts';
 import { MOST_FILES, MOST_MEGABYTES } from './parts.ts';
 
@@ -24,7 +24,7 @@ const titled = (subject: string) => subject && ` "${subject}"`;
 
 /** The business's owner gets an e-mail that names the files from which no expense was made. */
 export async function tellMissed(
-  server: SupabaseClient,
+  server: Server,
   user_id: string,
   { id, subject, missed }: MissedFiles,
 ): Promise<void> {

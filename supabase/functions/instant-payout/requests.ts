@@ -1,5 +1,5 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import type { PayoutAnswer, PayoutRequest } from '../_shared/cards/accountWire.ts';
+import type { Server } from '../_shared/clients.ts';
 
 // Each request is stored before the processor is asked. While a request has no answer, its money may have moved.
 
@@ -11,7 +11,7 @@ export interface StoredRequest {
 }
 
 const kind = 'payout';
-const requests = (server: SupabaseClient) => server.from('request_answers');
+const requests = (server: Server) => server.from('request_answers');
 /** With `created_at`, as the same id may have been released and claimed again. */
 const keyOf = ({ user_id, request_id, created_at }: StoredRequest) => ({
   user_id,
@@ -21,7 +21,7 @@ const keyOf = ({ user_id, request_id, created_at }: StoredRequest) => ({
 });
 
 export async function storedRequest(
-  server: SupabaseClient,
+  server: Server,
   user_id: string,
   request_id: string,
 ): Promise<StoredRequest | null> {
@@ -29,10 +29,7 @@ export async function storedRequest(
     .data;
 }
 
-export async function unansweredRequest(
-  server: SupabaseClient,
-  user_id: string,
-): Promise<StoredRequest | null> {
+export async function unansweredRequest(server: Server, user_id: string): Promise<StoredRequest | null> {
   return (
     await requests(server).select().match({ user_id, kind }).is('answer', null).maybeSingle().throwOnError()
   ).data;
@@ -40,7 +37,7 @@ export async function unansweredRequest(
 
 /** Null while this request or another one is under way. */
 export async function claimRequest(
-  server: SupabaseClient,
+  server: Server,
   user_id: string,
   { requestId, ...request }: PayoutRequest,
 ): Promise<StoredRequest | null> {
@@ -52,14 +49,10 @@ export async function claimRequest(
   return data;
 }
 
-export async function storeAnswer(
-  server: SupabaseClient,
-  claim: StoredRequest,
-  answer: PayoutAnswer,
-): Promise<void> {
+export async function storeAnswer(server: Server, claim: StoredRequest, answer: PayoutAnswer): Promise<void> {
   await requests(server).update({ answer }).match(keyOf(claim)).throwOnError();
 }
 
-export async function releaseRequest(server: SupabaseClient, claim: StoredRequest): Promise<void> {
+export async function releaseRequest(server: Server, claim: StoredRequest): Promise<void> {
   await requests(server).delete().match(keyOf(claim)).is('answer', null).throwOnError();
 }

@@ -1,11 +1,12 @@
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
-import { type DraftedInvoice, renewDraft } from '../_shared/billing/renewDraft.ts';
+import { renewDraft } from '../_shared/billing/renewDraft.ts';
 import { closePayment, runningPayment } from '../_shared/cards/payments.ts';
 import { PROCESSOR_MS, refuseProcessorError } from '../_shared/cards/processor.ts';
 import { refuseIfAny } from '../_shared/cards/terms.ts';
 import type { MarkPaidAnswer, MarkPaidRequest } from '../_shared/cards/wire.ts';
 import { serverClient } from '../_shared/clients.ts';
+import type { Row } from '../_shared/database.ts';
 import { rowOf, staffBusinesses } from '../_shared/staff.ts';
 
 const Body = z.object({
@@ -22,7 +23,7 @@ export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const businessIds = await staffBusinesses(request, server);
   const { invoiceId, paidAt } = await bodyOf(request, Body);
-  const read = () => rowOf<BilledInvoice>(server, 'invoices', invoiceId, businessIds);
+  const read = () => rowOf(server, 'invoices', invoiceId, businessIds);
   const invoice = await read();
   if (invoice.status === 'paid') return marked(wasPaidOnline(invoice) ? PAID_ONLINE : undefined);
 
@@ -42,10 +43,8 @@ export const handler: Handler = async (request, env) => {
   return marked(!invoice.client_id && hasPrepaidVisits(invoice.items) ? NO_BALANCE : undefined);
 };
 
-type BilledInvoice = DraftedInvoice & { stripe_payment_intent_id: string | null; stripe_fee: number | null };
-
 /** Marking paid by hand writes a fee of 0. */
-const wasPaidOnline = ({ stripe_payment_intent_id, stripe_fee }: BilledInvoice): boolean =>
+const wasPaidOnline = ({ stripe_payment_intent_id, stripe_fee }: Row<'invoices'>): boolean =>
   !!stripe_payment_intent_id && stripe_fee !== 0;
 
 const marked = (warning?: string) => Response.json({ success: true, warning } satisfies MarkPaidAnswer);

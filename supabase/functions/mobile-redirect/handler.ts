@@ -1,4 +1,3 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import type { Env, Handler } from '../_shared/answer.ts';
 import { syncAccount } from '../_shared/cards/account.ts';
@@ -6,7 +5,7 @@ import type { AccountSetup } from '../_shared/cards/accountSetup.ts';
 import { type AccountRefusalCode, STRIPE_RETURN_LINK } from '../_shared/cards/accountWire.ts';
 import { type PaymentContext, PROCESSOR_MS, processorOf } from '../_shared/cards/processor.ts';
 import { merchantOf } from '../_shared/cards/terms.ts';
-import { serverClient } from '../_shared/clients.ts';
+import { serverClient, type Server } from '../_shared/clients.ts';
 import { landingOf } from '../_shared/site.ts';
 
 const LINKING_MS = 60 * 60_000;
@@ -38,9 +37,9 @@ function backToApp(env: Env, isFromSite: boolean, outcome: Outcome = null): Resp
   return new Response(null, { status: 303, headers: { location } });
 }
 
-async function takeSetup(server: SupabaseClient, state: string | null): Promise<AccountSetup | null> {
+async function takeSetup(server: Server, state: string | null): Promise<AccountSetup | null> {
   if (!z.guid().safeParse(state).success) return null;
-  const take = server.from('account_setups').delete().eq('id', state).select();
+  const take = server.from('account_setups').delete().eq('id', state!).select();
   return (await take.maybeSingle().throwOnError()).data;
 }
 

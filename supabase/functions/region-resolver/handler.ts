@@ -1,7 +1,6 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, type Env, type Handler, logFault, Refusal } from '../_shared/answer.ts';
-import { serverClient } from '../_shared/clients.ts';
+import { serverClient, type Server } from '../_shared/clients.ts';
 import { limit, networkOf } from '../_shared/limits.ts';
 import { postJson } from '../_shared/postJson.ts';
 import { type Region, regionForCountry, REGIONS } from '../_shared/regions.ts';
@@ -78,7 +77,7 @@ function projectOf(env: Env, region: Region) {
  * Keeps strangers from trying lists of e-mail addresses. The same address counts once, as each phone asks about it
  * whenever the app starts.
  */
-async function countAddress(request: Request, server: SupabaseClient, email: string): Promise<void> {
+async function countAddress(request: Request, server: Server, email: string): Promise<void> {
   const sender = networkOf(request);
   const hour = { minutes: 60 };
   const all = { kind: 'region_sender', subject: sender, most: ADDRESSES_AN_HOUR, ...hour };
@@ -87,7 +86,7 @@ async function countAddress(request: Request, server: SupabaseClient, email: str
   await limit(server, same).catch(takeBack);
 }
 
-async function findRegion(env: Env, server: SupabaseClient, email: string): Promise<Region | undefined> {
+async function findRegion(env: Env, server: Server, email: string): Promise<Region | undefined> {
   const { data } = await server
     .from('sign_up_regions')
     .select('region')
@@ -128,14 +127,14 @@ async function askRegion(env: Env, region: Region, question: Question): Promise<
  * Tells the Australian project whether this region has the account. Strangers can't ask: only our projects have the key
  * that encrypts the question.
  */
-async function answerRegion(request: Request, env: Env, server: SupabaseClient): Promise<boolean> {
+async function answerRegion(request: Request, env: Env, server: Server): Promise<boolean> {
   const { question } = await bodyOf(request, z.object({ question: z.string() }), 4096);
   const { success, data } = Question.safeParse(await unseal(env, QUESTION, question, 'SITE_KEY'));
   if (!success) throw new Refusal('access_denied');
   return checkKnownHere(server, data);
 }
 
-async function checkKnownHere(server: SupabaseClient, { email, byAnyProvider }: Question): Promise<boolean> {
+async function checkKnownHere(server: Server, { email, byAnyProvider }: Question): Promise<boolean> {
   const { data } = await server
     .rpc('has_account', { p_email: email, p_by_any_provider: byAnyProvider })
     .throwOnError();

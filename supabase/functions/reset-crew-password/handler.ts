@@ -1,7 +1,6 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
-import { serverClient } from '../_shared/clients.ts';
+import { serverClient, type Server } from '../_shared/clients.ts';
 import {
   addLogin,
   businessOfOwner,
@@ -32,7 +31,7 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true });
 };
 
-async function memberOf(server: SupabaseClient, businessId: string, membershipId: string) {
+async function memberOf(server: Server, businessId: string, membershipId: string) {
   const { data: member } = await server
     .from('business_members')
     .select('user_id, display_name')

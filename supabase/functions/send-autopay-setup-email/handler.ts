@@ -33,7 +33,7 @@ export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const businessIds = await staffBusinesses(request, server);
   const body = await bodyOf(request, Body);
-  const client = await rowOf<Client>(server, 'clients', body.clientId, businessIds);
+  const client = await rowOf(server, 'clients', body.clientId, businessIds);
   const answer = await mailSetupLink({ server, env }, client, body);
   return Response.json(answer, { status: answer.success ? 200 : 400 });
 };

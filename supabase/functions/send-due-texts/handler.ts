@@ -36,14 +36,6 @@ export const handler = scheduled(async (run) => {
   });
 });
 
-interface DoubtfulText {
-  id: string;
-  from: string;
-  to: string;
-  text: string;
-  sent_at: string;
-}
-
 /**
  * Asks the SMS service for the texts whose answer was lost, or whose run was cut off. Texts that it doesn't have are
  * tried again.
@@ -51,7 +43,7 @@ interface DoubtfulText {
 async function settleDoubts({ server, env }: Texting): Promise<void> {
   const { data } = await server.rpc('texts_in_doubt').throwOnError();
   await Promise.all(
-    (data as DoubtfulText[]).map(async (text) => {
+    data.map(async (text) => {
       try {
         const p_sid = await findAtService(env, text, new Date(text.sent_at));
         await (

@@ -22,7 +22,7 @@ export async function tellDue(
 ): Promise<void> {
   const { data } = await run.server.rpc('notices_due', { p_by_mail }).throwOnError();
   const turns = { kind: p_by_mail ? 'owner mail' : 'notice', atOnce };
-  await takeTurns(run, turns, data as DueNotice[], async (notice) => {
+  await takeTurns(run, turns, data, async (notice) => {
     await tell(notice);
     await run.server.rpc('end_notices', { p_ids: notice.ids, p_by_mail }).throwOnError();
   });

@@ -1,7 +1,6 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, Refusal, type Handler } from '../_shared/answer.ts';
-import { serverClient, signedInCaller } from '../_shared/clients.ts';
+import { serverClient, signedInCaller, type Server } from '../_shared/clients.ts';
 import { limit } from '../_shared/limits.ts';
 import { sendPush } from '../_shared/push.ts';
 import { dayAndMonthIn, textIn } from '../_shared/pushTexts.ts';
@@ -51,16 +50,9 @@ export const handler: Handler = async (request, env) => {
 /** The only notice that the owner can send to members whom they have deactivated. */
 const FAREWELL = 'team.scheduleUpdateTitle';
 
-interface Colleague {
-  user_id: string;
-  business_id: string;
-  is_active: boolean;
-  business: { country: string | null };
-}
-
 /** The country of the business in which both are members. Throws if they aren't colleagues. */
 async function countryOfColleagues(
-  server: SupabaseClient,
+  server: Server,
   caller: string,
   { user_id: receiver, title_key }: z.output<typeof Notice>,
 ): Promise<string | null> {
@@ -68,7 +60,6 @@ async function countryOfColleagues(
     .from('business_members')
     .select('user_id, business_id, is_active, business:profiles(country)')
     .in('user_id', [caller, receiver])
-    .overrideTypes<Colleague[], { merge: false }>()
     .throwOnError();
   const own = memberships
     .filter((row) => row.user_id === caller && row.is_active)

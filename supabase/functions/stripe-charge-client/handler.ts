@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, isRefusal } from '../_shared/answer.ts';
-import { type DraftedInvoice, renewDraft } from '../_shared/billing/renewDraft.ts';
+import { renewDraft } from '../_shared/billing/renewDraft.ts';
 import { chargeInvoice, whyMayNotCharge } from '../_shared/cards/charge.ts';
 import { refusal } from '../_shared/cards/processor.ts';
 import { refuseIfAny } from '../_shared/cards/terms.ts';
@@ -18,10 +18,10 @@ export const handler: Handler = async (request, env) => {
   const { jobId, invoiceId } = await bodyOf(request, Body);
   const memberships = await membershipsOf(server, caller);
   const businessIds = memberships.map(({ business_id }) => business_id);
-  const invoice = await rowOf<DraftedInvoice>(server, 'invoices', invoiceId, businessIds);
+  const invoice = await rowOf(server, 'invoices', invoiceId, businessIds);
   refuseIfAny(whyMayNotCharge(memberships.find(({ business_id }) => business_id === invoice.user_id)!));
 
-  const job = await rowOf<{ invoice_id: string | null }>(server, 'jobs', jobId, [invoice.user_id]);
+  const job = await rowOf(server, 'jobs', jobId, [invoice.user_id]);
   if (job.invoice_id !== invoice.id) throw refusal('job_invoice_mismatch');
 
   // The member has seen another sum.

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, isRefusal } from '../_shared/answer.ts';
 import { hasProcessor } from '../_shared/cards/processor.ts';
-import { createSetupLink, type PayingClient, setupLimitCents } from '../_shared/cards/setup.ts';
+import { createSetupLink, setupLimitCents } from '../_shared/cards/setup.ts';
 import { merchantOf, methodsOf, refuseIfAny, whyNotOnline } from '../_shared/cards/terms.ts';
 import { REFUSALS, type SetupLinkAnswer, type SetupLinkRequest } from '../_shared/cards/wire.ts';
 import { serverClient } from '../_shared/clients.ts';
@@ -17,7 +17,7 @@ export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const businessIds = await staffBusinesses(request, server);
   const { clientId, autoPayLimit } = await bodyOf(request, Body);
-  const client = await rowOf<PayingClient>(server, 'clients', clientId, businessIds);
+  const client = await rowOf(server, 'clients', clientId, businessIds);
   const merchant = await merchantOf(server, client.user_id);
   refuseIfAny(hasProcessor(env) ? whyNotOnline(merchant) : 'server_misconfigured');
 

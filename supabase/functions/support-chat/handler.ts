@@ -1,8 +1,7 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, type Env, type Handler, logFault, Refusal } from '../_shared/answer.ts';
 import { ChatTurn } from '../_shared/chatTurn.ts';
-import { serverClient, signedInCaller } from '../_shared/clients.ts';
+import { serverClient, signedInCaller, type Server } from '../_shared/clients.ts';
 import { limit, limitStored } from '../_shared/limits.ts';
 import { shownMembership } from '../_shared/staff.ts';
 import { storable } from '../_shared/storable.ts';
@@ -72,18 +71,18 @@ export const handler: Handler = async (request, env) => {
 
 const SHOWN = 'id, sender, body, client_msg_id, created_at';
 
-async function messagesIn(server: SupabaseClient, thread_id: string) {
+async function messagesIn(server: Server, thread_id: string) {
   const read = server.from('support_messages').select(SHOWN).match({ thread_id });
   return (await read.order('created_at').order('id').throwOnError()).data;
 }
 
-async function unreadIn(server: SupabaseClient, thread_id: string): Promise<number> {
+async function unreadIn(server: Server, thread_id: string): Promise<number> {
   const count = server.from('support_messages').select('id', { count: 'exact', head: true });
   return (await count.match({ thread_id, sender: 'team' }).is('read_at', null).throwOnError()).count ?? 0;
 }
 
 /** Marks our answers up to `until` as read: the member hasn't seen later ones. */
-async function markRead(server: SupabaseClient, thread_id: string, until = 'infinity'): Promise<void> {
+async function markRead(server: Server, thread_id: string, until = 'infinity'): Promise<void> {
   const answers = server.from('support_messages').update({ read_at: new Date().toISOString() });
   await answers
     .match({ thread_id, sender: 'team' })
@@ -93,7 +92,7 @@ async function markRead(server: SupabaseClient, thread_id: string, until = 'infi
 }
 
 /** Returns the message as it is stored. A phone that got no answer sends it again. */
-async function store(server: SupabaseClient, env: Env, member: Member, sent: Sent) {
+async function store(server: Server, env: Env, member: Member, sent: Sent) {
   await limit(server, { kind: 'support', subject: member.user_id, most: 60, minutes: 60 });
   const threads = server.from('support_threads');
   const { data: thread } = await threads
@@ -124,12 +123,7 @@ async function store(server: SupabaseClient, env: Env, member: Member, sent: Sen
 }
 
 /** Tells the team's chat that a message waits. Leaves out its text, which may be about a business's clients. */
-async function callTeam(
-  server: SupabaseClient,
-  env: Env,
-  { user_id }: Member,
-  thread: string,
-): Promise<void> {
+async function callTeam(server: Server, env: Env, { user_id }: Member, thread: string): Promise<void> {
   try {
     await limitTeamNotices(server, user_id);
     const text = `support: a member waits for an answer\nThread ${thread}\n${env('SUPABASE_URL')}`;

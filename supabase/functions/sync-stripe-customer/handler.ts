@@ -1,7 +1,6 @@
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { hasProcessor, processorOf, refuseProcessorError } from '../_shared/cards/processor.ts';
-import type { PayingClient } from '../_shared/cards/setup.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { rowOf, staffBusinesses } from '../_shared/staff.ts';
 
@@ -12,7 +11,7 @@ export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const businessIds = await staffBusinesses(request, server);
   const { clientId } = await bodyOf(request, Body);
-  const client = await rowOf<PayingClient>(server, 'clients', clientId, businessIds);
+  const client = await rowOf(server, 'clients', clientId, businessIds);
 
   if (client.stripe_customer_id && hasProcessor(env)) {
     // An empty text clears a field.

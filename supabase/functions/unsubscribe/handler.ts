@@ -1,9 +1,8 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
-import { serverClient } from '../_shared/clients.ts';
+import { serverClient, type Server } from '../_shared/clients.ts';
 import { logoUrlOf } from '../_shared/documents/logo.ts';
-import { type Business, businessNameOf } from '../_shared/documents/records.ts';
+import { businessNameOf } from '../_shared/documents/records.ts';
 import { unsubscribePageOf } from '../_shared/mail/unsubscribing.ts';
 import type { UnsubscribeAnswer, UnsubscribeRequest } from './wire.ts';
 
@@ -34,12 +33,12 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true, found: await read(server, token) } satisfies UnsubscribeAnswer);
 };
 
-async function choose(server: SupabaseClient, token: string, p_is_unsubscribed: boolean): Promise<void> {
+async function choose(server: Server, token: string, p_is_unsubscribed: boolean): Promise<void> {
   if (!Token.safeParse(token).success) return;
   await server.rpc('set_unsubscribed', { p_link_id: token, p_is_unsubscribed }).throwOnError();
 }
 
-async function read(server: SupabaseClient, token: string): Promise<UnsubscribeAnswer['found']> {
+async function read(server: Server, token: string): Promise<UnsubscribeAnswer['found']> {
   if (!Token.safeParse(token).success) return null;
   const { data } = await server
     .from('unsubscribe_links')
@@ -48,7 +47,7 @@ async function read(server: SupabaseClient, token: string): Promise<UnsubscribeA
     .maybeSingle()
     .throwOnError();
   if (!data) return null;
-  const business = data.business as unknown as Business;
+  const { business } = data;
   return {
     business: businessNameOf(business),
     logo: logoUrlOf(server, business),

@@ -43,7 +43,7 @@ export async function fetchBankContext(
 ): Promise<BankContext> {
   const columns = 'id, full_name, business_name, email, tzid, country, language';
   const read = cards.server.from('profiles').select(columns).eq('id', businessId);
-  const { data: owner } = await read.maybeSingle<BankOwner>().throwOnError();
+  const { data: owner } = await read.maybeSingle().throwOnError();
   if (!owner) throw new Refusal('owner_required');
   return { ...cards, country, owner };
 }

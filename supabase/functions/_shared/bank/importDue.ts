@@ -25,6 +25,6 @@ const REPORT_MS = 20_000;
 /** Imports what the banks' service has reported as new. Reports on businesses of other regions are ignored. */
 export async function importReported(cards: PaymentContext, holder: Partial<BankHolder>): Promise<void> {
   const read = cards.server.from('bank_holders').select().match(holder);
-  const { data: known } = await read.maybeSingle<BankHolder>().throwOnError();
+  const { data: known } = await read.maybeSingle().throwOnError();
   if (known) await importAndSettleLines({ ...cards, deadline: AbortSignal.timeout(REPORT_MS) }, known);
 }

@@ -1,6 +1,7 @@
 import { Refusal } from '../answer.ts';
 import { makeWayForPayment, runningPayment } from '../cards/payments.ts';
 import { type PaymentContext, refuseProcessorError } from '../cards/processor.ts';
+import type { Row } from '../database.ts';
 import { fromCents, round2Money } from '../money.ts';
 import type { PushLanguage } from '../pushTexts.ts';
 import { mileageTz } from '../zone.ts';
@@ -119,7 +120,7 @@ export async function settleLine(
   { selection, action, reason, payerKey, knownKeys = [], isOther = false, language }: LineMatch,
 ): Promise<boolean> {
   const invoices = await freshInvoices(banks, invoiceIdsOf(selection));
-  const [first] = invoices as [StoredInvoice];
+  const [first] = invoices as [Row<'invoices'>];
   const shares = sharesOf(amount_cents, invoices.map(amountsOf));
   const obstacle =
     selection.mode === 'split'
@@ -167,11 +168,11 @@ export async function closePayPages(cards: PaymentContext, invoiceIds: string[])
     throw new Refusal('reconcile_payment_in_progress');
 }
 
-async function freshInvoices(banks: BankContext, ids: string[]): Promise<StoredInvoice[]> {
+async function freshInvoices(banks: BankContext, ids: string[]): Promise<Row<'invoices'>[]> {
   const { server, owner } = banks;
   await closePayPages(banks, ids);
   const read = server.from('invoices').select().match({ user_id: owner.id, type: 'invoice' }).in('id', ids);
-  const found = (await read.throwOnError()).data as StoredInvoice[];
+  const found = (await read.throwOnError()).data;
   // Paid or removed meanwhile.
   if (found.length < ids.length || !found.every(isOpen)) throw new Refusal('bank_feed_not_found');
   return ids.map((id) => found.find((invoice) => invoice.id === id)!);

@@ -1,14 +1,13 @@
 import { Refusal } from '../answer.ts';
 import { chargeInvoice } from '../cards/charge.ts';
-import type { PayableInvoice } from '../cards/terms.ts';
+import type { Row } from '../database.ts';
 import { fetchBusiness } from '../documents/records.ts';
 import type { MailContext } from '../mail/clientMail.ts';
 import { mailInvoice } from '../mail/invoiceMail.ts';
 import type { Run } from '../scheduled.ts';
 import { sendClientSms } from '../sms/send.ts';
 import { textingBusiness } from '../sms/texting.ts';
-import type { BilledClient } from './drafts.ts';
-import { invoiceChannel, seasonBillChannel, type TextingBiller } from './invoiceChannel.ts';
+import { invoiceChannel, seasonBillChannel } from './invoiceChannel.ts';
 
 /** The processor limits requests per second. For mails, `sendMail` waits as the mail service demands. */
 const CHARGES_AT_ONCE = 10;
@@ -34,13 +33,7 @@ const TEXTED = ['sms', 'both'];
 const MAY_HAVE_GONE = ['unconfirmed', 'already_scheduled', 'already_sent'];
 const SETTLED = ['already_paid', 'invoice_closed', 'invoice_not_found'];
 
-interface Work {
-  invoice_id: string;
-  way: 'charge' | 'email' | 'sms' | 'both' | 'declined' | 'asked';
-  created_at: string;
-  begun_at: string;
-  tried_at: string;
-}
+type Work = Row<'invoices_to_collect'> & { begun_at: string; tried_at: string };
 
 /** "later" and "busy" are tried again. "busy" means that no more mails are taken at present. */
 type Outcome = 'done' | 'refused' | 'later' | 'busy';
@@ -53,7 +46,7 @@ export async function collectInvoices(run: Run): Promise<void> {
     // A single mail goes first: during an outage, only that one fails.
     for (let p_most = p_charges ? atOnce : 1; run.hasRoom(); p_most = atOnce) {
       const claim = run.server.rpc('claim_invoices_to_collect', { p_charges, p_most, p_is_mail_out });
-      const claimed: Work[] = (await claim.throwOnError()).data;
+      const claimed = (await claim.throwOnError()).data as Work[];
       if (!claimed.length) return;
       const outcomes = await Promise.all(claimed.map((work) => settle(run, work)));
       const isHeldUp = !outcomes.some((outcome) => outcome === 'done' || outcome === 'refused');
@@ -95,9 +88,7 @@ async function collect(post: MailContext, work: Work): Promise<Outcome> {
   const waitedSince = Date.parse(way === 'charge' ? created_at : begun_at);
   if (Date.now() - waitedSince > LONGEST_WAIT_MS) return way === 'charge' ? 'refused' : 'done';
   const read = post.server.from('invoices').select().eq('id', invoice_id);
-  const { data: invoice } = await read
-    .single<CollectedInvoice & { last_sent_at: string | null; sent_via: string | null }>()
-    .throwOnError();
+  const { data: invoice } = await read.single().throwOnError();
   if (way === 'asked') return send(post, invoice, { ...work, way: 'email' });
   // The invoice was already sent, by the owner or by a run that was cut off. It isn't charged any more either, as the
   // client may be paying it.
@@ -111,7 +102,7 @@ async function collect(post: MailContext, work: Work): Promise<Outcome> {
 
 async function charge(
   post: MailContext,
-  invoice: PayableInvoice,
+  invoice: Row<'invoices'>,
   { invoice_id, tried_at }: Work,
 ): Promise<Outcome> {
   const answer = await chargeInvoice(post, invoice);
@@ -126,18 +117,16 @@ async function charge(
   return PASSING.includes(answer.code) ? 'later' : 'refused';
 }
 
-type CollectedInvoice = PayableInvoice & { seasonal_plan_id: string | null };
-
-async function sendUncharged(post: MailContext, invoice: CollectedInvoice, work: Work): Promise<Outcome> {
+async function sendUncharged(post: MailContext, invoice: Row<'invoices'>, work: Work): Promise<Outcome> {
   if (!['draft', 'sent', 'failed'].includes(invoice.status)) return 'done';
-  const read = post.server.from('clients').select().eq('id', invoice.client_id);
-  const { data: client } = await read.single<BilledClient>().throwOnError();
-  const business = await fetchBusiness<TextingBiller>(post.server, invoice.user_id);
+  const read = post.server.from('clients').select().eq('id', invoice.client_id!);
+  const { data: client } = await read.single().throwOnError();
+  const business = await fetchBusiness(post.server, invoice.user_id);
   const way = (invoice.seasonal_plan_id ? seasonBillChannel : invoiceChannel)(business, client);
   return way ? send(post, invoice, { ...work, way }) : 'done';
 }
 
-async function send(post: MailContext, invoice: PayableInvoice, work: Work): Promise<Outcome> {
+async function send(post: MailContext, invoice: Row<'invoices'>, work: Work): Promise<Outcome> {
   const isTexted = work.way !== 'email' && (await text(post, invoice, work));
   if (work.way === 'sms' && isTexted) return 'done';
   const mail = await mailInvoice(post, invoice.id);
@@ -154,7 +143,7 @@ async function send(post: MailContext, invoice: PayableInvoice, work: Work): Pro
  */
 async function text(
   post: MailContext,
-  { id, user_id, client_id }: PayableInvoice,
+  { id, user_id, client_id }: Row<'invoices'>,
   work: Work,
 ): Promise<boolean> {
   try {

@@ -1,28 +1,22 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
-import type { PayableInvoice } from '../cards/terms.ts';
+import type { Server } from '../clients.ts';
 import { CONTRACTS_FOR_PRICE } from '../contracts/agreedPrice.ts';
+import type { Row } from '../database.ts';
 import { fetchBusiness } from '../documents/records.ts';
 import { isUnsentInvoiceDraft } from '../invoices/choices.ts';
-import { type BilledBusiness, type BilledVisit, usableAuthorities, visitDraft } from './drafts.ts';
-
-export type DraftedInvoice = PayableInvoice & {
-  items: unknown;
-  last_sent_at: string | null;
-  updated_at: string;
-};
+import { type BilledVisit, usableAuthorities, visitDraft } from './drafts.ts';
 
 /** Updates an unsent draft to what would be sent today. Returns whether it was out of date. */
-export async function renewDraft(server: SupabaseClient, invoice: DraftedInvoice): Promise<boolean> {
+export async function renewDraft(server: Server, invoice: Row<'invoices'>): Promise<boolean> {
   const { id, user_id, client_id, items, updated_at } = invoice;
   if (!items || !isUnsentInvoiceDraft(invoice)) return false;
   // Skips the archived job that only serves to charge an invoice without a visit.
   const read = server
     .from('jobs')
-    .select(`*, client:clients(*, ${CONTRACTS_FOR_PRICE})`)
+    .select<string, BilledVisit>(`*, client:clients(*, ${CONTRACTS_FOR_PRICE})`)
     .match({ invoice_id: id, user_id, archived: false });
   const [{ data: visits }, business, authorities] = await Promise.all([
-    read.overrideTypes<BilledVisit[], { merge: false }>().throwOnError(),
-    fetchBusiness<BilledBusiness>(server, user_id),
+    read.throwOnError(),
+    fetchBusiness(server, user_id),
     client_id ? usableAuthorities(server, { merchant_id: user_id, client_id }) : null,
   ]);
   const [visit, another] = visits;

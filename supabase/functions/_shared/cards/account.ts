@@ -1,5 +1,5 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import Stripe from 'stripe';
+import type { Server } from '../clients.ts';
 import { membershipsOf } from '../staff.ts';
 import type { AccountPlatform } from './accountWire.ts';
 import { type PaymentContext, processorOf } from './processor.ts';
@@ -11,7 +11,7 @@ const KEY_MS = 5 * 60_000;
 
 export const platformOf = ({ country }: Merchant): AccountPlatform => (country === 'US' ? 'us' : 'au');
 
-export async function ownedMerchant(server: SupabaseClient, userId: string): Promise<Merchant | null> {
+export async function ownedMerchant(server: Server, userId: string): Promise<Merchant | null> {
   const memberships = await membershipsOf(server, userId);
   return memberships.some(({ business_id }) => business_id === userId) ? merchantOf(server, userId) : null;
 }

@@ -1,6 +1,7 @@
 import { type Env, type Handler, Refusal } from '../answer.ts';
 import { callerId, serverClient } from '../clients.ts';
 import { normalizeBusinessCountry } from '../country.ts';
+import type { Row } from '../database.ts';
 import { limit } from '../limits.ts';
 import { isFromSite } from '../site.ts';
 import { ownedMerchant } from './account.ts';
@@ -10,15 +11,7 @@ import type { Merchant } from './terms.ts';
 
 // What the three ways to set up an account share: in the app, on the processor's pages, and by linking one.
 
-export interface AccountSetup {
-  id: string;
-  user_id: string;
-  via: 'hosted' | 'linking' | 'linked';
-  /** Only if `via` is "linked". */
-  stripe_account_id: string | null;
-  is_from_site: boolean;
-  created_at: string;
-}
+export type AccountSetup = Row<'account_setups'>;
 
 /** Has no text: the app has one for each code. */
 export const setupRefusal = (code: AccountRefusalCode) => new Refusal(code);

@@ -1,6 +1,7 @@
 import Stripe from 'stripe';
 import { Refusal } from '../answer.ts';
 import { coversCharge } from '../billing/autopayLimit.ts';
+import type { Row } from '../database.ts';
 import { isBankDebit } from '../fees/fees.ts';
 import { toCents } from '../money.ts';
 import type { Membership } from '../staff.ts';
@@ -27,25 +28,13 @@ import {
   refuseProcessorError,
   sentenceOf,
 } from './processor.ts';
-import {
-  merchantOf,
-  type PayableInvoice,
-  paymentTerms,
-  refuseIfAny,
-  whyNotOnline,
-  whyNotOwed,
-} from './terms.ts';
+import { merchantOf, paymentTerms, refuseIfAny, whyNotOnline, whyNotOwed } from './terms.ts';
 import { type ChargeAnswer, REFUSALS, type RefusalCode } from './wire.ts';
 
-interface Authority {
-  id: string;
-  brand: string | null;
+type Authority = Row<'payment_authorities'> & {
   platform_customer_id: string;
   platform_payment_method_id: string;
-  platform_mandate_id: string | null;
-  max_amount_cents: number | null;
-  is_paused: boolean;
-}
+};
 
 const PROCESSING = { success: true, status: 'processing' } as const;
 
@@ -64,7 +53,7 @@ export function whyMayNotCharge({ role, can_autopay }: Membership): RefusalCode 
  * Charges an invoice's total to its client's saved card or bank account, at most once. Doesn't check who asked for the
  * charge. If this function throws, nothing was charged.
  */
-export async function chargeInvoice(given: PaymentContext, invoice: PayableInvoice): Promise<ChargeAnswer> {
+export async function chargeInvoice(given: PaymentContext, invoice: Row<'invoices'>): Promise<ChargeAnswer> {
   try {
     return await charge({ ...given, deadline: AbortSignal.timeout(PROCESSOR_MS) }, invoice);
   } catch (error) {
@@ -73,7 +62,7 @@ export async function chargeInvoice(given: PaymentContext, invoice: PayableInvoi
   }
 }
 
-async function charge(cards: PaymentContext, invoice: PayableInvoice): Promise<ChargeAnswer> {
+async function charge(cards: PaymentContext, invoice: Row<'invoices'>): Promise<ChargeAnswer> {
   refuseIfAny(invoice.status === 'processing' ? 'race_condition' : whyNotOwed(invoice));
   for (let tries = 0; tries < 3; tries++) {
     const answer = await tryCharge(cards, invoice);
@@ -83,7 +72,7 @@ async function charge(cards: PaymentContext, invoice: PayableInvoice): Promise<C
 }
 
 /** Returns null if something has changed before the charge began: then it has to be prepared again. */
-async function tryCharge(cards: PaymentContext, invoice: PayableInvoice): Promise<ChargeAnswer | null> {
+async function tryCharge(cards: PaymentContext, invoice: Row<'invoices'>): Promise<ChargeAnswer | null> {
   const [{ merchant, authority }, running] = await Promise.all([
     payerOf(cards, invoice),
     runningPayment(cards, invoice.id),
@@ -130,7 +119,7 @@ async function tryCharge(cards: PaymentContext, invoice: PayableInvoice): Promis
 export async function resumeCharge(cards: PaymentContext, payment: CardPayment): Promise<void> {
   if ((await refreshPayment(cards, payment)) !== 'open') return;
   const read = cards.server.from('invoices').select().eq('id', payment.invoice_id);
-  const { data: invoice } = await read.single<PayableInvoice>().throwOnError();
+  const { data: invoice } = await read.single().throwOnError();
   const isOwed = !whyNotOwed(invoice) && toCents(invoice.total_amount) === payment.amount_cents;
   if (!isOwed || Date.now() - Date.parse(payment.created_at) > LONGEST_WAIT_MS) {
     await closePayment(cards, payment);
@@ -146,7 +135,7 @@ export async function resumeCharge(cards: PaymentContext, payment: CardPayment):
  */
 async function confirmIfWanted(
   cards: PaymentContext,
-  invoice: PayableInvoice,
+  invoice: Row<'invoices'>,
   payment: PaymentRef,
   { payment_method }: Stripe.PaymentIntent,
 ): Promise<ChargeAnswer | null> {
@@ -161,7 +150,7 @@ async function confirmIfWanted(
 }
 
 /** The business and the client's saved card or bank account. Throws if it may not be charged now. */
-async function payerOf({ server }: PaymentContext, invoice: PayableInvoice) {
+async function payerOf({ server }: PaymentContext, invoice: Row<'invoices'>) {
   const merchant = await merchantOf(server, invoice.user_id);
   refuseIfAny(whyNotOnline(merchant));
   if (!invoice.client_id) throw refusal('client_missing');

@@ -1,11 +1,12 @@
+import type { Row } from '../database.ts';
 import { toCents } from '../money.ts';
 import { payUrlOf, viewUrlOf } from './links.ts';
 import { type PaymentContext, hasProcessor } from './processor.ts';
 import { setupLinkToOffer } from './setup.ts';
-import { merchantOf, type PayableInvoice, whyNotOnline, whyNotOwed } from './terms.ts';
+import { merchantOf, whyNotOnline, whyNotOwed } from './terms.ts';
 
 /** Where the client reads a document, pays it and sets up AutoPay. A link that doesn't apply is an empty text. */
-export async function invoiceLinks(cards: PaymentContext, invoice: PayableInvoice) {
+export async function invoiceLinks(cards: PaymentContext, invoice: Row<'invoices'>) {
   const { server, env } = cards;
   const token = invoice.share_token;
   const viewUrl = token ? viewUrlOf(env, token) : '';

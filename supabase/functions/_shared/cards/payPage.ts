@@ -1,3 +1,4 @@
+import type { Row } from '../database.ts';
 import { isBankDebit } from '../fees/fees.ts';
 import { limit } from '../limits.ts';
 import { viewUrlOf } from './links.ts';
@@ -15,7 +16,6 @@ import {
   type Merchant,
   merchantOf,
   methodsOf,
-  type PayableInvoice,
   passedFee,
   paymentTerms,
   refuseIfAny,
@@ -34,7 +34,7 @@ const VERIFIED_AT_ONCE = { verification_method: 'instant' } as const;
 /** Why the client can't pay an invoice online, or null. `begin_card_payment` knows further reasons. */
 export function whyNoPayPage(
   { env }: Pick<PaymentContext, 'env'>,
-  invoice: PayableInvoice,
+  invoice: Row<'invoices'>,
   merchant: Merchant,
 ): RefusalCode | null {
   if (invoice.status === 'processing') return 'race_condition';
@@ -46,7 +46,7 @@ export function whyNoPayPage(
  * The address of the processor's page on which the client pays the invoice's present total. An open page for
  * that total is used again. Throws a `Refusal` with a code of `REFUSALS`.
  */
-export async function openPayPage(cards: PaymentContext, invoice: PayableInvoice): Promise<string> {
+export async function openPayPage(cards: PaymentContext, invoice: Row<'invoices'>): Promise<string> {
   const merchant = await merchantOf(cards.server, invoice.user_id);
   refuseIfAny(whyNoPayPage(cards, invoice, merchant));
   // Of two taps at once, the second finds the page of the first.
@@ -61,7 +61,7 @@ export async function openPayPage(cards: PaymentContext, invoice: PayableInvoice
  * A pay page shows one total for all methods. If the total includes a fee, the page offers either cards or bank debits,
  * as their fees differ.
  */
-async function methodsFor({ server }: PaymentContext, invoice: PayableInvoice, merchant: Merchant) {
+async function methodsFor({ server }: PaymentContext, invoice: Row<'invoices'>, merchant: Merchant) {
   const methods = methodsOf(merchant);
   if (!invoice.fees_passed) return methods;
   const usual = methods[0]!;
@@ -79,7 +79,7 @@ async function methodsFor({ server }: PaymentContext, invoice: PayableInvoice, m
 
 async function findOrOpen(
   cards: PaymentContext,
-  invoice: PayableInvoice,
+  invoice: Row<'invoices'>,
   merchant: Merchant,
 ): Promise<string | null> {
   const { sessions } = processorOf(cards).checkout;

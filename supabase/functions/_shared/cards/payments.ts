@@ -1,4 +1,5 @@
 import type Stripe from 'stripe';
+import type { Row } from '../database.ts';
 import { feeKeptOf, returnFeeDifference } from './debitFee.ts';
 import { type PaymentContext, isTurnedDown, processorOf, refusal } from './processor.ts';
 import type { RefusalCode } from './wire.ts';
@@ -8,19 +9,7 @@ import type { RefusalCode } from './wire.ts';
 
 export type PaymentStatus = 'open' | 'settling' | 'succeeded' | 'failed' | 'canceled';
 
-export interface CardPayment {
-  id: string;
-  user_id: string;
-  invoice_id: string;
-  intent_id: string;
-  via: 'charge' | 'sheet' | 'checkout';
-  page_methods: string[] | null;
-  status: PaymentStatus;
-  amount_cents: number;
-  is_unmatched: boolean;
-  uses_credit: boolean;
-  created_at: string;
-}
+export type CardPayment = Row<'card_payments'>;
 
 export type PaymentRef = Pick<CardPayment, 'intent_id' | 'via'>;
 

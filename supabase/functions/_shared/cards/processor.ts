@@ -1,11 +1,11 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import Stripe from 'stripe';
 import { type Env, Refusal } from '../answer.ts';
+import type { Server } from '../clients.ts';
 import { REFUSALS, type RefusalCode } from './wire.ts';
 
 /** What code needs to collect money, in a request or in a scheduled run. */
 export interface PaymentContext {
-  server: SupabaseClient;
+  server: Server;
   env: Env;
   /** Aborts every call to the processor. Each call also has its own timeout. */
   deadline?: AbortSignal;

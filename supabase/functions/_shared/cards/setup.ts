@@ -1,9 +1,10 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import type Stripe from 'stripe';
 import { z } from 'zod';
 import { chosenLimit, usualLimit } from '../billing/autopayLimit.ts';
-import { type BilledBusiness, type BilledVisit, visitDraft } from '../billing/drafts.ts';
+import { type BilledVisit, visitDraft } from '../billing/drafts.ts';
+import type { Server } from '../clients.ts';
 import { CONTRACTS_FOR_PRICE } from '../contracts/agreedPrice.ts';
+import type { Row } from '../database.ts';
 import { fetchBusiness } from '../documents/records.ts';
 import { usableAddress } from '../emailAddress.ts';
 import { limit } from '../limits.ts';
@@ -11,7 +12,7 @@ import { fromCents, toCents } from '../money.ts';
 import { sendPush } from '../push.ts';
 import { textIn } from '../pushTexts.ts';
 import { autopayPageUrl, cardLinkUrl } from './links.ts';
-import { cardName, closePayment, type PaymentRef } from './payments.ts';
+import { cardName, closePayment } from './payments.ts';
 import {
   type PaymentContext,
   hasProcessor,
@@ -34,17 +35,6 @@ import {
 
 // A client saves a card or bank account for AutoPay.
 
-export interface PayingClient {
-  id: string;
-  user_id: string;
-  name: string;
-  phone: string | null;
-  email: string | null;
-  invoice_email: string | null;
-  autopay_limit: number | null;
-  stripe_customer_id: string | null;
-}
-
 const LINK_DAYS = 90;
 /**
  * A new mail contains an earlier link again only if that link is younger than this. A link works for 90 days
@@ -66,7 +56,7 @@ const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISO
  */
 export async function setupLimitCents(
   { server }: PaymentContext,
-  client: PayingClient,
+  client: Row<'clients'>,
   merchant: Merchant,
   asked?: number,
 ): Promise<number> {
@@ -85,14 +75,14 @@ export async function setupLimitCents(
 }
 
 /** The most that each open visit of the client's series can cost, with tax and card fee. */
-async function visitCents(server: SupabaseClient, { id, user_id }: PayingClient): Promise<number[]> {
+async function visitCents(server: Server, { id, user_id }: Row<'clients'>): Promise<number[]> {
   const read = server
     .rpc('dearest_visits', { p_client_id: id })
-    .select(`*, client:clients(*, ${CONTRACTS_FOR_PRICE})`);
-  const visits: BilledVisit[] = (await read.throwOnError()).data;
+    .select<string, BilledVisit>(`*, client:clients(*, ${CONTRACTS_FOR_PRICE})`);
+  const { data: visits } = await read.throwOnError();
   if (!visits.length) return [];
   // Ignores referral credits, as each lowers the fee of only one payment.
-  const business = { ...(await fetchBusiness<BilledBusiness>(server, user_id)), referral_fee_credits: 0 };
+  const business = { ...(await fetchBusiness(server, user_id)), referral_fee_credits: 0 };
   return visits.map((visit) =>
     toCents(visitDraft({ ...visit, invoice: null }, { business, client: visit.client }).total_amount),
   );
@@ -101,7 +91,7 @@ async function visitCents(server: SupabaseClient, { id, user_id }: PayingClient)
 /** `limitCents` is the proposed limit for one charge. `url` and `cardUrl` are the same link, which works once. */
 export async function createSetupLink(
   { server, env }: PaymentContext,
-  client: PayingClient,
+  client: Row<'clients'>,
   limitCents: number,
   { withCardUrl = false } = {},
 ): Promise<{ url: string; cardUrl?: string }> {
@@ -179,7 +169,7 @@ export async function openSetupPage(
     .throwOnError();
   if (!link) return openSetupPage(cards, await newerLink(cards, linkId), { byCard });
   if (link.clients.archived) throw refusal('setup_link_expired');
-  const client: PayingClient = link.clients;
+  const client: Row<'clients'> = link.clients;
   const merchant = await merchantOf(server, client.user_id);
   refuseIfAny(whyNotOnline(merchant));
   await limit(server, { kind: 'setup_page', subject: linkId, most: 30, minutes: 60 });
@@ -188,7 +178,7 @@ export async function openSetupPage(
   // The business may have switched cards off since the link was sent.
   const methods = byCard && offered.includes('card') ? ['card' as const] : offered;
   // A season may have begun since the link was sent.
-  const most = await setupLimitCents({ server, env }, client, merchant, fromCents(link.max_amount_cents));
+  const most = await setupLimitCents({ server, env }, client, merchant, fromCents(link.max_amount_cents!));
   const email = usableAddress(client.invoice_email || client.email);
   const session = await processorOf(cards)
     .checkout.sessions.create({
@@ -261,13 +251,12 @@ export async function endAutopayWithMandate(
   const { data: ended } = await end
     .match({ platform_payment_method_id: idOf(payment_method), mandate_status: 'active' })
     .select('merchant_id, client:clients(id, name)')
-    .overrideTypes<EndedAuthority[], { merge: false }>()
     .throwOnError();
   for (const authority of ended) await tellOwner(cards, authority, 'push.autopayEnded');
 }
 
 /** Stops AutoPay for a client who asks for that on our site. If the processor can't be reached, call this again. */
-export async function stopAutopay(cards: PaymentContext, client: PayingClient): Promise<void> {
+export async function stopAutopay(cards: PaymentContext, client: Row<'clients'>): Promise<void> {
   const stop = cards.server.rpc('stop_autopay', { p_client_id: client.id });
   const { data: hasStopped } = await stop.throwOnError();
   try {
@@ -278,12 +267,12 @@ export async function stopAutopay(cards: PaymentContext, client: PayingClient): 
 }
 
 /** Cancels charges that are only prepared. Those that a bank has begun to settle stay. */
-async function cancelCharges(cards: PaymentContext, client: PayingClient): Promise<void> {
+async function cancelCharges(cards: PaymentContext, client: Row<'clients'>): Promise<void> {
   const read = cards.server
     .from('card_payments')
     .select('intent_id, via, invoices!inner()')
     .match({ via: 'charge', status: 'open', 'invoices.client_id': client.id });
-  const charges = (await read.throwOnError()).data as PaymentRef[];
+  const { data: charges } = await read.throwOnError();
   await Promise.all(charges.map((charge) => closePayment(cards, charge))).catch(refuseProcessorError);
 }
 

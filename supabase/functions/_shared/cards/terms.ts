@@ -1,6 +1,7 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import type Stripe from 'stripe';
+import type { Server } from '../clients.ts';
 import { type Country, CURRENCIES, normalizeBusinessCountry } from '../country.ts';
+import type { Row } from '../database.ts';
 import { calculateInvoiceFee, isBankDebit } from '../fees/fees.ts';
 import { fromCents, toCents } from '../money.ts';
 import { DEBIT_FEE_KEY } from './debitFee.ts';
@@ -23,25 +24,12 @@ export interface Merchant {
   default_autopay_limit: number | null;
 }
 
-export interface PayableInvoice {
-  id: string;
-  user_id: string;
-  client_id: string | null;
-  type: string;
-  status: string;
-  invoice_number: number | null;
-  share_token: string | null;
-  total_amount: number | null;
-  net_amount: number | null;
-  fees_passed: boolean;
-}
-
 export const MERCHANT_COLUMNS = `id, business_name, country, stripe_account_id, stripe_onboarded, stripe_bank_debits,
   online_payments_disabled, card_payments_disabled, referral_fee_credits, default_autopay_limit`;
 
-export async function merchantOf(server: SupabaseClient, businessId: string): Promise<Merchant> {
+export async function merchantOf(server: Server, businessId: string): Promise<Merchant> {
   const read = server.from('profiles').select(MERCHANT_COLUMNS).eq('id', businessId);
-  return (await read.single<Merchant>().throwOnError()).data;
+  return (await read.single().throwOnError()).data;
 }
 
 /**
@@ -82,7 +70,7 @@ export const amountText = (cents: number, merchant: Pick<Merchant, 'country'>): 
     currencyDisplay: 'narrowSymbol',
   }).format(fromCents(cents));
 
-export const invoiceTitle = ({ invoice_number }: Pick<PayableInvoice, 'invoice_number'>): string =>
+export const invoiceTitle = ({ invoice_number }: Pick<Row<'invoices'>, 'invoice_number'>): string =>
   invoice_number === null ? 'Invoice' : `Invoice INV-${invoice_number}`;
 
 /** What clients may pay with, a card first. */
@@ -103,7 +91,7 @@ export function whyNotOnline(merchant: Merchant): RefusalCode | null {
 }
 
 /** Why nothing is owed on an invoice, or null. The database checks this again, under a lock. */
-export function whyNotOwed({ type, status }: Pick<PayableInvoice, 'type' | 'status'>): RefusalCode | null {
+export function whyNotOwed({ type, status }: Pick<Row<'invoices'>, 'type' | 'status'>): RefusalCode | null {
   if (type === 'quote') return 'is_quote';
   if (status === 'paid') return 'already_paid';
   return ['void', 'refunded', 'disputed'].includes(status) ? 'invoice_closed' : null;
@@ -117,13 +105,17 @@ const feeOn = (amount: number | null, isPassed: boolean, merchant: Merchant, met
   calculateInvoiceFee(amount ?? 0, isPassed, method, merchant.country, merchant.referral_fee_credits > 0);
 
 /** The method's fee, if the invoice adds exactly this fee to the price of the work. Otherwise null. */
-export function passedFee(invoice: PayableInvoice, merchant: Merchant, method: string | null): number | null {
+export function passedFee(
+  invoice: Row<'invoices'>,
+  merchant: Merchant,
+  method: string | null,
+): number | null {
   const { fee, clientPays } = feeOn(invoice.net_amount, true, merchant, method);
   return invoice.fees_passed && toCents(clientPays) === toCents(invoice.total_amount) ? fee : null;
 }
 
 /** Our fee for a payment. The invoice's `stripe_fee` is only an estimate, and members can change it. */
-function feeCents(invoice: PayableInvoice, merchant: Merchant, method: string | null): number {
+function feeCents(invoice: Row<'invoices'>, merchant: Merchant, method: string | null): number {
   // If the client pays the fee, it is worked out from the price of the work, not from the total that includes it. Small
   // amounts can have a lower fee, and the total may no longer count as small.
   return toCents(
@@ -133,8 +125,8 @@ function feeCents(invoice: PayableInvoice, merchant: Merchant, method: string | 
 
 /** The invoice's total, and how the processor shares it between the business and us. In `ways`, a card comes first. */
 export async function paymentTerms(
-  server: SupabaseClient,
-  invoice: PayableInvoice,
+  server: Server,
+  invoice: Row<'invoices'>,
   merchant: Merchant,
   ways: (string | null)[],
 ) {

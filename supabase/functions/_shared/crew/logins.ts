@@ -1,6 +1,5 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { Refusal } from '../answer.ts';
-import { callerId } from '../clients.ts';
+import { callerId, type Server } from '../clients.ts';
 import { membershipsOf } from '../staff.ts';
 import { CREW_REFUSALS, crewPasswordProblem } from './accountRules.ts';
 
@@ -12,7 +11,7 @@ export const refusal = (reason: keyof typeof CREW_REFUSALS, status = 400) =>
  * Returns the business whose owner sends the request. Refuses other users with status 403. The app's `withAuthRetry`
  * could sign the user out after a 403, but the app doesn't use it for these requests.
  */
-export async function businessOfOwner(request: Request, server: SupabaseClient): Promise<string> {
+export async function businessOfOwner(request: Request, server: Server): Promise<string> {
   const id = await callerId(request, server);
   if (!id) throw refusal('notSignedIn', 401);
   const memberships = await membershipsOf(server, id);
@@ -29,12 +28,7 @@ export function checkedPassword(password: unknown): string {
 }
 
 /** Finds a member of the office or crew by name. Names match if `spelling` returns the same text for both. */
-export async function memberNamed(
-  server: SupabaseClient,
-  business_id: string,
-  name: string,
-  spelling = comparable,
-) {
+export async function memberNamed(server: Server, business_id: string, name: string, spelling = comparable) {
   const { data: members } = await server
     .from('business_members')
     .select('user_id, display_name, is_active')
@@ -51,7 +45,7 @@ export const comparable = (name: string) => name.trim().normalize().toLowerCase(
  * Whether the member also belongs to another business. Then `business_id` may not set the member's password, as it
  * gives access to both businesses.
  */
-export async function worksElsewhere(server: SupabaseClient, user_id: string, business_id: string) {
+export async function worksElsewhere(server: Server, user_id: string, business_id: string) {
   const { data: others } = await server
     .from('business_members')
     .select('id')
@@ -63,7 +57,7 @@ export async function worksElsewhere(server: SupabaseClient, user_id: string, bu
 }
 
 /** Members sign in by name, so the e-mail address is made up. */
-export async function addLogin(server: SupabaseClient, id: string, name: string, password: string) {
+export async function addLogin(server: Server, id: string, name: string | null, password: string) {
   const email = `${id}@team.invalid`;
   const { error } = await server.auth.admin.createUser({ id, email, password, email_confirm: true });
   throwPasswordError(error);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aClient, anInvoice } from '../../../../tests/support/records.ts';
 import { documentOf } from './document.ts';
-import type { Business, Client, DocumentRecords, Invoice } from './records.ts';
+import type { Business, Client, DocumentRecords } from './records.ts';
 
 const BUSINESS = {
   business_name: 'Field & Daughters',
@@ -13,7 +13,7 @@ const BUSINESS = {
 } as Business;
 
 const written = (
-  invoice: Partial<Invoice>,
+  invoice: object,
   business: Partial<Business> = {},
   client: Partial<Client> = {},
   more: Partial<DocumentRecords> = {},

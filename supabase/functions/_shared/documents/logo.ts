@@ -1,4 +1,4 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
+import type { Server } from '../clients.ts';
 import type { Business } from './records.ts';
 
 type LogoOwner = Pick<Business, 'id' | 'logo_url'>;
@@ -13,13 +13,13 @@ function fileOf({ id, logo_url }: LogoOwner) {
 }
 
 /** Where clients see the business's logo; null without one. */
-export function logoUrlOf(server: SupabaseClient, business: LogoOwner): string | null {
+export function logoUrlOf(server: Server, business: LogoOwner): string | null {
   const file = fileOf(business);
   return file && server.storage.from('logos').getPublicUrl(file.path).data.publicUrl + file.version;
 }
 
 /** The picture itself. Null also when it is gone or takes too long: the document goes without it. */
-export async function fetchLogo(server: SupabaseClient, business: LogoOwner): Promise<Uint8Array | null> {
+export async function fetchLogo(server: Server, business: LogoOwner): Promise<Uint8Array | null> {
   const file = fileOf(business);
   if (!file) return null;
   const signal = AbortSignal.timeout(READING_MS);

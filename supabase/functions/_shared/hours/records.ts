@@ -1,5 +1,5 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { daysAfter } from '../businessDay.ts';
+import type { Server } from '../clients.ts';
 import type { Query } from '../query.ts';
 import { type CrewEstimate, estimateCrewPay } from './crewPay.ts';
 import { daysAround } from './sections.ts';
@@ -8,7 +8,7 @@ import type { ClockEntry, TimesheetJob, TimesheetMember } from './types.ts';
 // The records by which the crew is paid. The app reads them with the member's rights, functions with all rights.
 
 export interface Reader {
-  client: SupabaseClient;
+  client: Server;
   /** Every row of a query, or a failure. */
   readAll: <Row>(query: Query<Row>) => Promise<Row[]>;
   /** The business's calendar day at a moment. */

@@ -1,5 +1,5 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import type { Env } from '../answer.ts';
+import type { Server } from '../clients.ts';
 import { logoUrlOf } from '../documents/logo.ts';
 import { type Business, businessNameOf } from '../documents/records.ts';
 import { usableAddress } from '../emailAddress.ts';
@@ -11,7 +11,7 @@ import { type Mail, type MailOutcome, sendMail } from './service.ts';
 
 /** What code needs to send a mail, in a request or in a scheduled run. */
 export interface MailContext {
-  server: SupabaseClient;
+  server: Server;
   env: Env;
 }
 
@@ -39,7 +39,7 @@ export const sendClientMail = (post: MailContext, letter: ClientMail): Promise<M
  * `clients` are the addresses that get the mail.
  */
 export async function sendWithinLimit(
-  server: SupabaseClient,
+  server: Server,
   p_business_id: string,
   clients: (string | undefined)[],
   send: () => Promise<MailOutcome>,
@@ -86,14 +86,14 @@ async function handOver(post: MailContext, letter: ClientMail): Promise<MailOutc
 }
 
 /** Limits mails that members send one by one, as all businesses share the reputation of our address. */
-export const limitMailsOf = (server: SupabaseClient, businessId: string) =>
+export const limitMailsOf = (server: Server, businessId: string) =>
   limit(server, { kind: 'client_mail', subject: businessId, most: 300, minutes: 60 });
 
 /**
  * Limits mails that can go to all clients, such as notices of visits. Newsletters have their own limit, in
  * `queue_own_words_mails`.
  */
-export async function limitQueuedMails(server: SupabaseClient, businessIds: string[], times: number) {
+export async function limitQueuedMails(server: Server, businessIds: string[], times: number) {
   for (const subject of businessIds)
     await limit(server, { kind: 'queued_mail', subject, times, most: 5000, minutes: 24 * 60 });
 }

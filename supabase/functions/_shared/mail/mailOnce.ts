@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { SupabaseClient } from '@supabase/supabase-js';
+import type { Server } from '../clients.ts';
 import { fingerprintOf } from '../fingerprint.ts';
 
 /** "refused": the mail was not sent. "unknown": it may have been sent. */
@@ -14,7 +14,7 @@ const LOOK_MS = 500;
  * second call, even at the same time, returns the first one's result. A call that throws has sent nothing.
  */
 export async function sendOnce(
-  server: SupabaseClient,
+  server: Server,
   user_id: string,
   key: string,
   send: () => Promise<Fate>,

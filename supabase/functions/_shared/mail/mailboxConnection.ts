@@ -1,7 +1,6 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, type Env, type Handler, Refusal } from '../answer.ts';
-import { serverClient, signedInCaller } from '../clients.ts';
+import { serverClient, signedInCaller, type Server } from '../clients.ts';
 import { fingerprintOf } from '../fingerprint.ts';
 import { seal, unseal } from '../sealed.ts';
 import { isFromSite, landingOf } from '../site.ts';
@@ -43,7 +42,7 @@ interface Call {
   kind: MailboxKind;
   request: Request;
   env: Env;
-  server: SupabaseClient;
+  server: Server;
   membership: Membership | null;
 }
 

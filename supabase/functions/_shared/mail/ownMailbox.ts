@@ -1,4 +1,5 @@
 import type { Env } from '../answer.ts';
+import type { Row } from '../database.ts';
 import { seal, unseal } from '../sealed.ts';
 import type { MailContext } from './clientMail.ts';
 import {
@@ -10,22 +11,12 @@ import {
   type MailboxKeys,
   refreshed,
 } from './mailboxProvider.ts';
-import type { MailboxKind } from './mailboxWire.ts';
 import type { Fate } from './mailOnce.ts';
 import { type Attachment, mimeOf } from './mime.ts';
 import type { Mail } from './service.ts';
 
 /** A row of `mailbox_senders`. */
-export interface Mailbox {
-  user_id: string;
-  kind: MailboxKind;
-  email: string;
-  status: 'active' | 'needs_reconnect';
-  keys: string;
-  last_used_at: string | null;
-  doubted_at: string | null;
-  created_at: string;
-}
+export type Mailbox = Row<'mailbox_senders'>;
 
 type MailboxId = Pick<Mailbox, 'user_id' | 'kind'>;
 

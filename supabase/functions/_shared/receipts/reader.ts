@@ -1,5 +1,5 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { type Env, Refusal } from '../answer.ts';
+import type { Server } from '../clients.ts';
 import { limit } from '../limits.ts';
 import { fileContent, modelFor, readableType } from '../model.ts';
 import type { Membership } from '../staff.ts';
@@ -32,7 +32,7 @@ export async function readReceipt(
   receipt: Receipt,
   country: string | null,
   { business_id, user_id }: Pick<Membership, 'business_id' | 'user_id'>,
-  project: { server: SupabaseClient; env: Env },
+  project: { server: Server; env: Env },
 ): Promise<ReceiptFields> {
   const model = await modelFor('reading', user_id, project);
   if (!model) throw new Refusal('receipt_no_reader');

@@ -39,16 +39,6 @@ export interface ComposedSms extends Content {
   usefulUntil: Date;
 }
 
-interface Job {
-  id: string;
-  client_id: string | null;
-  status: string;
-  archived: boolean;
-  service_type: string | null;
-  scheduled_date: string | null;
-  fixed_start_time: string | null;
-}
-
 /** Only an absurdly long name makes a text cost more. The SMS service itself would take up to 1,600 characters. */
 const MOST_CREDITS = 6;
 
@@ -67,9 +57,7 @@ export async function composeSms(
   if (sender.step !== 'approved') throw smsRefusal('sender_not_approved');
   requireSignerDetails(business);
 
-  const client = await rowOf<{ name: string; phone: string | null }>(server, 'clients', subject.client_id, [
-    business.id,
-  ]);
+  const client = await rowOf(server, 'clients', subject.client_id, [business.id]);
   const content = await contentOf(texting, business, subject, { business, clientName: client.name });
   const [from, to] = [sender.phone_number, textableNumber(business.country, client.phone)];
   if (!to) throw smsRefusal('no_phone');
@@ -106,7 +94,7 @@ async function contentOf(
     return { kind: 'invoice', invoice_id, body: invoiceSmsBody(template, to, { invoice_number, link }) };
   }
 
-  const job = job_id && (await rowOf<Job>(texting.server, 'jobs', job_id, [business.id]));
+  const job = job_id && (await rowOf(texting.server, 'jobs', job_id, [business.id]));
   if (
     !job ||
     job.client_id !== client_id ||
@@ -161,20 +149,12 @@ const soon = (business: TextingBusiness, day: string, eta: string | null = null)
     ? null
     : eta;
 
-interface Invoice {
-  client_id: string | null;
-  type: string;
-  status: string;
-  invoice_number: number | null;
-  share_token: string | null;
-}
-
 async function invoiceOf(
   texting: Texting,
   business: TextingBusiness,
   { invoice_id, client_id, template }: SmsSubject & { invoice_id: string },
 ) {
-  const invoice = await rowOf<Invoice>(texting.server, 'invoices', invoice_id, [business.id]);
+  const invoice = await rowOf(texting.server, 'invoices', invoice_id, [business.id]);
   const isOver =
     template === 'invoice_reminder'
       ? !['sent', 'failed'].includes(invoice.status)

@@ -75,7 +75,7 @@ function timesOf(business: TextingBusiness, { template, send_after }: SmsOrder, 
 
 async function standingOf({ server }: Texting, key: { user_id: string; idempotency_key: string }) {
   const read = server.from('sms_messages').select('status, twilio_sid, error_code, send_after').match(key);
-  return (await read.maybeSingle<Standing>().throwOnError()).data;
+  return (await read.maybeSingle().throwOnError()).data;
 }
 
 async function answerFor(texting: Texting, business: TextingBusiness, text: Standing) {

@@ -1,13 +1,12 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { type Env, type Handler, Refusal } from '../answer.ts';
-import { serverClient, signedInCaller } from '../clients.ts';
+import { serverClient, signedInCaller, type Server } from '../clients.ts';
 import { shownMembership } from '../staff.ts';
 import { hasSmsService } from './service.ts';
 import type { SmsRefusal } from './wire.ts';
 
 /** What code needs to send texts, in a request or in a scheduled run. */
 export interface Texting {
-  server: SupabaseClient;
+  server: Server;
   env: Env;
 }
 

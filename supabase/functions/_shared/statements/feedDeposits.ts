@@ -29,7 +29,7 @@ export async function settledLines(
     .gte('posted_on', daysAfter(day, -SAME_DEPOSIT_DAYS))
     .order('posted_on')
     .throwOnError();
-  return data;
+  return data as SettledLine[];
 }
 
 export const isSameDeposit = (credit: StatementCredit, line: SettledLine): boolean =>

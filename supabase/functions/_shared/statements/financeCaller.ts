@@ -1,4 +1,4 @@
-import type { BilledBusiness } from '../billing/drafts.ts';
+import type { Business } from '../documents/records.ts';
 import { type Env, Refusal } from '../answer.ts';
 import type { OwnerIdentity } from '../bank/types.ts';
 import type { PaymentContext } from '../cards/processor.ts';
@@ -8,7 +8,7 @@ import { shownMembership } from '../staff.ts';
 /** A member who may match statements: the owner, or office staff who see the business's finances. */
 export interface FinanceCaller extends PaymentContext {
   memberId: string;
-  business: BilledBusiness;
+  business: Business;
   /** Which banks' words to expect: "AU" for all countries but the United States. */
   region: 'AU' | 'US';
   owner: OwnerIdentity;
@@ -21,7 +21,7 @@ export async function financeCallerOf(request: Request, env: Env): Promise<Finan
   const seesFinances =
     member?.role === 'admin' || (member?.role === 'office' && member.can_see_finances !== false);
   if (!member || !seesFinances) throw new Refusal('reconcile_owner_required');
-  const read = server.from('profiles').select().eq('id', member.business_id).single<BilledBusiness>();
+  const read = server.from('profiles').select().eq('id', member.business_id).single();
   const business = (await read.throwOnError()).data;
   return {
     server,
