@@ -214,7 +214,7 @@ test.each([
       ages.map((days) => anInvoice({ ...sent, issue_date: daysAgo(days), due_date: daysAgo(days - 7) })),
     );
     const { rows } = await db.query(
-      'select private.today_of(user_id) - issue_date as days from invoices_to_remind() order by 1',
+      'select day - issue_date as days from invoices_to_remind() join invoices using (id) order by 1',
     );
     expect(rows.map(({ days }) => days)).toEqual(
       effectiveReminderDays({ reminder_cadence, reminder_schedule_days: chosen }),

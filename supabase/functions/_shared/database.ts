@@ -3239,8 +3239,7 @@ export type Database = {
       };
       invoices_to_remind: {
         Args: { p_invoice_id?: string | null };
-        Returns: Database['public']['Tables']['invoices']['Row'][];
-        SetofOptions: { from: '*'; to: 'invoices'; isSetofReturn: true };
+        Returns: { id: string; user_id: string; day: string }[];
       };
       jobs_to_invoice: {
         Args: { p_business_id: string | null; p_first_day: string | null; p_last_day: string | null };

@@ -229,7 +229,7 @@ test('a business with hundreds to remind is offered with its first ones, and lea
     user_id,
   ]);
   const { rows } = await db.query<Row<'invoices'>>(
-    'select id, user_id, issue_date::text from invoices_to_remind()',
+    'select id, i.user_id, issue_date::text from invoices_to_remind() join invoices i using (id)',
   );
   const days = rows.filter((row) => row.user_id === user_id).map(({ issue_date }) => issue_date);
   expect([rows.some(({ id }) => id === invoice.id), new Set(days)]).toEqual([true, new Set([daysAgo(4)])]);
