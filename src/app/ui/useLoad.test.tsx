@@ -57,3 +57,12 @@ test('the latest answer outlasts a change of whose data it is, and a failure', a
   await fail(1, 'The gate is shut');
   expect(result.current).toMatchObject({ data: undefined, latest: 'hedge' });
 });
+
+test('a `reload` from before a change loads what is shown by now', async () => {
+  const { result, answer, rerender } = loads();
+  const { reload } = result.current;
+  rerender({ client: 'ben' });
+  await answer(1, "Ben's");
+  act(() => void reload());
+  expect(await answer(2, "Ben's new")).toEqual(["Ben's new", '']);
+});

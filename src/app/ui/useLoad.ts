@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef, useState, type DependencyList } from 'r
 import { humanizeDbError } from '@/core/dbErrors';
 import { isOfflineFailure } from '@/core/net';
 import { t } from '@/i18n/messages';
+import { useStableCallback } from './useStableCallback';
 
 interface Loaded<Data> {
   /**
@@ -59,5 +60,6 @@ export function useLoad<Data>(load: (isCurrent: () => boolean) => Promise<Data>,
   }, [reload]);
 
   const { data, failure } = loaded.reload === reload ? loaded : NOTHING;
-  return { data, latest: loaded.latest, failure, reload };
+  // A save may end after the dependencies have changed. Its `reload` then loads what is shown by now.
+  return { data, latest: loaded.latest, failure, reload: useStableCallback(reload) };
 }
