@@ -24,6 +24,7 @@ export { PERMISSION_PRESETS, setMemberPermissions } from '@/core/permissions';
 export { TAX_FORM_NAMES } from '@/tax/expenseCategories';
 export { markSupportRead } from '@/help/support/supportData';
 export { isTimeEntrySource } from '@/hours/clockEntry';
+export { isCurrentTimesheetRequest } from '@/hours/report';
 export { resolveHoursValues } from '@/hours/requests/records';
 export { withdrawHoursRequest } from '@/hours/requests/store';
 export { uninstallIntlPartsRepair } from '@/i18n/intlParts';

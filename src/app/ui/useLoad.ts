@@ -14,11 +14,12 @@ interface Loaded<Data> {
   data?: Data;
   /** Why the last attempt failed, in words, or empty. */
   failure: string;
+  isLoading: boolean;
   /** The last good data, whichever dependencies it was loaded for. */
   latest?: Data;
 }
 
-const NOTHING = { data: undefined, failure: '' };
+const NOTHING = { data: undefined, failure: '', isLoading: true };
 
 /** The usual text for a lost connection says that nothing was changed, which makes no sense for a load. */
 const wordsFor = (error: unknown): string =>
@@ -44,12 +45,16 @@ export function useLoad<Data>(load: (isCurrent: () => boolean) => Promise<Data>,
         reload,
       }));
 
-    settle(({ data, failure }) => ({ data, failure: data === undefined ? '' : failure }));
+    settle(({ data, failure }) => ({
+      data,
+      failure: data === undefined ? '' : failure,
+      isLoading: true,
+    }));
     try {
       const data = await load(isCurrent);
-      settle(() => ({ data, latest: data, failure: '' }));
+      settle(() => ({ data, latest: data, failure: '', isLoading: false }));
     } catch (error) {
-      settle(({ data }) => ({ data, failure: wordsFor(error) }));
+      settle(({ data }) => ({ data, failure: wordsFor(error), isLoading: false }));
     }
     // eslint-disable-next-line react/exhaustive-deps, react/use-memo -- the caller names them
   }, deps);
@@ -59,7 +64,7 @@ export function useLoad<Data>(load: (isCurrent: () => boolean) => Promise<Data>,
     return () => void (attempts.current += 1);
   }, [reload]);
 
-  const { data, failure } = loaded.reload === reload ? loaded : NOTHING;
+  const { data, failure, isLoading } = loaded.reload === reload ? loaded : NOTHING;
   // A save may end after the dependencies have changed. Its `reload` then loads what is shown by now.
-  return { data, latest: loaded.latest, failure, reload: useStableCallback(reload) };
+  return { data, latest: loaded.latest, failure, isLoading, reload: useStableCallback(reload) };
 }

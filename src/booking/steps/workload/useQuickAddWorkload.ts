@@ -1,6 +1,7 @@
-import { useCallback, useEffect, useState } from 'react';
 import { Temporal } from 'temporal-polyfill';
+import { useLoad } from '@/app/ui/useLoad';
 import { logger } from '@/core/logging/logger';
+import { messageOf, pause } from '@/core/net';
 import { fetchQuickAddWorkload, type QuickAddWorkload } from '@/scheduling/quickAddWorkload';
 
 const RETRY_WAITS_MS = [600, 1500];
@@ -20,43 +21,39 @@ export function useQuickAddWorkload(
   fromDate: string,
   toDate: string,
 ): WorkloadState {
-  const [retries, setRetries] = useState(0);
-  const [loaded, setLoaded] = useState<{ key: string; workload: QuickAddWorkload }>();
-  const [failedKey, setFailedKey] = useState<string>();
-  const key = [businessId, fromDate, toDate, retries].join(':');
+  const key = [businessId, fromDate, toDate].join();
+  const { latest, failure, reload } = useLoad(
+    async (isCurrent) => {
+      if (!businessId) throw new Error('No business');
+      return { key, workload: await fetchPatiently(isCurrent, businessId, fromDate, toDate) };
+    },
+    [key, businessId, fromDate, toDate],
+  );
+  // Days that were loaded last are ready at once when the user turns back to them.
+  const ready = latest?.key === key;
+  const error = !businessId || !!failure;
+  return {
+    data: latest?.workload ?? null,
+    ready,
+    error,
+    loading: !ready && !error,
+    retry: () => void reload(),
+  };
+}
 
-  useEffect(() => {
-    if (!businessId) return;
-    let isCurrent = true;
-    let timer: ReturnType<typeof setTimeout>;
-    const load = async (failures: number): Promise<void> => {
-      try {
-        const workload = await fetchQuickAddWorkload(businessId, fromDate, toDate);
-        if (isCurrent) setLoaded({ key, workload });
-      } catch (failure) {
-        if (!isCurrent) return;
-        const wait = RETRY_WAITS_MS[failures];
-        if (wait) {
-          timer = setTimeout(() => void load(failures + 1), wait);
-          return;
-        }
-        const reason = failure instanceof Error ? failure.message : String(failure);
-        logger.logEvent('quickadd_workload_failed', { reason: reason.slice(0, 80) });
-        setFailedKey(key);
-      }
-    };
-    void load(0);
-    return () => {
-      isCurrent = false;
-      clearTimeout(timer);
-      setFailedKey(undefined);
-    };
-  }, [key, businessId, fromDate, toDate]);
-
-  const retry = useCallback(() => setRetries((count) => count + 1), []);
-  const ready = loaded?.key === key;
-  const error = !businessId || failedKey === key;
-  return { data: loaded?.workload ?? null, ready, error, loading: !ready && !error, retry };
+async function fetchPatiently(
+  isCurrent: () => boolean,
+  ...asked: Parameters<typeof fetchQuickAddWorkload>
+): Promise<QuickAddWorkload> {
+  for (const wait of RETRY_WAITS_MS) {
+    const workload = await fetchQuickAddWorkload(...asked).catch(() => pause(wait));
+    if (workload) return workload;
+    if (!isCurrent()) throw new Error('Other days are on screen');
+  }
+  return fetchQuickAddWorkload(...asked).catch((failure: unknown) => {
+    if (isCurrent()) logger.logEvent('quickadd_workload_failed', { reason: messageOf(failure).slice(0, 80) });
+    throw failure;
+  });
 }
 
 /** The workload of a month such as "2025-04", with a week before and after it. */

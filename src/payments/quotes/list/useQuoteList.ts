@@ -1,43 +1,36 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef } from 'react';
 import { useNeedsYou } from '@/app/attention/needsYou';
-import { useStableCallback } from '@/app/ui/useStableCallback';
+import { useLoad } from '@/app/ui/useLoad';
+import { useBusy } from '@/app/ui/useOneAtATime';
 import { currentBusinessId } from '@/core/identity';
 import { listAfter, NO_QUOTES } from './quoteList';
 import { fetchQuoteList } from './quoteListData';
 
-/** Not `useLoad`: each load builds on the one before it. */
 export function useQuoteList() {
   const businessId = currentBusinessId();
   const { refresh: recountAlerts } = useNeedsYou();
-  const [list, setList] = useState(NO_QUOTES);
-  const [isLoading, setIsLoading] = useState(true);
-  const [isRefreshing, setIsRefreshing] = useState(false);
-  const [hasFailed, setHasFailed] = useState(false);
-  const loads = useRef(0);
+  const [isRefreshing, whileRefreshing] = useBusy();
+  // Each load builds on the one before it.
+  const known = useRef(NO_QUOTES);
+  const { data, failure, isLoading, reload } = useLoad(
+    async (isCurrent) => {
+      const found = await fetchQuoteList(businessId);
+      if (isCurrent()) {
+        known.current = listAfter(known.current, found);
+        void recountAlerts();
+      }
+      return known.current;
+    },
+    [businessId, recountAlerts],
+  );
 
-  const reload = useStableCallback(async (): Promise<void> => {
-    const turn = ++loads.current;
-    setIsLoading(true);
-    const found = await fetchQuoteList(businessId).catch(() => null);
-    // Loads overlap, and an older one may answer last.
-    if (turn !== loads.current) return;
-    setIsLoading(false);
-    setIsRefreshing(false);
-    setHasFailed(!found);
-    if (!found) return;
-    setList((before) => listAfter(before, found));
-    void recountAlerts();
-  });
-
-  useEffect(() => {
-    void reload();
-    return () => void (loads.current += 1);
-  }, [reload]);
-
-  function refresh(): void {
-    setIsRefreshing(true);
-    void reload();
-  }
-
-  return { list, hasLoaded: list !== NO_QUOTES, hasFailed, isLoading, isRefreshing, reload, refresh };
+  return {
+    list: data ?? NO_QUOTES,
+    hasLoaded: !!data,
+    hasFailed: !!failure,
+    isLoading,
+    isRefreshing,
+    reload,
+    refresh: () => whileRefreshing(reload),
+  };
 }
