@@ -1,4 +1,4 @@
-import { createListeners } from '@/core/store';
+import { createStore } from '@/core/store';
 import type { Review } from './decisions';
 import type { ImportSource } from './limits';
 import type { GroupKind, ImportCounts } from '../../../supabase/functions/import-clients/wire';
@@ -59,14 +59,8 @@ const INITIAL: ImportState = {
 export type ImportStore = ReturnType<typeof createImportStore>;
 
 export function createImportStore() {
-  let state = INITIAL;
+  const { get, set, subscribe } = createStore(INITIAL);
   let generation = 0;
-  const { subscribe, notify } = createListeners();
-
-  function set(changes: Partial<ImportState>): void {
-    state = { ...state, ...changes };
-    notify();
-  }
 
   /** Changes the state, and makes running requests drop their results. */
   function abandon(changes: Partial<ImportState>): void {
@@ -75,7 +69,7 @@ export function createImportStore() {
   }
 
   return {
-    get: () => state,
+    get,
     set,
     abandon,
     reset: () => abandon(INITIAL),

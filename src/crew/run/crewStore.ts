@@ -1,5 +1,5 @@
 import type { TimeEntry } from '@/core/offline/caches';
-import { createListeners } from '@/core/store';
+import { createStore } from '@/core/store';
 import type { JobRow } from '@/jobs/job';
 import {
   createShownChanges,
@@ -43,7 +43,7 @@ export interface CrewActionInputs {
 }
 
 export function createCrewStore(day: string, memberId: string | null) {
-  let state: CrewState = {
+  const { get, set, subscribe } = createStore<CrewState>({
     day,
     jobs: [],
     isLoading: true,
@@ -54,16 +54,10 @@ export function createCrewStore(day: string, memberId: string | null) {
     pinHash: null,
     othersDoneCount: null,
     hasTeam: false,
-  };
+  });
   let rows: JobRow[] = [];
   const shown = new WeakMap<JobRow, CrewJobRow>();
-  const { subscribe, notify } = createListeners();
   const changes = createShownChanges<JobRow>();
-
-  function set(next: Partial<CrewState>): void {
-    state = { ...state, ...next };
-    notify();
-  }
 
   function toShown(row: JobRow): CrewJobRow {
     const job = shown.get(row) ?? toCrewJob(row, memberId);
@@ -77,10 +71,10 @@ export function createCrewStore(day: string, memberId: string | null) {
   }
 
   return {
-    get: () => state,
+    get,
     set,
     subscribe,
-    findJob: (id: string) => state.jobs.find((job) => job.id === id),
+    findJob: (id: string) => get().jobs.find((job) => job.id === id),
     /** The job with all its columns and its client, for the editor. */
     findRow: (id: string) => rows.find((row) => row.id === id),
 

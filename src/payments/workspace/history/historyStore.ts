@@ -1,6 +1,6 @@
 import { getCachedCountry, getCachedUserId } from '@/core/identity';
 import { logFailedRead } from '@/core/logging/failedRead';
-import { createListeners } from '@/core/store';
+import { createStore } from '@/core/store';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
 import { fetchHistoryPage, readCachedHistory } from './historyData';
@@ -49,23 +49,17 @@ export const queryOf = (state: HistoryState): HistoryScope => scopeFor(state, fy
 
 /** The list of one invoices screen. A load is ignored if there is a newer one, or the filters have changed. */
 export function createHistoryStore() {
-  let state = AT_FIRST;
-  const { subscribe, notify } = createListeners();
+  const { get, set, subscribe } = createStore(AT_FIRST);
   /** False while the screen is out of focus. */
   const isMountedRef = { current: true };
   let loadNumber = 0;
   let scopeInFlight: string | null = null;
 
-  function set(change: Partial<HistoryState>): void {
-    state = { ...state, ...change };
-    notify();
-  }
-
   function describeLoad() {
-    const [number, scope] = [loadNumber, queryOf(state)];
+    const [number, scope] = [loadNumber, queryOf(get())];
     const key = scopeKey(scope);
     const isNewest = () => number === loadNumber;
-    const isWanted = () => isMountedRef.current && isNewest() && key === scopeKey(queryOf(state));
+    const isWanted = () => isMountedRef.current && isNewest() && key === scopeKey(queryOf(get()));
     return { scope, key, isNewest, isWanted };
   }
 
@@ -73,9 +67,9 @@ export function createHistoryStore() {
   async function fetchHistory(): Promise<void> {
     loadNumber += 1;
     const { scope, key, isNewest, isWanted } = describeLoad();
-    const isRefresh = key === state.loadedScope;
+    const isRefresh = key === get().loadedScope;
     // A refresh brings as many rows as are on show, so that the list doesn't shrink under the user.
-    const target = isRefresh ? Math.min(state.allJobs.length, MOST_ROWS_REFRESHED) : 0;
+    const target = isRefresh ? Math.min(get().allJobs.length, MOST_ROWS_REFRESHED) : 0;
     scopeInFlight = key;
     set({ loading: true, loadingMore: false, pageLoadFailed: false, ...(!isRefresh && UNCOUNTED) });
     try {
@@ -94,7 +88,7 @@ export function createHistoryStore() {
 
   async function showWhatIsLeft(isWanted: () => boolean): Promise<void> {
     set(UNCOUNTED);
-    if (state.allJobs.length) return;
+    if (get().allJobs.length) return;
     // The caller warns the user in any case.
     const cached = await readCachedHistory().catch(() => null);
     if (cached && isWanted()) set({ allJobs: cached, loadedScope: null });
@@ -103,12 +97,12 @@ export function createHistoryStore() {
   /** Never throws. */
   async function loadMore(): Promise<void> {
     const { scope, key, isNewest, isWanted } = describeLoad();
-    if (!state.nextCursor || state.loadingMore || scopeInFlight || key !== state.loadedScope) return;
+    if (!get().nextCursor || get().loadingMore || scopeInFlight || key !== get().loadedScope) return;
     set({ loadingMore: true });
     try {
-      const { rows, profile: _profile, ...totals } = await fetchHistoryPage(scope, state.nextCursor);
+      const { rows, profile: _profile, ...totals } = await fetchHistoryPage(scope, get().nextCursor);
       if (!isWanted()) return;
-      const allJobs = mergeHistoryRows(state.allJobs, rows);
+      const allJobs = mergeHistoryRows(get().allJobs, rows);
       set({ ...totals, allJobs, staleDataWarning: null, pageLoadFailed: false });
     } catch (failure) {
       if (!isWanted()) return;
@@ -126,7 +120,7 @@ export function createHistoryStore() {
   }
 
   return {
-    get: () => state,
+    get,
     subscribe,
     isLoading: (key: string): boolean => scopeInFlight === key,
     /** These functions stay the same for the screen's whole life. */
@@ -140,7 +134,7 @@ export function createHistoryStore() {
       clearFilters: () => set(UNFILTERED),
       /** Each row holds its invoice, so this also changes the invoices. */
       setAllJobs: (change: (rows: InvoiceHistoryRow[]) => InvoiceHistoryRow[]) =>
-        set({ allJobs: change(state.allJobs) }),
+        set({ allJobs: change(get().allJobs) }),
     },
   };
 }

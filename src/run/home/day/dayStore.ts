@@ -1,5 +1,5 @@
 import { getBusinessDayRange, resolveBusinessTz } from '@/core/businessDay';
-import { createListeners } from '@/core/store';
+import { createStore } from '@/core/store';
 import {
   createShownChanges,
   type JobPatches,
@@ -40,36 +40,30 @@ export type DayStore = ReturnType<typeof createDayStore>;
 
 /** The state of one home screen. It lives outside React, as loads and taps need its latest value after each `await`. */
 export function createDayStore(day: string) {
-  let state = emptyState(day);
-  const { subscribe, notify } = createListeners();
+  const { get, set, subscribe } = createStore(emptyState(day));
   const changes = createShownChanges<HomeJob>();
 
-  function set(next: Partial<DayState>): void {
-    state = { ...state, ...next };
-    notify();
-  }
-
   const setJobs = (next: HomeJob[] | ((jobs: HomeJob[]) => HomeJob[])): void =>
-    set({ jobs: typeof next === 'function' ? next(state.jobs) : next });
+    set({ jobs: typeof next === 'function' ? next(get().jobs) : next });
 
-  const zone = () => resolveBusinessTz(state.profile?.tzid);
+  const zone = () => resolveBusinessTz(get().profile?.tzid);
   const today = () => getBusinessDayRange(zone());
 
   return {
-    get: () => state,
+    get,
     set,
     setJobs,
     zone,
     today,
     subscribe,
-    findJob: (id: string) => state.jobs.find((job) => job.id === id),
+    findJob: (id: string) => get().jobs.find((job) => job.id === id),
 
     /** Of the jobs that were fetched or cached, shows those of the viewed day. */
     showJobs(read: HomeJob[], jobsDay: string | null): void {
       const all = changes.layOver(read);
       const range = today();
       set({
-        jobs: jobsShownOn(all, state.day, range),
+        jobs: jobsShownOn(all, get().day, range),
         jobsDay,
         pastPendingJobs: leftovers(all, range.todayDateStr),
       });
