@@ -25,7 +25,7 @@ export type JobRow = Partial<Omit<Tables['jobs']['Row'], 'status'>> & {
   client_address?: string | null;
 };
 
-const SHOWN_CLIENT = 'id, name, address_text, lat, lng, phone, email, use_whatsapp, notes' as const;
+export const SHOWN_CLIENT = 'id, name, address_text, lat, lng, phone, email, use_whatsapp, notes' as const;
 const CLIENT =
   `clients(${SHOWN_CLIENT}, invoice_name, invoice_email, ndis_number, unit_billing, gst_free)` as const;
 

@@ -3,6 +3,7 @@ import { getBusinessDateOffset } from '@/core/businessDay';
 import { isOwnerOrOffice } from '@/core/identity';
 import { dataAndCountOf, dataOf, withTimeout } from '@/core/net';
 import { storage } from '@/platform/storage';
+import { SHOWN_CLIENT } from '@/jobs/job';
 import { ownedOrHelping } from '@/jobs/ownedOrHelping';
 import { loadTeamDirectory } from '@/core/teamDirectory';
 import { fetchShift } from './clock/shiftData';
@@ -49,7 +50,7 @@ async function fetchJobs({ businessId, memberId, day }: CrewRunKey) {
   const rows = await dataOf(
     getClient()
       .from('jobs')
-      .select('*, clients(id, name, email, phone, lat, lng, address_text, use_whatsapp, notes)')
+      .select(`*, clients(${SHOWN_CLIENT})`)
       .eq('user_id', businessId)
       .or(ownedOrHelping(memberId))
       .gte('scheduled_date', day)
