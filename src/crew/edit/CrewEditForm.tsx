@@ -39,7 +39,11 @@ export function CrewEditForm({ job, onClose, onUpdate }: Props) {
   const [failure, setFailure] = useState('');
   const [isSaving, whileSaving] = useBusy();
   const isOpen = useIsMounted();
-  const { data: presets = [] } = useLoad(() => loadPresets(true), []);
+  // Crew see no prices.
+  const { data: presets = [] } = useLoad(
+    async () => (await loadPresets(true)).map((preset) => ({ ...preset, price: '' })),
+    [],
+  );
   const change = (fields: Partial<CrewEdit>) => setEdit((before) => ({ ...before, ...fields }));
 
   function changeService(service: string): void {

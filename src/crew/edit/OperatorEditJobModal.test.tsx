@@ -22,7 +22,7 @@ beforeEach(async () => {
   vi.clearAllMocks();
   await phone.sql('truncate user_services');
   await phone.sql(
-    "insert into user_services (user_id, service_name) values ($1, 'Hedge trimming')",
+    "insert into user_services (user_id, service_name, default_price) values ($1, 'Hedge trimming', 185)",
     people.owner.id,
   );
 });
@@ -61,6 +61,13 @@ test('what the member left as it was stays as the office has changed it since', 
     edited_by: people.crew.id,
     edit_reason: 'Crew edit',
   });
+});
+
+test('the services to choose from are listed without their prices', async () => {
+  await openEditor();
+  fireEvent.focus(screen.getByLabelText('Description'));
+  type('Description', '');
+  await screen.findByRole('button', { name: 'Hedge trimming' });
 });
 
 test('without signal the change waits on the phone, also after a start that the editor doesn’t know of', async () => {
