@@ -78,6 +78,14 @@ const waitingChanges = (queue: QueuedAction[], kind: Kind): QueuedAction[] =>
 export const getWaitingJobChanges = async (): Promise<QueuedAction[]> =>
   waitingChanges(await getQueue(), 'JOB');
 
+/** The member's waiting edits of clients, by the client's id, without those that the backend has refused before. */
+export async function getWaitingClientEdits(): Promise<Map<string, Partial<CachedClient>>> {
+  const edits = new Map<string, Partial<CachedClient>>();
+  for (const { entityId, op, payload, attempts } of waitingChanges(await getQueue(), 'CLIENT'))
+    if (op === 'UPDATE' && !attempts) edits.set(entityId, { ...edits.get(entityId), ...payload });
+  return edits;
+}
+
 export const getWaitingClockChanges = async (): Promise<QueuedAction[]> =>
   (await getQueue()).filter(
     (action) => action.entityType === 'TIME_ENTRY' && isOwn(action) && action.status === 'queued',
