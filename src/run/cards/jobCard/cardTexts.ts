@@ -39,7 +39,7 @@ function shortDate(isoDay: string): string {
   return country && country !== 'US' ? `${day}/${month}` : `${month}/${day}`;
 }
 
-/** The extras of this visit that don't come every time. For the crew's open jobs, all work besides the service. */
+/** This visit's extras that don't always come. For the crew's open jobs, all work that the title doesn't tell. */
 export function dueExtrasText({ recurring_items, visit_number, furtherWork }: RunJob): string | null {
   // An empty `furtherWork` means no extras, even if `recurring_items` has one for this visit: the owner may have
   // removed it.

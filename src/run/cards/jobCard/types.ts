@@ -29,7 +29,7 @@ export interface RunJob
   status: HomeJob['status'];
   /** In a crew member's own run: somebody else leads this job. */
   isHelperOnly?: boolean;
-  /** In a crew member's own run: the work besides the service. */
+  /** In a crew member's own run: the work that the card's title doesn't tell. */
   furtherWork?: string;
 }
 
