@@ -1,19 +1,14 @@
 import { withoutAccents } from '../../supabase/functions/_shared/bank/payerText';
-import type { ClientPhone } from './types';
+import type { Client, ClientPhone } from './types';
 
 // Several screens search for clients by these rules.
 
 type Text = string | null | undefined;
 
-export interface SearchableClient {
-  name?: Text;
-  phone?: Text;
-  /** As stored: see `readClientPhones`. */
-  phones?: unknown;
-  email?: Text;
-  invoice_email?: Text;
-  address_text?: Text;
-}
+/** `phones` is as stored: see `readClientPhones`. */
+export type SearchableClient = { phones?: unknown } & Partial<
+  Pick<Client, 'name' | 'phone' | 'email' | 'invoice_email' | 'address_text'>
+>;
 
 /** Best match first */
 const TIERS = ['name', 'contact', 'address'] as const;

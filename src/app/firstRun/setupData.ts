@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import type { Row } from '@/core/database';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataAndCountOf, dataOf } from '@/core/net';
 import { getInvoicingCapability } from '../../../supabase/functions/_shared/invoices/capability';
@@ -18,12 +19,15 @@ export async function fetchSetup() {
 /** The days after which clients are reminded, or why there are none to show. */
 export type Reminders = 'loading' | 'failed' | 'off' | 'blocked' | number[];
 
+const ADDRESSES = ['email', 'invoice_email'] satisfies (keyof Row<'clients'>)[];
+export const HAS_EMAIL = ADDRESSES.map((column) => `${column}.like.*@*`).join();
+
 export async function checkCanRemindAnybody(businessId: string | null): Promise<boolean> {
   const reached = getClient()
     .from('clients')
     .select('id')
     .match({ user_id: businessId ?? '', archived: false, reminders_enabled: true })
-    .or('email.like.*@*,invoice_email.like.*@*');
+    .or(HAS_EMAIL);
   return (await dataOf(reached.limit(1))).length > 0;
 }
 

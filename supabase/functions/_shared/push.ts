@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import type { Env } from './answer.ts';
 import type { Server } from './clients.ts';
+import type { Row } from './database.ts';
 import { postJson } from './postJson.ts';
 import type { PushLanguage } from './pushTexts.ts';
 import { storable } from './storable.ts';
@@ -24,7 +25,7 @@ const SWITCHES = new Map<string, Switch>([
 
 interface Phone {
   token: string;
-  person: Record<Switch | 'push_enabled', boolean> & { push_token: string; language: PushLanguage | null };
+  person: Pick<Row<'profiles'>, Switch | 'push_enabled' | 'push_token' | 'language'> & { push_token: string };
 }
 
 /** What the push service says of a notice: at once in a ticket, and later, when it knows more, in a receipt. */

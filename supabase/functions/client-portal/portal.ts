@@ -62,7 +62,7 @@ const SHOWN = [
 
 type InvoiceRow = Pick<Invoice, (typeof SHOWN)[number]> & {
   card_payments: Parameters<typeof unmatchedOf>[0];
-  invoice_refunds: { amount: number }[];
+  invoice_refunds: Pick<Row<'invoice_refunds'>, 'amount'>[];
 };
 
 /** A row that `visits_to_clients` returns. */

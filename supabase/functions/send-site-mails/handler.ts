@@ -47,11 +47,10 @@ export const handler = scheduled(async (run) => {
     .order('tried_at', { nullsFirst: true })
     .order('expires_at', { ascending: false })
     .limit(MOST)
-    .overrideTypes<AskedLink[], { merge: false }>()
     .throwOnError();
   const waiting = run.server.rpc('invitations_to_mail', { p_most_a_day: MOST_INVITATIONS_A_DAY });
   const invitations: Invitation[] = (await waiting.throwOnError()).data;
-  const asked = links.map((link) => ({ ...link, user_id: link.email }));
+  const asked = (links as AskedLink[]).map((link) => ({ ...link, user_id: link.email }));
   await Promise.all([
     takeTurns(run, { kind: 'site link', atOnce: AT_ONCE }, asked, (link) => mailLink(run, link)),
     takeTurns(run, { kind: 'invitation', atOnce: AT_ONCE }, invitations, (one) => mailInvitation(run, one)),

@@ -8,7 +8,7 @@ import { getCachedJobs } from '@/core/offline/caches';
 import { t } from '@/i18n/messages';
 import { workEndedAt } from '@/jobs/workEnd';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
-import { fetchReminders } from '@/app/firstRun/setupData';
+import { fetchReminders, HAS_EMAIL } from '@/app/firstRun/setupData';
 import type { BilledJob } from '../../types';
 
 const READ_MS = 8000;
@@ -28,7 +28,7 @@ export async function fetchRemindersIfFirst(
     .match({ user_id: businessId, type: 'invoice' })
     .or(`id.eq.${invoiceId},status.not.in.(draft,void)`)
     .eq('client.reminders_enabled', true)
-    .or('email.like.*@*,invoice_email.like.*@*', { referencedTable: 'client' })
+    .or(HAS_EMAIL, { referencedTable: 'client' })
     .limit(2);
   const [reminders, [first, another]] = await Promise.all([
     fetchReminders(businessId),

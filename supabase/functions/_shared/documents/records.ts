@@ -25,11 +25,7 @@ export interface DocumentRecords {
   paidWith?: string | null;
 }
 
-interface UnmatchedPayment {
-  amount_cents: number;
-  is_unmatched: boolean;
-  is_sorted_out: boolean;
-}
+type UnmatchedPayment = Pick<Row<'card_payments'>, 'amount_cents' | 'is_unmatched' | 'is_sorted_out'>;
 
 export const unmatchedOf = (payments: UnmatchedPayment[]): UnmatchedPayment | undefined =>
   payments.find(({ is_unmatched, is_sorted_out }) => is_unmatched && !is_sorted_out);

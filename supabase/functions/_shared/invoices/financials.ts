@@ -1,3 +1,4 @@
+import type { Row } from '../database.ts';
 import { calculateInvoiceFee, type InvoiceFee, previewFeeBrand } from '../fees/fees.ts';
 import { round2Money } from '../money.ts';
 import { getTaxConfig, splitTax, type TaxSplit } from '../tax.ts';
@@ -102,12 +103,8 @@ export const itemAndMoneyColumns = ({ items, financials, gstFree, isQuote }: Con
   secondary_tax_label: financials.secondaryTaxLabel || null,
 });
 
-interface Addressee {
-  name: string;
-  email?: string | null;
-  invoice_name?: string | null;
-  invoice_email?: string | null;
-}
+type Addressee = Pick<Row<'clients'>, 'name'> &
+  Partial<Pick<Row<'clients'>, 'email' | 'invoice_name' | 'invoice_email'>>;
 
 export const snapshotColumns = (client?: Addressee | null) => ({
   client_name_snapshot: client?.invoice_name || client?.name || null,

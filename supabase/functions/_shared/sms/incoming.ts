@@ -69,9 +69,9 @@ async function conversationOf(
     .lt('sent_at', new Date(writtenAt.getTime() + CLOCK_DIFFERENCE_MS).toISOString())
     .order('sent_at', { ascending: false })
     .limit(1)
-    .maybeSingle<Conversation>()
+    .maybeSingle()
     .throwOnError();
-  return data;
+  return data as Conversation | null;
 }
 
 async function tellStaff(

@@ -35,7 +35,7 @@ export async function textingBusiness({ server, env }: Texting, id: string): Pro
     .from('profiles')
     .select(`id, country, tzid, business_name, phone, ${sender}`)
     .eq('id', id);
-  const { data } = await read.single<TextingBusiness>().throwOnError();
+  const data = (await read.single().throwOnError()).data as TextingBusiness;
   if (!['AU', 'US'].includes(data.country)) throw smsRefusal('not_us');
   if (!hasSmsService(env)) throw smsRefusal('feature_off');
   return data;
