@@ -1,7 +1,7 @@
 import { getCachedClients, getCachedJobs, getWaitingClientEdits } from '@/core/offline/caches';
 import type { ShownStatus } from '@/core/states';
 import { formatJobFromDB, type Job, type JobRow } from './job';
-import { realAddress, realClientName } from './placeholders';
+import { realAddress, realClientName } from '@/core/placeholders';
 
 // The phone stores jobs as rows. They are converted for the screens when they are read.
 

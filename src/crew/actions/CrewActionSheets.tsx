@@ -2,7 +2,7 @@ import { useSyncExternalStore } from 'react';
 import { ActionSheet, type ActionSheetItem } from '@/app/ui/ActionSheet';
 import { type MapChoice, openChosenMap } from '@/app/ui/mapLauncher';
 import { t } from '@/i18n/messages';
-import { realAddress } from '@/jobs/placeholders';
+import { realAddress } from '@/core/placeholders';
 import { SKIP_REASONS } from '@/run/cards/cardStatus';
 import { toastFailure } from '@/run/home/cards/toastFailure';
 import { NavigateSheet } from '@/run/home/order/NavigateSheet';

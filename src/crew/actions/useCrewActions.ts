@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { getDefaultMapApp, openMap } from '@/app/ui/mapLauncher';
 import type { JobRow } from '@/jobs/job';
-import { realAddress } from '@/jobs/placeholders';
+import { realAddress } from '@/core/placeholders';
 import type { JobCardCallbacks } from '@/run/cards/jobCard/types';
 import {
   applyTimerStep,

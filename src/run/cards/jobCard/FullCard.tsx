@@ -2,7 +2,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Colors, Radius, Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { realAddress } from '@/jobs/placeholders';
+import { realAddress } from '@/core/placeholders';
 import { workCardStyles } from '../cardFrame';
 import { skipReasonLabel } from '../cardStatus';
 import { type Card, CARD_GAP } from './card';

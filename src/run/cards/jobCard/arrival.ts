@@ -1,7 +1,7 @@
 import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import { getCachedCountry } from '@/core/identity';
 import { CLOSED_STATUSES, isOneOf, type ShownStatus } from '@/core/states';
-import { realAddress } from '@/jobs/placeholders';
+import { realAddress } from '@/core/placeholders';
 import { fetchArrivalToTell } from '@/messaging/notify/fetchArrivalToTell';
 import { businessClock, etaMessageRequest } from '@/messaging/templates/arrivalText';
 import { composeMessage } from '@/messaging/templates/store';

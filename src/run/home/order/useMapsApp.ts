@@ -1,7 +1,7 @@
 import { useCallback } from 'react';
 import { getDefaultMapApp, type MapChoice, openChosenMap, openMap } from '@/app/ui/mapLauncher';
 import { t } from '@/i18n/messages';
-import { realAddress } from '@/jobs/placeholders';
+import { realAddress } from '@/core/placeholders';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
 

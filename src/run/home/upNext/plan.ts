@@ -1,5 +1,5 @@
 import type { ShownStatus } from '@/core/states';
-import { realAddress, realClientName } from '@/jobs/placeholders';
+import { realAddress, realClientName } from '@/core/placeholders';
 import { isToDo } from '@/jobs/status';
 import { compareRunOrder } from '@/scheduling/runOrder';
 

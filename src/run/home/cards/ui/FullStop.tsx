@@ -4,7 +4,7 @@ import { IconButton } from '@/app/ui/IconButton';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { amountText } from '@/core/money';
 import { t } from '@/i18n/messages';
-import { realAddress } from '@/jobs/placeholders';
+import { realAddress } from '@/core/placeholders';
 import { workCardStyles } from '../../../cards/cardFrame';
 import type { HomeJob } from '../../types';
 
