@@ -25,24 +25,26 @@ export type JobRow = Partial<Omit<Tables['jobs']['Row'], 'status'>> & {
   client_address?: string | null;
 };
 
+/** What job cards show of a client. */
 export const SHOWN_CLIENT = 'id, name, address_text, lat, lng, phone, email, use_whatsapp, notes' as const;
-const CLIENT =
-  `clients(${SHOWN_CLIENT}, invoice_name, invoice_email, ndis_number, unit_billing, gst_free)` as const;
 
-export const JOB_WITH_CLIENT = `*, ${CLIENT}` as const;
-
-/** The columns that `formatJobFromDB` needs. */
+/**
+ * The columns that `formatJobFromDB` needs, and `extra_items`: the phone stores these, so that the next visit gets the
+ * same extras even if it is booked offline.
+ */
 const SHOWN_COLUMNS =
   `id, client_id, property_id, location_address, lat, lng, service_type, price, duration_minutes,
   sort_order, scheduled_date, fixed_start_time, status, skip_reason, decline_reason, notes, client_instructions,
   started_at, completed_at, created_at, updated_at, archived, assigned_to, helper_id, frequency, end_after_visits,
   end_on_date, visit_number, recurring_items, seasonal_plan_id, quote_visit_id, payment_status, invoice_id,
-  bill_to_invoice_id, pass_fees_to_client, unit_line_items, email_status, confirmation_sent_at` as const;
+  bill_to_invoice_id, pass_fees_to_client, unit_line_items, extra_items, email_status, confirmation_sent_at` as const;
+
+/** Fewer columns than a row has, as a large business has tens of thousands of jobs. */
+export const SHOWN_JOB_WITH_CLIENT = `${SHOWN_COLUMNS}, clients(${SHOWN_CLIENT})` as const;
+
 type Trimmed<Text> = Text extends ` ${infer Rest}` | `\n${infer Rest}` ? Trimmed<Rest> : Text;
 type Listed<Text> = Text extends `${infer Name},${infer Rest}` ? Trimmed<Name> | Listed<Rest> : Trimmed<Text>;
-
-/** Fewer columns, to read the jobs of many weeks: a large business has tens of thousands. */
-export const SHOWN_JOB_WITH_CLIENT = `${SHOWN_COLUMNS}, clients(${SHOWN_CLIENT})` as const;
+export type ShownClient = Pick<Tables['clients']['Row'], Listed<typeof SHOWN_CLIENT>>;
 
 export type JobUpdate = Tables['jobs']['Update'];
 
@@ -67,7 +69,7 @@ export function changedColumns(job: object, update: JobUpdate): string[] {
   );
 }
 
-/** A visit in the form that the app's code uses. */
+/** A visit in the form that the app's code uses. `toRow` turns it back into a row. */
 export type Job = ReturnType<typeof formatJobFromDB>;
 
 const STATUSES: JobStatus[] = ['pending', ...CLOSED_STATUSES];
@@ -82,7 +84,9 @@ export const isMoneyCommitted = (paymentStatus: unknown): boolean =>
   isListed(MONEY_COMMITTED_STATES, paymentStatus);
 
 export function formatJobFromDB(
-  row: Pick<JobRow, Listed<typeof SHOWN_COLUMNS> | 'clients' | 'client_name' | 'client_address'>,
+  row: Pick<JobRow, Listed<typeof SHOWN_COLUMNS> | 'client_name' | 'client_address'> & {
+    clients?: Partial<ShownClient> | null;
+  },
 ) {
   const { clients: client, property_id = null, location_address } = row;
   const ownPlace = property_id ? row : undefined;

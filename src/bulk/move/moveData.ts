@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { dataOf, withTimeout } from '@/core/net';
 import { piecesOf } from '@/core/piecesOf';
 import { t } from '@/i18n/messages';
-import { formatJobFromDB, type JobRow, JOB_WITH_CLIENT } from '@/jobs/job';
+import { formatJobFromDB, type JobRow, SHOWN_JOB_WITH_CLIENT } from '@/jobs/job';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import type { JobWithDayTold } from './types';
 
@@ -11,7 +11,7 @@ export const READ_MS = 15_000;
 const IDS_A_READ = 100;
 
 /** Moved jobs may be added to the phone's copy, from which cards are shown. So all columns of a card are read. */
-const MOVE_JOB_SELECT = `${JOB_WITH_CLIENT}, day_told_at` as const;
+const MOVE_JOB_SELECT = `${SHOWN_JOB_WITH_CLIENT}, day_told_at` as const;
 const rowToJob = ({ day_told_at, ...row }: JobRow): JobWithDayTold => ({
   ...formatJobFromDB(row),
   day_told_at,

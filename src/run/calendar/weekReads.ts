@@ -68,8 +68,7 @@ const fetchProfile = (businessId: string): Promise<WeekProfile> =>
 function jobsOf({ businessId, start, end, member }: WeekQuery) {
   let call = getClient()
     .from('jobs')
-    // The phone stores `extra_items`, so that the next visit gets the same extras even if it is booked offline.
-    .select(`${SHOWN_JOB_WITH_CLIENT}, extra_items`)
+    .select(SHOWN_JOB_WITH_CLIENT)
     .eq('user_id', businessId)
     .not('archived', 'is', true)
     .neq('status', 'washed_out')

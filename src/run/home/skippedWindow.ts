@@ -6,7 +6,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { getDataCacheEpoch, SKIPPED_KEY_START } from '@/core/offline/caches';
 import { readCopy } from '@/core/offline/readCopy';
-import { formatJobFromDB, type Job, JOB_WITH_CLIENT } from '@/jobs/job';
+import { formatJobFromDB, type Job, SHOWN_JOB_WITH_CLIENT } from '@/jobs/job';
 import { storage } from '@/platform/storage';
 import type { HomeJob } from './types';
 
@@ -54,7 +54,7 @@ export const readStillSkippedVisit = (businessId: string, jobId: string) =>
 async function fetchWindow(businessId: string): Promise<Job[]> {
   const epoch = getDataCacheEpoch();
   const rows = await dataOf(
-    selectSkipped(businessId, JOB_WITH_CLIENT)
+    selectSkipped(businessId, SHOWN_JOB_WITH_CLIENT)
       .gte('scheduled_date', skippedCutoff(getBusinessToday()))
       .order('scheduled_date', { ascending: false })
       .order('sort_order')

@@ -46,9 +46,7 @@ const isUnauthorised = ({ error, status }: PostgrestSingleResponse<unknown>): bo
 const fetchJobs = (businessId: string, day: string, { todayDateStr, startUtc, endUtc }: BusinessDayRange) =>
   getClient()
     .from('jobs')
-    .select(
-      `${SHOWN_JOB_WITH_CLIENT}, extra_items, drafted_work, invoice:invoices!jobs_invoice_id_fkey(${INVOICE_SUM})`,
-    )
+    .select(`${SHOWN_JOB_WITH_CLIENT}, drafted_work, invoice:invoices!jobs_invoice_id_fkey(${INVOICE_SUM})`)
     .eq('user_id', businessId)
     .not('archived', 'is', true)
     .neq('status', 'washed_out')

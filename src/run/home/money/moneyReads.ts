@@ -1,5 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
+import { SHOWN_JOB_WITH_CLIENT } from '@/jobs/job';
 
 const READ_MS = 8000;
 
@@ -15,7 +16,7 @@ export const fetchPendingJob = (businessId: string, jobId: string) =>
   dataOf(
     getClient()
       .from('jobs')
-      .select('*, clients(*)')
+      .select(SHOWN_JOB_WITH_CLIENT)
       .eq('id', jobId)
       .eq('user_id', businessId)
       .eq('status', 'pending')
