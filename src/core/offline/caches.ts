@@ -3,7 +3,9 @@ import type { Database } from '@/core/database';
 import { currentBusinessId, getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import type { ShownStatus } from '@/core/states';
+import type { Job, ShownClient } from '@/jobs/job';
 import { storage } from '@/platform/storage';
+import { realAddress, realClientName } from '../placeholders';
 import { getQueue, withOfflineDataLock, marksDone, type QueuedAction } from './queue';
 import { readCopy } from './readCopy';
 import { RESTAMP_JOBS_FLAG } from './shapes';
@@ -32,25 +34,35 @@ type Kind = keyof typeof KEYS;
 export async function readStoredRows<Row extends CachedJob | CachedClient>(kind: Kind): Promise<Row[]> {
   try {
     const rows: unknown = JSON.parse((await storage.get(KEYS[kind])) ?? '[]');
-    return Array.isArray(rows) ? (rows.map(asRow) as Row[]) : [];
+    if (!Array.isArray(rows)) return [];
+    // Earlier versions of the app stored jobs as screens show them.
+    return rows.map((row) => ('clientName' in row ? toRow(row) : row));
   } catch {
     return [];
   }
 }
 
-/** Earlier versions of the app stored jobs as screens show them, with their client's fields among their own. */
-function asRow(stored: Record<string, unknown>): object {
-  if (!('clientName' in stored)) return stored;
-  const {
-    clientId: id,
-    clientName: name,
-    address: address_text,
-    preferWhatsApp: use_whatsapp,
-    ...job
-  } = stored;
-  const { phone, email, lat, lng, client_instructions: notes } = job;
-  const client = { id, name, address_text, phone, email, lat, lng, use_whatsapp, notes };
-  return { ...job, client_id: id, location_address: address_text, clients: id && client };
+/** The opposite of `formatJobFromDB`. */
+export function toRow({ clientId, clientName, address, phone, email, preferWhatsApp, ...job }: Job) {
+  const { lat, lng, property_id, client_instructions: notes } = job;
+  return {
+    ...job,
+    created_at: job.created_at ?? undefined,
+    updated_at: job.updated_at ?? undefined,
+    client_id: clientId,
+    location_address: property_id && address,
+    clients: {
+      id: clientId ?? undefined,
+      name: realClientName(clientName) ?? undefined,
+      address_text: realAddress(address),
+      phone,
+      email,
+      lat,
+      lng,
+      use_whatsapp: preferWhatsApp,
+      notes,
+    } satisfies Record<keyof ShownClient, unknown>,
+  };
 }
 
 /** Call within `withOfflineDataLock`. */

@@ -3,12 +3,12 @@ import {
   changeCachedJobs,
   getCachedJobs,
   readStoredRows,
+  toRow,
   withEarlierVersion,
   versionFor,
   keepRows,
 } from '@/core/offline/caches';
 import { withOfflineDataLock } from '@/core/offline/queue';
-import { toRow } from '../cachedJobs';
 import type { Job } from '../job';
 import { isStillSignedIn } from './member';
 import type { ChangeAuthor, WhichJobs } from './types';
