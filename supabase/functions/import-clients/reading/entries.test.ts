@@ -367,6 +367,7 @@ const PASTED: Case[] = [
       '1. Elsie Hart - 3 Oak Rd - ph 0412 555 301 - 2 dogs',
       '2) Ray Moss, Unit 2, 9 Oak Rd, Enmore NSW 2042, not on Monday, 3 weekly, $60',
       'Printed 12/12',
+      'Impreso el 12/12/2026',
     ],
     [
       { ...elsie, notes: ['2 dogs'] },
