@@ -143,21 +143,24 @@ test('a text that did not arrive is surfaced, and a late "sent" does not undo th
 });
 
 test.each([
-  ['an invoice becomes a draft again', false, 'draft'],
-  ["a season's bill is still owed", true, 'sent'],
-])("if its text doesn't arrive, %s", async (_case, isSeasonal, status) => {
-  // Texts to this number are taken, and reported as undelivered a moment later.
-  const bea = await aTextableClient(backend, { phone: '0412 559 999' });
-  if (isSeasonal) {
-    const season = aSeasonalPlan({ client_id: bea.client.id });
-    await backend.insert('seasonal_plans', [season]);
-    await sql('update invoices set seasonal_plan_id = $1 where id = $2', season.id, bea.invoice.id);
-  }
-  await bea.send({ template: 'invoice_send' });
-  await expect.poll(bea.rows).toMatchObject([{ status: 'undelivered' }]);
-  const { rows } = await sql('select * from invoices where id = $1', bea.invoice.id);
-  expect(rows).toMatchObject([{ status, last_sent_at: null, sent_via: null }]);
-});
+  ['an invoice', false, { status: 'sent', sent_via: 'none' }],
+  ["a season's bill", true, { status: 'sent', sent_via: null }],
+])(
+  "the client still owes %s whose text doesn't arrive, but hasn't got it",
+  async (_case, isBill, expected) => {
+    // Texts to this number are taken, and reported as undelivered a moment later.
+    const bea = await aTextableClient(backend, { phone: '0412 559 999' });
+    if (isBill) {
+      const season = aSeasonalPlan({ client_id: bea.client.id });
+      await backend.insert('seasonal_plans', [season]);
+      await sql('update invoices set seasonal_plan_id = $1 where id = $2', season.id, bea.invoice.id);
+    }
+    await bea.send({ template: 'invoice_send' });
+    await expect.poll(bea.rows).toMatchObject([{ status: 'undelivered' }]);
+    const { rows } = await sql('select * from invoices where id = $1', bea.invoice.id);
+    expect(rows).toMatchObject([{ ...expected, last_sent_at: null }]);
+  },
+);
 
 test('an invoice counts the texts by which its client was reminded, each once, and none that was lost', async () => {
   const bea = await aTextableClient(backend);
