@@ -135,6 +135,7 @@ test.each([
   ['Wages Tess Moroney', ['Tess Moroney', 'Tess Hall', 'Jai Coleman'], ['Tess Hall', 'Jai Coleman']],
   ['Wages Tess and Jai', ['Tess Moroney', 'Tess Hall', 'Jai Coleman', 'Una Bell'], []],
   ['Crew wages', ['Crew 1', 'Jai Coleman'], []],
+  ['Sueldos julio', ['Julio Paz', 'Jai Coleman'], []],
 ])('"%s" in a crew of %j leaves the estimates of %j', (description, names, left) => {
   const { crew: pay } = pnl({ expenses: [wages({ description })], crewEstimate: crew(...names) });
   const inMarch = pay.members.filter(({ months }) => months[0]!.month === '2025-03');

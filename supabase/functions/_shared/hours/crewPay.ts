@@ -163,6 +163,8 @@ const totalsOf = (months: readonly CrewMonth[]): Pick<CrewMemberPay, 'hours' | '
 
 /** Shorter names are too often ordinary words. */
 const SHORTEST_NAME = 3;
+/** First names that are also months: "Wages June" can be those of the whole crew. */
+const MONTH = /^(?:jan|april|may|june?|august|abril|julio)$/i;
 
 /** The user id of the member whom the expense names; undefined if it names several. */
 function memberNamedOn(
@@ -181,6 +183,6 @@ function memberNamedOn(
   const named =
     inFull.length || isSubcontractor(category)
       ? inFull
-      : members.filter(({ name }) => isInText(shortMemberName(name)));
+      : members.filter(({ name }) => !MONTH.test(shortMemberName(name)) && isInText(shortMemberName(name)));
   return named.length === 1 ? named[0]!.userId : undefined;
 }
