@@ -1,5 +1,5 @@
 -- What the server says to clients for a business, and what they answer.
--- Each message is stored in at most one table: `sms_messages`, `client_messages` or `email_queue`.
+-- Each message is stored in at most one table: `sms_messages` or `email_queue`.
 
 create table email_queue (
   id uuid primary key default gen_random_uuid(),
@@ -8,11 +8,15 @@ create table email_queue (
   job_id uuid,
   invoice_id uuid,
   contract_id uuid,
-  kind text not null check (kind in ('booking', 'invoice', 'invoice_reminder', 'receipt', 'contract', 'autopay')),
+  -- A "letter" and a "visit_message" are in the business's own words. Clients can unsubscribe from letters: see
+  -- `unsubscribe_links`.
+  kind text not null check (kind in (
+    'booking', 'invoice', 'invoice_reminder', 'receipt', 'contract', 'autopay', 'letter', 'visit_message')),
+  -- Empty for the business's own words: the subject is added when the mail is sent.
   subject text not null,
   body text not null,
   status text not null default 'pending' check (
-    status in ('pending', 'sent', 'delivered', 'opened', 'bounced', 'failed')
+    status in ('pending', 'sent', 'delivered', 'opened', 'bounced', 'failed', 'unsubscribed')
   ),
   provider_message_id text,
   recipient text,
@@ -38,7 +42,7 @@ create table email_queue (
   constraint email_queue_contract_id_fkey
     foreign key (contract_id, merchant_id) references contracts (id, user_id) deferrable
 );
-create index on email_queue (merchant_id);
+create index on email_queue (merchant_id, created_at);
 create index on email_queue (client_id, created_at);
 create index on email_queue (job_id) where job_id is not null;
 create index on email_queue (invoice_id) where invoice_id is not null;
@@ -51,8 +55,8 @@ create policy "staff read" on email_queue for select
   using (merchant_id = any (array(select private.staff_of())));
 
 /**
- * A client's e-mails in `email_queue`, newest first. Throws for crew and strangers, who would get an empty
- * history otherwise.
+ * A client's e-mails, newest first, without those that `client_messages` lists. Throws for crew and strangers,
+ * who would get an empty history otherwise.
  */
 create function client_email_history(p_client uuid, p_limit integer) returns setof email_queue
   language plpgsql stable set search_path = '' as $$
@@ -60,7 +64,7 @@ begin
   perform private.require(exists (
     select from public.clients where id = p_client and user_id = any (array(select private.staff_of()))));
   return query
-    select * from public.email_queue where client_id = p_client
+    select * from public.email_queue where client_id = p_client and kind not in ('letter', 'visit_message')
     order by coalesce(sent_at, created_at) desc limit p_limit;
 end $$;
 
@@ -126,40 +130,17 @@ create index on sms_messages (user_id, created_at) where read_at is null and sur
 select private.protect('sms_messages');
 create policy "staff read" on sms_messages for select using (user_id = any (array(select private.staff_of())));
 
--- Messages in the business's own words. Clients can unsubscribe from these e-mails (see `unsubscribe_links`),
--- except from "booking", which are about their visits. Clients who have unsubscribed still get the notices in
--- `email_queue`.
-create table client_messages (
-  id uuid primary key default gen_random_uuid(),
-  user_id uuid not null references profiles on delete cascade deferrable,
-  client_id uuid not null,
-  job_id uuid,
-  invoice_id uuid,
-  kind text not null default 'notice' check (kind in ('notice', 'invoice', 'booking')),
-  channel text not null check (channel in ('email', 'sms')),
-  body text,
-  delivery_status text not null,
-  provider_message_id text,
-  -- For an e-mail: the address, the time until which it waits if the business has sent too many, and when the
-  -- minute job last tried to send it
-  recipient text,
-  send_after timestamptz,
-  tried_at timestamptz,
-  created_at timestamptz not null default now(),
-  sent_at timestamptz,
-  constraint client_messages_client_id_fkey
-    foreign key (client_id, user_id) references clients (id, user_id) deferrable,
-  constraint client_messages_job_id_fkey
-    foreign key (job_id, user_id) references jobs (id, user_id) deferrable,
-  constraint client_messages_invoice_id_fkey
-    foreign key (invoice_id, user_id) references invoices (id, user_id) on delete set null (invoice_id) deferrable
-);
-create index on client_messages (user_id, created_at);
-create index on client_messages (client_id, created_at);
-create index on client_messages (job_id) where job_id is not null;
-create index on client_messages (invoice_id) where invoice_id is not null;
-create index on client_messages (provider_message_id) where provider_message_id is not null;
-create index on client_messages (created_at) where delivery_status = 'queued';
-
-select private.protect('client_messages');
-create policy "staff read" on client_messages for select using (user_id = any (array(select private.staff_of())));
+/**
+ * The e-mails in the business's own words. Clients with the same address get one mail together, which is listed
+ * for each of them.
+ */
+create view client_messages with (security_invoker) as
+  select mail.id, mail.merchant_id as user_id, reader.id as client_id, mail.job_id, mail.invoice_id,
+      case mail.kind when 'letter' then 'notice' else 'booking' end as kind, 'email' as channel,
+      mail.status as delivery_status, mail.provider_message_id, mail.created_at, mail.sent_at
+    from email_queue mail
+    join clients client on client.id = mail.client_id
+    join clients reader on reader.user_id = client.user_id
+      and (reader.id = client.id or lower(trim(reader.email)) = nullif(lower(trim(client.email)), ''))
+    where mail.kind in ('letter', 'visit_message');
+revoke insert, update, delete on client_messages from anon, authenticated;

@@ -99,10 +99,6 @@ declare
   mail public.email_queue;
 begin
   select * into mail from public.email_queue where id = p_mail_id or provider_message_id = p_message_id limit 1;
-  if not found then
-    perform private.record_own_words_mail(p_mail_id, p_message_id, p_status, p_recipients);
-    return;
-  end if;
   -- Lock the invoice first, as in `claim_invoice_mail`.
   perform from public.invoices where id = mail.invoice_id for no key update;
   select * into mail from public.email_queue where id = mail.id for no key update;

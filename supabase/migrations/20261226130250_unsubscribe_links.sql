@@ -39,9 +39,9 @@ begin
   -- cancelled too.
   update public.unsubscribe_links set stopped_at = case when p_is_unsubscribed then coalesce(stopped_at, now()) end
     where id = p_link_id returning * into link;
-  update public.client_messages set delivery_status = 'unsubscribed'
-    where user_id = link.user_id and lower(recipient) = link.email and channel = 'email' and delivery_status = 'queued'
-      and kind <> 'booking' and p_is_unsubscribed;
+  update public.email_queue set status = 'unsubscribed'
+    where merchant_id = link.user_id and lower(recipient) = link.email and status = 'pending' and kind = 'letter'
+      and p_is_unsubscribed;
 end $$;
 
 revoke execute on function set_unsubscribed from public, anon, authenticated;

@@ -1,6 +1,5 @@
--- E-mails that wait for the minute job: the business's own words in `client_messages`, and all in
--- `email_queue` except invoices and reminders. The edge functions that queue them have checked that the
--- member is staff of `p_business_ids`.
+-- The e-mails that wait for the minute job: all of `email_queue` except invoices and reminders. The edge
+-- functions that queue them have checked that the member is staff of `p_business_ids`.
 
 /**
  * Whether a mail is so recent that the same one would be a repeat: a double tap, or a try after a lost
@@ -11,7 +10,7 @@ create function private.is_recent_mail(sent_at timestamptz) returns boolean
   select sent_at > now() - interval '5 minutes'
 $$;
 
-/** When a booking notice is due. The visit's `confirmation_sent_at` then gets this time. */
+/** When a waiting mail is due. For a booking notice, the visit's `confirmation_sent_at` then gets this time. */
 create function private.told_at(mail public.email_queue) returns timestamptz
   language sql immutable set search_path = '' as $$
   select coalesce(mail.send_after, mail.created_at)
@@ -117,13 +116,9 @@ $$;
 create function private.beyond_today(business uuid, with_letters boolean default false) returns bigint
   language sql stable set search_path = '' as $$
   select greatest(0, - private.left_today(business, 'newcomer_mail') + (
-      select count(*) from public.email_queue notice
-      where merchant_id = business and kind = 'booking' and status = 'pending'
-        and private.told_at(notice) <= clock_timestamp()
-    ) + (
-      select count(*) from public.client_messages
-      where user_id = business and (kind = 'booking' or with_letters) and delivery_status = 'queued'
-        and (send_after is null or send_after <= now())))
+      select count(*) from public.email_queue mail
+      where merchant_id = business and (kind in ('booking', 'visit_message') or with_letters and kind = 'letter')
+        and status = 'pending' and private.told_at(mail) <= clock_timestamp()))
 $$;
 
 /**
@@ -293,8 +288,8 @@ begin
   perform pg_advisory_xact_lock(hashtextextended('own words ' || business, 0))
     from (select unnest(p_business_ids) as business order by 1) businesses;
   if not p_is_about_visits and exists (
-      select from public.client_messages
-      where user_id = any (p_business_ids) and created_at > now() - interval '14 days'
+      select from public.email_queue
+      where merchant_id = any (p_business_ids) and kind = 'letter' and created_at > now() - interval '14 days'
         and send_after > now() + interval '10 days') then
     return null;
   end if;
@@ -306,17 +301,18 @@ begin
     on conflict (user_id, email) do update set email = excluded.email;
 
   with earlier as materialized (
-    select user_id, lower(recipient) as address, body = p_message as is_same, kind, delivery_status, sent_at,
+    select merchant_id as user_id, lower(recipient) as address, body = p_message as is_same, kind, status, sent_at,
       coalesce(send_after, created_at) as due_at
-    from public.client_messages
-    where user_id = any (p_business_ids) and channel = 'email' and created_at > now() - interval '14 days'
+    from public.email_queue
+    where merchant_id = any (p_business_ids) and kind in ('letter', 'visit_message')
+      and created_at > now() - interval '14 days'
   ),
   reader as materialized (
     select client.id, client.user_id, trim(client.email) as recipient, link.email as address,
       (link.user_id, link.email) in (
         select user_id, address from earlier
-        where is_same and delivery_status not in ('bounced', 'failed', 'unsubscribed')
-          and (delivery_status = 'queued' or coalesce(sent_at, due_at) > now() - interval '12 hours')) as has_had_it
+        where is_same and status not in ('bounced', 'failed', 'unsubscribed')
+          and (status = 'pending' or coalesce(sent_at, due_at) > now() - interval '12 hours')) as has_had_it
     from public.clients client
     join public.unsubscribe_links link on link.user_id = client.user_id and link.email = lower(trim(client.email))
     where client.id = any (p_client_ids) and client.user_id = any (p_business_ids)
@@ -330,11 +326,11 @@ begin
   ),
   before as materialized (
     select user_id, array_agg(due_at order by due_at desc) as latest from earlier
-    where kind <> 'booking' and delivery_status not in ('failed', 'unsubscribed') group by user_id
+    where kind = 'letter' and status not in ('failed', 'unsubscribed') group by user_id
   ),
   queued as (
-    insert into public.client_messages (user_id, client_id, kind, channel, body, delivery_status, recipient, send_after)
-      select user_id, id, case when p_is_about_visits then 'booking' else 'notice' end, 'email', p_message, 'queued', recipient,
+    insert into public.email_queue (merchant_id, client_id, kind, subject, body, recipient, send_after)
+      select user_id, id, case when p_is_about_visits then 'visit_message' else 'letter' end, '', p_message, recipient,
         -- No more than `most_a_day` letters go within 24 hours, so each waits for those before it.
         case when not p_is_about_visits then
           nullif(greatest(now(), latest[most_a_day - (place - 1) % most_a_day] + interval '1 day')
@@ -345,7 +341,7 @@ begin
   ),
   waiting_before as (
     select due_at from earlier
-    where is_same and delivery_status = 'queued' and due_at > now()
+    where is_same and status = 'pending' and due_at > now()
       and (user_id, address) in (select user_id, address from reader)
   )
   select json_build_object(
@@ -374,25 +370,6 @@ create function private.queue_receipt(invoice public.invoices, has_taken_days bo
     from public.clients where id = invoice.client_id and trim(concat(invoice_email, email)) <> ''
 $$;
 
-/** The part of `record_client_mail` for mails in `client_messages`. */
-create function private.record_own_words_mail(mail_id uuid, message_id text, fate text, recipients text[]) returns void
-  language plpgsql set search_path = '' as $$
-declare
-  mail public.client_messages;
-begin
-  select * into mail from public.client_messages
-    where channel = 'email' and (id = mail_id or provider_message_id = message_id) limit 1 for no key update;
-  if message_id is null then
-    update public.client_messages set delivery_status = 'failed' where id = mail.id and delivery_status = 'queued';
-    return;
-  end if;
-  update public.client_messages set provider_message_id = message_id, delivery_status = 'sent', sent_at = now()
-    where id = mail.id and provider_message_id is null;
-  update public.client_messages set delivery_status = private.mail_row_status(fate)
-    where id = mail.id and private.mail_rank(fate) > private.mail_rank(delivery_status)
-      and (recipients is null or lower(recipient) in (select lower(address) from unnest(recipients) address));
-end $$;
-
 /**
  * The mails to send now. If it isn't known whether a mail was sent, it is tried again later. Mails that are
  * more than an hour late are only sent by day. Invoices and their reminders are left out: the call that adds
@@ -403,19 +380,14 @@ create function private.due_mails()
     due_at timestamptz, tried_at timestamptz)
   language sql stable set search_path = '' as $$
   with mail as materialized (
-    select * from (
-      select id, merchant_id business_id, false is_own_words, false is_letter, kind = 'receipt' is_receipt,
-          coalesce(send_after, created_at) due_at, tried_at
-        from public.email_queue
-        where status = 'pending' and kind not in ('invoice', 'invoice_reminder') and recipient is not null
-      union all
-      select id, user_id, true, kind <> 'booking', false, coalesce(send_after, created_at), tried_at
-        from public.client_messages
-        where delivery_status = 'queued' and channel = 'email' and recipient is not null
-          -- A letter can wait for days, and its client may be archived by then.
-          and (send_after is null or not exists (select from public.clients where id = client_id and archived))
-    ) waiting
-    where due_at <= now() and private.is_turn(due_at, tried_at, queue => 'mail')
+    select id, merchant_id business_id, kind in ('letter', 'visit_message') is_own_words, kind = 'letter' is_letter,
+        kind = 'receipt' is_receipt, due_at, tried_at
+      from public.email_queue mail, private.told_at(mail) due_at
+      where status = 'pending' and kind not in ('invoice', 'invoice_reminder') and recipient is not null
+        and due_at <= now() and private.is_turn(due_at, tried_at, queue => 'mail')
+        -- Archived clients get neither invitations to AutoPay, nor letters that had to wait for days.
+        and not ((kind = 'letter' and send_after is not null or kind = 'autopay')
+          and exists (select from public.clients where id = client_id and archived))
   ),
   -- These are worked out once for each business, not for each mail.
   business as materialized (
@@ -425,13 +397,6 @@ create function private.due_mails()
   select mail.* from mail
   join business using (business_id)
   where may_mail and (is_day or private.is_just_asked(due_at))
-$$;
-
-/** Marks a mail as tried at `p_at`, or as untried if that is null. */
-create function set_mail_tried(p_mail_id uuid, p_at timestamptz) returns void
-  language sql set search_path = '' as $$
-  update public.email_queue set tried_at = p_at where id = p_mail_id;
-  update public.client_messages set tried_at = p_at where id = p_mail_id;
 $$;
 
 /**
@@ -473,12 +438,12 @@ begin
         end if;
         continue;
       end if;
-      perform public.set_mail_tried(mail.id, now());
+      update public.email_queue set tried_at = now() where id = mail.id;
       claimed := claimed || (
         select json_build_object(
           'id', mail.id, 'recipient', recipient, 'subject', subject, 'body', body,
           'was_tried', mail.tried_at is not null, 'booking', private.booking_of(mail.id),
-          'receipt_of', (select invoice_id from public.email_queue where id = mail.id and mail.is_receipt),
+          'receipt_of', case when mail.is_receipt then invoice_id end,
           'unsubscribe_id', (
             select id from public.unsubscribe_links
             where mail.is_own_words and user_id = mail.business_id and email = lower(recipient)),
@@ -489,11 +454,7 @@ begin
               'id', id, 'business_name', business_name, 'full_name', full_name, 'email', email, 'logo_url', logo_url,
               'country', country, 'home_address', home_address)
             from public.profiles where id = mail.business_id))
-        from (
-          select client_id, contract_id, recipient, subject, body from public.email_queue where id = mail.id
-          union all
-          select client_id, null, recipient, null, body from public.client_messages where id = mail.id
-        ) words);
+        from public.email_queue where id = mail.id);
       businesses := businesses || mail.business_id;
     exception when others then
       -- One mail must not hold up all others.
@@ -508,7 +469,7 @@ select cron.schedule('send-queued-mails', '* * * * *', $$
   select private.call_function('send-queued-mails') where exists (select from private.due_mails())
 $$);
 
-revoke execute on function visits_to_notify, known_day_of, queue_booking_mails, queue_own_words_mails, set_mail_tried,
+revoke execute on function visits_to_notify, known_day_of, queue_booking_mails, queue_own_words_mails,
   claim_queued_mails, reword_booking_mail, drop_booking_mail from public, anon, authenticated;
-grant execute on function visits_to_notify, known_day_of, queue_booking_mails, queue_own_words_mails, set_mail_tried,
+grant execute on function visits_to_notify, known_day_of, queue_booking_mails, queue_own_words_mails,
   claim_queued_mails, reword_booking_mail, drop_booking_mail to service_role;

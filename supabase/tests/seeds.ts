@@ -63,7 +63,6 @@ const seedsFor = ({ business, member, client, job, invoice }: DemoIds): { [T in 
       via: 'charge',
       amount_cents: 6000,
     },
-    client_messages: { user_id: business, client_id: client, channel: 'email', delivery_status: 'sent' },
     client_properties: { user_id: business, client_id: client, address_text: '2 Back Lane' },
     contracts: { id: contractId, user_id: business, client_id: client, source: 'template', title: 'Mowing' },
     contract_events: { contract_id: contractId, kind: 'frozen' },

@@ -102,8 +102,8 @@ const growth = (jobs: number) => [
   `insert into job_photos (business_id, job_id, uploaded_by, storage_path)
    select $1, ${idOf('job', 'n')}, $1, $1::uuid || '/' || n || '.jpg' from ${visits(jobs)} where is_done and n % 4 = 0`,
 
-  `insert into client_messages (user_id, client_id, job_id, kind, channel, delivery_status, created_at, sent_at)
-   select $1, client_id, ${idOf('job', 'n')}, 'booking', 'email', 'delivered', day - 1, day - 1
+  `insert into email_queue (merchant_id, client_id, job_id, kind, subject, body, status, created_at, sent_at)
+   select $1, client_id, ${idOf('job', 'n')}, 'visit_message', '', 'We come tomorrow', 'delivered', day - 1, day - 1
    from ${visits(jobs)} where is_done`,
 
   `insert into email_queue (merchant_id, client_id, invoice_id, kind, subject, body, status, created_at, sent_at)

@@ -85,11 +85,10 @@ export async function aMailableVisit(
     mails: () => outbox.list().filter(({ to }) => to === client.email),
     now: async (): Promise<Row<'jobs'>> =>
       (await db.query('select to_jsonb(jobs) as job from jobs where id = $1', [job.id])).rows[0].job,
-    /** The statuses of the client's mails in both tables, oldest first. */
+    /** The statuses of the client's mails, oldest first. */
     noted: async (): Promise<string[]> => {
       const { rows } = await db.query(
-        `select status, created_at from email_queue where client_id = $1
-         union all select delivery_status, created_at from client_messages where client_id = $1 order by 2`,
+        'select status from email_queue where client_id = $1 order by created_at',
         [client.id],
       );
       return rows.map(({ status }) => status);

@@ -511,9 +511,14 @@ test('an alert that leads to the open messages reads them again', async () => {
   const navigation = await open({ clientId: hal.id });
   openTab('Messages');
   await screen.findByText('No messages recorded yet.');
-  await backend.insert('client_messages', [
-    { user_id: people.owner.id, client_id: hal.id, channel: 'email', delivery_status: 'bounced' },
-  ]);
+  const letter = {
+    merchant_id: people.owner.id,
+    client_id: hal.id,
+    kind: 'letter',
+    subject: '',
+    body: 'Hello',
+  } as const;
+  await backend.insert('email_queue', [{ ...letter, status: 'bounced' }]);
   act(() => navigation.navigate('ClientDetails', { clientId: hal.id, tab: 'messages', attentionEvent: '1' }));
   await screen.findByText('Bounced');
 });

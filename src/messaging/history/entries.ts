@@ -110,7 +110,7 @@ function emailEntry(email: Email, now: number): MessageHistoryEntry {
 
 const logEntry = (row: Logged): MessageHistoryEntry => ({
   id: `message:${row.id}`,
-  at: row.sent_at ?? row.created_at,
+  at: row.sent_at ?? row.created_at ?? '',
   kind: emailKindLabel(row.kind),
   channel: channelLabel(row.channel),
   status: statusLabel(row.delivery_status),

@@ -47,7 +47,7 @@ export function smsKindLabel({ kind, template }: Pick<Row<'sms_messages'>, 'kind
 }
 
 /** For e-mails in `email_queue` and in `client_messages`. */
-export function emailKindLabel(kind: string): string {
+export function emailKindLabel(kind: string | null): string {
   if (kind === 'invoice_reminder') return t('phase6.invoiceReminder');
   if (kind === 'invoice') return t('phase6.invoiceSent');
   return t(kind === 'booking' ? 'phase6.bookingNotice' : 'phase6.emailNotice');

@@ -177,13 +177,13 @@ test('of 1,100 clients, those without the words are named, and another try write
     emailsQueued: 1100,
     ownWords: { repeated: 0, refusedIds: [], unknownIds: [] },
   });
-  expect(await phone.query(`select from client_messages where body = 'Spring!'`)).toHaveLength(1100);
+  expect(await phone.query(`select from email_queue where body = 'Spring!'`)).toHaveLength(1100);
 });
 
 test('after a lost answer, letters that wait for another day are not called sent', async () => {
   const clients = Array.from({ length: 101 }, (_, place) => aClient({ email: `${place}@new.example` }));
   await backend.insert('clients', clients);
-  await phone.query('truncate client_messages');
+  await phone.query('truncate email_queue');
   await phone.query('update profiles set stripe_onboarded = false');
   const listed = await loadNotify({ businessId: people.owner.id, clientsMode: true, today: inDays(0) });
   const isNew = new Set(clients.map(({ id }) => id));

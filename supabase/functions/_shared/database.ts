@@ -318,57 +318,6 @@ export type Database = {
           },
         ]
       >;
-      client_messages: Table<
-        {
-          id: string;
-          user_id: string;
-          client_id: string;
-          job_id: string | null;
-          invoice_id: string | null;
-          kind: 'notice' | 'invoice' | 'booking';
-          channel: 'email' | 'sms';
-          body: string | null;
-          delivery_status: string;
-          provider_message_id: string | null;
-          recipient: string | null;
-          send_after: string | null;
-          tried_at: string | null;
-          created_at: string;
-          sent_at: string | null;
-        },
-        'user_id' | 'client_id' | 'channel' | 'delivery_status',
-        never,
-        [
-          {
-            foreignKeyName: 'client_messages_client_id_fkey';
-            columns: ['client_id', 'user_id'];
-            isOneToOne: false;
-            referencedRelation: 'clients';
-            referencedColumns: ['id', 'user_id'];
-          },
-          {
-            foreignKeyName: 'client_messages_invoice_id_fkey';
-            columns: ['invoice_id', 'user_id'];
-            isOneToOne: false;
-            referencedRelation: 'invoices';
-            referencedColumns: ['id', 'user_id'];
-          },
-          {
-            foreignKeyName: 'client_messages_job_id_fkey';
-            columns: ['job_id', 'user_id'];
-            isOneToOne: false;
-            referencedRelation: 'jobs';
-            referencedColumns: ['id', 'user_id'];
-          },
-          {
-            foreignKeyName: 'client_messages_user_id_fkey';
-            columns: ['user_id'];
-            isOneToOne: false;
-            referencedRelation: 'profiles';
-            referencedColumns: ['id'];
-          },
-        ]
-      >;
       client_properties: Table<
         {
           id: string;
@@ -613,10 +562,18 @@ export type Database = {
           job_id: string | null;
           invoice_id: string | null;
           contract_id: string | null;
-          kind: 'booking' | 'invoice' | 'invoice_reminder' | 'receipt' | 'contract' | 'autopay';
+          kind:
+            | 'booking'
+            | 'invoice'
+            | 'invoice_reminder'
+            | 'receipt'
+            | 'contract'
+            | 'autopay'
+            | 'letter'
+            | 'visit_message';
           subject: string;
           body: string;
-          status: 'pending' | 'sent' | 'delivered' | 'opened' | 'bounced' | 'failed';
+          status: 'pending' | 'sent' | 'delivered' | 'opened' | 'bounced' | 'failed' | 'unsubscribed';
           provider_message_id: string | null;
           recipient: string | null;
           fingerprint: string | null;
@@ -2647,6 +2604,22 @@ export type Database = {
         };
         Relationships: [];
       };
+      client_messages: {
+        Row: {
+          id: string | null;
+          user_id: string | null;
+          client_id: string | null;
+          job_id: string | null;
+          invoice_id: string | null;
+          kind: string | null;
+          channel: string | null;
+          delivery_status: string | null;
+          provider_message_id: string | null;
+          created_at: string | null;
+          sent_at: string | null;
+        };
+        Relationships: [];
+      };
       owed: {
         Row: {
           id: string | null;
@@ -3467,10 +3440,6 @@ export type Database = {
       };
       set_jobs_completed: {
         Args: { p_job_ids: string[] | null; p_completed_ats: string[] | null; p_versions?: string[] | null };
-        Returns: undefined;
-      };
-      set_mail_tried: {
-        Args: { p_mail_id: string | null; p_at: string | null };
         Returns: undefined;
       };
       set_online_payments_disabled: {

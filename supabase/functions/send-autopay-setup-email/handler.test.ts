@@ -75,17 +75,21 @@ test('an owner can invite all clients, and e-mail invoices meanwhile', async () 
   expect(rows).toEqual([{ sum: '300' }]);
 });
 
-test("an invitation that waits for the mail service doesn't go once its client has set AutoPay up", async () => {
+test("an invitation that waits for the mail service doesn't go once its client has AutoPay or is archived", async () => {
   const { db, outbox } = backend.regions.AU;
   await setBusiness(backend, { tzid: zoneAt(12) });
-  const [done, open] = [await invited({ email: 'bea@clients.example' }), await invited()];
+  const done = await invited({ email: 'bea@clients.example' });
+  const [gone, open] = [await invited({ email: 'cal@clients.example' }), await invited()];
   const outage = backend.faults.next(MAIL_SERVICE, { status: 401 }, { times: Infinity });
-  expect([await send(done), await send(open)]).toEqual([WAITS, WAITS]);
+  for (const request of [done, gone, open]) expect(await send(request)).toEqual(WAITS);
   const link = new URL(done.setupUrl).searchParams.get('t');
   await db.query(`select save_payment_authority($1, 'cus_1', 'pm_1', null, 'visa', now(), 20000)`, [link]);
+  await db.query('update clients set archived = true where id = $1', [gone.clientId]);
   outage.release();
   await sendQueuedMails(backend);
-  const told = outbox.list().filter(({ body }) => [done, open].some((one) => body.includes(one.setupUrl)));
+  const told = outbox
+    .list()
+    .filter(({ body }) => [done, gone, open].some((one) => body.includes(one.setupUrl)));
   expect(told).toMatchObject([{ to: 'ada@clients.example' }]);
 });
 

@@ -36,10 +36,22 @@ test('each address gets the words once, as plain text', async () => {
   await expect
     .poll(() => Promise.all([ada.noted(), gone.noted(), without.noted()]), { timeout: 30_000 })
     .toEqual([['delivered'], ['bounced'], []]);
+  const app = await backend.clientFor('office');
+  const { data: listed } = await app
+    .from('client_messages')
+    .select('client_id, delivery_status')
+    .throwOnError();
+  expect(new Map(listed.map((row) => [row.client_id, row.delivery_status]))).toEqual(
+    new Map([
+      [ada.client.id, 'delivered'],
+      [again.client.id, 'delivered'],
+      [gone.client.id, 'bounced'],
+    ]),
+  );
 
   // Cut through its last character, as a phone cuts a long text
   await write([ada.client.id], 'Open after all 😀'.slice(0, -1));
-  expect(await ada.noted()).toEqual(['delivered', 'queued']);
+  expect(await ada.noted()).toEqual(['delivered', 'pending']);
 });
 
 test('nobody is asked to answer a business whose owner hides their address', async () => {
@@ -60,7 +72,7 @@ test.each([
   // Ada already has a link that stops these mails, like everybody who has got such a mail.
   await write([ada.client.id], 'Spring');
   expect(await write([ada.client.id], message, who)).toMatchObject(answer);
-  expect(await ada.noted()).toEqual(['queued']);
+  expect(await ada.noted()).toEqual(['pending']);
 });
 
 test.each([
@@ -87,7 +99,7 @@ test('whoever has had the words gets them again the next morning, or at once if 
   await sendQueuedMails(backend);
   expect([ada.mails().length, gone.mails().length]).toEqual([1, 2]);
 
-  await backend.regions.AU.db.query(`update client_messages set sent_at = sent_at - interval '13 hours'`);
+  await backend.regions.AU.db.query(`update email_queue set sent_at = sent_at - interval '13 hours'`);
   expect(await write([ada.client.id], 'Rain today')).toMatchObject({ repeated: [] });
   await sendQueuedMails(backend);
   expect(ada.mails()).toHaveLength(2);
@@ -110,11 +122,11 @@ test('mails in own words beyond 5,000 a day wait for the next, and hold up no no
   const { db } = backend.regions.AU;
   const visits = await Promise.all([1, 2, 3].map(() => aMailableVisit(backend)));
   const [ada, bo, cy] = visits as [(typeof visits)[0], (typeof visits)[0], (typeof visits)[0]];
-  await db.query('truncate client_messages; update profiles set stripe_onboarded = true');
+  await db.query('truncate email_queue; update profiles set stripe_onboarded = true');
   // The first at 23 hours ago, and then one each second
   await db.query(
-    `insert into client_messages (user_id, client_id, channel, body, delivery_status, recipient, created_at, sent_at)
-     select $1, $2, 'email', 'Spring', 'delivered', place || '@clients.example', at, at
+    `insert into email_queue (merchant_id, client_id, kind, subject, body, status, recipient, created_at, sent_at)
+     select $1, $2, 'letter', '', 'Spring', 'delivered', place || '@clients.example', at, at
      from generate_series(1, 4999) place, lateral (select now() - interval '23 hours' + place * interval '1 second' as at) x`,
     [ada.client.user_id, ada.client.id],
   );
@@ -131,7 +143,7 @@ test('mails in own words beyond 5,000 a day wait for the next, and hold up no no
   const subjects = () => visits.map(({ mails }) => mails().map(({ subject }) => subject!.split(' ')[0]));
   expect(new Set(subjects().flat())).toEqual(new Set(['Update', 'Your']));
   expect(subjects().flat()).toHaveLength(2);
-  await db.query(`update client_messages set send_after = send_after - interval '2 hours'`);
+  await db.query(`update email_queue set send_after = send_after - interval '2 hours'`);
   const archive = (isArchived: boolean) =>
     db.query('update clients set archived = $1 where id = any ($2)', [isArchived, ids]);
   await archive(true);
@@ -141,7 +153,7 @@ test('mails in own words beyond 5,000 a day wait for the next, and hold up no no
   await sendQueuedMails(backend);
   expect(subjects().map((all) => all.filter((word) => word === 'Update').length)).toEqual([1, 1, 1]);
 
-  await db.query(`update client_messages set send_after = now() + interval '11 days' where client_id = $1`, [
+  await db.query(`update email_queue set send_after = now() + interval '11 days' where client_id = $1`, [
     cy.client.id,
   ]);
   expect(await write(ids, 'Autumn')).toMatchObject({ code: 'rate_limit' });
@@ -151,7 +163,7 @@ test('half of what a new business may mail a day is for its letters, and it hear
   const { db } = backend.regions.AU;
   const clients = Array.from({ length: 250 }, (_, place) => aClient({ email: `${place}@clients.example` }));
   await backend.insert('clients', clients);
-  await db.query('truncate client_messages, rate_hits; update profiles set stripe_onboarded = false');
+  await db.query('truncate email_queue, rate_hits; update profiles set stripe_onboarded = false');
   const clientIds = clients.map(({ id }) => id);
   const tell = (message: string) =>
     callFunction(backend, 'office', 'send-bulk-email', { clientIds, message, isAboutVisits: true });
@@ -161,24 +173,24 @@ test('half of what a new business may mail a day is for its letters, and it hear
   expect(await tell('Rained off again')).toMatchObject({ sent: 250, waiting: 250 });
   const { rows } = await db.query(
     `select count(*)::int, round(extract(epoch from send_after - created_at) / 86400)::int as days
-     from client_messages where body = 'We have moved' group by days order by days nulls first`,
+     from email_queue where body = 'We have moved' group by days order by days nulls first`,
   );
   expect(rows).toEqual([
     { count: 100, days: null },
     { count: 100, days: 1 },
     { count: 50, days: 2 },
   ]);
-  await db.query('truncate client_messages');
+  await db.query('truncate email_queue');
   const sentToday = `insert into rate_hits (kind, subject, times) values ('newcomer_mail', private.mailbox_of($1), 199)`;
   await db.query(sentToday, [clients[0]!.user_id]);
   expect(await write(clientIds.slice(0, 3), 'Hello')).toMatchObject({ sent: 3, waiting: 2, goesOnAt: null });
-  await db.query('truncate client_messages');
+  await db.query('truncate email_queue');
 });
 
 test('invoices and notices of visits have one budget a day, which counts each mail of a batch', async () => {
   const [ada, bo] = await Promise.all([aMailableVisit(backend), aMailableVisit(backend)]);
   const { db } = backend.regions.AU;
-  await db.query('truncate rate_hits, client_messages');
+  await db.query('truncate rate_hits, email_queue');
   await db.query(`insert into rate_hits (kind, subject, times) values ('queued_mail', $1, 4999)`, [
     ada.client.user_id,
   ]);

@@ -36,18 +36,13 @@ async function queued(kind: 'booking' | 'own words', email?: string) {
 }
 
 async function letPass(interval: string) {
-  for (const table of ['email_queue', 'client_messages']) {
-    await backend.regions.AU.db.query(
-      `update ${table} set created_at = created_at - $1::interval, tried_at = tried_at - $1::interval`,
-      [interval],
-    );
-  }
+  await backend.regions.AU.db.query(
+    'update email_queue set created_at = created_at - $1::interval, tried_at = tried_at - $1::interval',
+    [interval],
+  );
 }
 
-describe.each([
-  ['booking', 'pending'],
-  ['own words', 'queued'],
-] as const)('%s', (kind, waiting) => {
+describe.each(['booking', 'own words'] as const)('%s', (kind) => {
   test('runs side by side hand each mail over once', async () => {
     const visits = await Promise.all([1, 2, 3].map(() => queued(kind)));
     await Promise.all([1, 2, 3].map(() => sendQueuedMails(backend)));
@@ -62,7 +57,7 @@ describe.each([
     const visit = await queued(kind);
     const outage = backend.faults.next(MAIL_SERVICE, 'lost-answer', ALWAYS);
     await sendQueuedMails(backend);
-    expect(await visit.noted()).toEqual([waiting]);
+    expect(await visit.noted()).toEqual(['pending']);
     outage.release();
     await letPass(interval);
     await sendQueuedMails(backend);
@@ -107,7 +102,7 @@ describe.each([
     await letPass('3 hours');
     const asked = await queued(kind);
     await runAt(22);
-    expect([await held.noted(), await asked.noted()]).toEqual([[waiting], ['sent']]);
+    expect([await held.noted(), await asked.noted()]).toEqual([['pending'], ['sent']]);
     await runAt(8);
     expect(await held.noted()).toEqual(['sent']);
   });
@@ -196,7 +191,7 @@ test("owners' own mailboxes send while the service refuses our key, also after o
   backend.faults.next({ at: 'outside', path: /messages\/send$/ }, { status: 400 });
   backend.faults.next(MAIL_SERVICE, { status: 401, body: { statusCode: 401 } }, ALWAYS);
   expect(await countMailsDuring(backend, () => sendQueuedMails(backend))).toBe(1);
-  expect([outbox.list()[0]!.to, await ours.noted()]).toEqual([neighbour.email, ['queued']]);
+  expect([outbox.list()[0]!.to, await ours.noted()]).toEqual([neighbour.email, ['pending']]);
   await db.query('delete from mailbox_senders');
 });
 
@@ -212,15 +207,14 @@ test('what a long outage has made out of date ends in several steps, and holds u
   const client = aClient();
   await backend.insert('clients', [client]);
   await db.query(
-    `insert into client_messages (user_id, client_id, channel, body, delivery_status, recipient, created_at)
-     select $1, $2, 'email', 'Storm', 'queued', 'ada@clients.example', now() - interval '3 days'
+    `insert into email_queue (merchant_id, client_id, kind, subject, body, recipient, created_at)
+     select $1, $2, 'letter', '', 'Storm', 'ada@clients.example', now() - interval '3 days'
      from generate_series(1, 700)`,
     [people.owner.id, client.id],
   );
   const next = await queued('own words');
   const left = async () =>
-    (await db.query(`select from client_messages where body = 'Storm' and delivery_status = 'queued'`))
-      .rowCount;
+    (await db.query(`select from email_queue where body = 'Storm' and status = 'pending'`)).rowCount;
   const { rows } = await db.query('select claim_queued_mails(1) as mails');
   expect([rows[0].mails, await left()]).toMatchObject([[{ recipient: next.client.email }], 400]);
   await sendQueuedMails(backend);

@@ -78,10 +78,8 @@ test("one tap stops a business's own words, for all its clients at that address 
     ['Invoice', false],
     ['Update', true],
   ]);
-  const { rows } = await region().db.query(
-    `select delivery_status from client_messages where body = 'Summer'`,
-  );
-  expect(rows).toEqual([{ delivery_status: 'unsubscribed' }]);
+  const { rows } = await region().db.query(`select status from email_queue where body = 'Summer'`);
+  expect(rows).toEqual([{ status: 'unsubscribed' }]);
 });
 
 test('the link still serves when its client has left or has another address, and can be taken back', async () => {

@@ -36,7 +36,7 @@ async function runAll() {
 }
 
 async function letDayPass() {
-  for (const table of ['rate_hits', 'email_queue', 'client_messages', 'invoices_to_collect'])
+  for (const table of ['rate_hits', 'email_queue', 'invoices_to_collect'])
     await sql(`update ${table} set created_at = created_at - interval '24 hours'`);
   await sql(`update notices set about = about::date - 1, due_at = due_at - interval '24 hours'`);
   await sql('update invoices set issue_date = issue_date - 1, due_date = due_date - 1');

@@ -6,12 +6,12 @@ import { ownWordsNotice } from './notices.ts';
 import type { MailOutcome } from './service.ts';
 import { unsubscribePageOf, unsubscribeUrlOf } from './unsubscribing.ts';
 
-/** A mail of `email_queue` or `client_messages` that `send-queued-mails` sends if nobody else does. */
+/** A mail of `email_queue` that `send-queued-mails` sends if nobody else does. */
 export interface WaitingMail {
   id: string;
   recipient: string;
-  /** Null for a message that a member typed: `ownWordsNotice` adds the subject, the greeting and the signature. */
-  subject: string | null;
+  /** Empty for a message that a member typed: `ownWordsNotice` adds the subject, the greeting and the signature. */
+  subject: string;
   /** Only for messages that a member typed: readers can unsubscribe from them. */
   unsubscribe_id?: string | null;
   body: string;
@@ -28,9 +28,7 @@ export interface WaitingMail {
 /** Sends a waiting mail and records the outcome. Its id is its key, so a second try sends no second mail. */
 export async function sendWaitingMail(post: MailContext, mail: WaitingMail): Promise<MailOutcome> {
   const { id, business, recipient, unsubscribe_id: link } = mail;
-  const { subject, body } = link
-    ? ownWordsNotice(mail, mail.body, unsubscribePageOf(post.env, link))
-    : { subject: mail.subject!, body: mail.body };
+  const { subject, body } = link ? ownWordsNotice(mail, mail.body, unsubscribePageOf(post.env, link)) : mail;
   const plain = letterOf(body.split('\n\n').map(paragraph), wordsIn(mail.language)('en', 'es'));
   const outcome = await sendClientMail(post, {
     business,
@@ -58,7 +56,7 @@ async function note(
   if (outcome.fate === 'unknown' && !outcome.isFinal) return;
   if (outcome.fate === 'failed' && was_tried) return;
   if (outcome.fate === 'failed' && outcome.isBusy) {
-    await server.rpc('set_mail_tried', { p_mail_id: id, p_at: null }).throwOnError();
+    await server.from('email_queue').update({ tried_at: null }).eq('id', id).throwOnError();
     return;
   }
   // Without a message id, the mail counts as failed, even if it may have been sent. So the business sees it, and can
