@@ -14,9 +14,7 @@ export const fetchActiveAuthority = (businessId: string, clientId: string) =>
   dataOf(
     getClient()
       .from('payment_authorities')
-      .select(
-        'is_paused, paused_by, platform_customer_id, platform_payment_method_id, max_amount, was_declined',
-      )
+      .select('autopay_state, is_paused, paused_by, max_amount, was_declined')
       .match(activeFor(businessId, clientId))
       .maybeSingle(),
   );

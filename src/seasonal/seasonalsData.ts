@@ -57,9 +57,8 @@ const fetchAuthorities = (businessId: string, client: object) =>
     getClient()
       .from('payment_authorities')
       .select('client_id, is_paused, max_amount_cents')
-      .match({ merchant_id: businessId, mandate_status: 'active', ...client })
-      .not('platform_customer_id', 'is', null)
-      .not('platform_payment_method_id', 'is', null),
+      .match({ merchant_id: businessId, ...client })
+      .neq('autopay_state', 'off'),
     READ_MS,
   );
 

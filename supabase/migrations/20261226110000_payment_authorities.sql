@@ -26,6 +26,20 @@ create table payment_authorities (
 );
 create index on payment_authorities (client_id);
 
+/**
+ * Whether AutoPay charges this card or bank account: "on", "paused" or "off". The app and the edge functions
+ * select this like a column.
+ */
+create function autopay_state(authority payment_authorities) returns text
+  language sql immutable
+  -- Without `set search_path`, the database can inline this function.
+  return case
+    when authority.mandate_status <> 'active' or authority.platform_customer_id is null
+      or authority.platform_payment_method_id is null then 'off'
+    when authority.is_paused then 'paused'
+    else 'on'
+  end;
+
 -- Members can't change `client_id`: one client's card must never pay for another.
 select private.protect('payment_authorities', changed => '{is_paused, max_amount, max_amount_cents}');
 create policy "staff read" on payment_authorities for select

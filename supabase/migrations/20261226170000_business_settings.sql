@@ -71,8 +71,8 @@ declare
   business public.profiles := private.require_owner();
 begin
   return query
-    select client_id from public.payment_authorities
-    where merchant_id = business.id and mandate_status = 'active' and not is_paused
+    select client_id from public.payment_authorities authority
+    where merchant_id = business.id and public.autopay_state(authority) = 'on'
       -- `isBankDebit` in `_shared/fees/fees.ts` has the same list. Anything else counts as a card.
       and (brand in ('payto', 'au_becs_debit', 'us_bank_account', 'acss_debit', 'bacs_debit')) is not true;
 end $$;

@@ -127,7 +127,13 @@ test('which saved accounts are bank debits, and which count as cards', async () 
   );
   await backend.insert(
     'payment_authorities',
-    accounts.map(({ brand, client }) => ({ merchant_id: owner, client_id: client.id, brand })),
+    accounts.map(({ brand, client }) => ({
+      merchant_id: owner,
+      client_id: client.id,
+      brand,
+      platform_customer_id: 'cus_1',
+      platform_payment_method_id: 'pm_1',
+    })),
   );
   const app = await backend.clientFor('owner');
   const { data: byCard } = await app.rpc('card_swap_card_autopay_clients').throwOnError();

@@ -8,10 +8,7 @@ export const fetchActiveAuthorities = (businessId: string) =>
     .from('payment_authorities')
     .select('client_id, brand, max_amount_cents')
     .eq('merchant_id', businessId)
-    .eq('mandate_status', 'active')
-    .eq('is_paused', false)
-    .not('platform_customer_id', 'is', null)
-    .not('platform_payment_method_id', 'is', null);
+    .eq('autopay_state', 'on');
 
 /** The payment methods whose AutoPay is active, with the client's taxes, fees and contracts. */
 export const fetchAuthoritiesWithClients = (businessId: string) =>

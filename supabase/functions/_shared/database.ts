@@ -1610,6 +1610,7 @@ export type Database = {
           agreed_cents: number | null;
           created_at: string;
           updated_at: string;
+          autopay_state?: string | null;
           was_declined?: boolean | null;
         },
         'merchant_id' | 'client_id',

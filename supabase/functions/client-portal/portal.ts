@@ -84,7 +84,7 @@ export async function fetchPortal(
   const { server } = cards;
   const found = await server
     .rpc('portal_clients', { p_email, p_opened: opened })
-    .select('id, user_id, name, archived, payment_authorities(*)')
+    .select('id, user_id, name, archived, payment_authorities(*, autopay_state)')
     .order('name')
     .order('id')
     .throwOnError();
@@ -212,10 +212,11 @@ function autopayOf(
   const isOffered = hasProcessor(env) && !whyNotOnline(business);
   const canSetUp = isOffered && !archived && !(authority && hasAutopay(authority));
   if (authority?.paused_by === 'client') return { state: 'stopped', method: null, limit: null, canSetUp };
-  if (authority?.mandate_status !== 'active') return { state: 'off', method: null, limit: null, canSetUp };
-  const { is_paused, brand, card_name, last4, max_amount_cents } = authority;
+  if (!authority || authority.autopay_state === 'off')
+    return { state: 'off', method: null, limit: null, canSetUp };
+  const { autopay_state, brand, card_name, last4, max_amount_cents } = authority;
   return {
-    state: is_paused || !isOffered ? 'paused' : 'on',
+    state: autopay_state === 'on' && isOffered ? 'on' : 'paused',
     method: { kind: isBankDebit(brand) ? 'bank' : 'card', brand: card_name, last4 },
     limit: max_amount_cents === null ? null : money(fromCents(max_amount_cents)),
     canSetUp,

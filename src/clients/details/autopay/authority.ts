@@ -20,25 +20,19 @@ export interface Authority {
 
 type ActiveRow = Pick<
   Row<'payment_authorities'>,
-  | 'is_paused'
-  | 'paused_by'
-  | 'platform_customer_id'
-  | 'platform_payment_method_id'
-  | 'max_amount'
-  | 'was_declined'
+  'autopay_state' | 'is_paused' | 'paused_by' | 'max_amount' | 'was_declined'
 >;
 
 export function authorityOf(
   row: ActiveRow | null,
   client: Pick<SavedClient, 'stripe_customer_id'> | null,
 ): Authority {
-  const mandateExists = !!row?.platform_customer_id && !!row.platform_payment_method_id;
-  const isPaused = !!row?.is_paused;
+  const mandateExists = !!row && row.autopay_state !== 'off';
   return {
     mandateExists,
-    isPaused,
+    isPaused: !!row?.is_paused,
     pausedBy: row?.paused_by ?? null,
-    hasAuthority: mandateExists && !isPaused,
+    hasAuthority: row?.autopay_state === 'on',
     maxAmount: row?.max_amount ?? null,
     wasDeclined: !!row?.was_declined,
     needsMigration: !!client?.stripe_customer_id && !mandateExists,

@@ -53,9 +53,7 @@ export async function usableAuthorities(
   const { data } = await server
     .from('payment_authorities')
     .select('client_id, brand, max_amount_cents')
-    .match({ ...of, mandate_status: 'active', is_paused: false })
-    .not('platform_customer_id', 'is', null)
-    .not('platform_payment_method_id', 'is', null)
+    .match({ ...of, autopay_state: 'on' })
     .throwOnError();
   return new Map(data.map((authority) => [authority.client_id, authority]));
 }

@@ -156,16 +156,15 @@ async function payerOf({ server }: PaymentContext, invoice: Row<'invoices'>) {
   if (!invoice.client_id) throw refusal('client_missing');
   const { data: authority } = await server
     .from('payment_authorities')
-    .select()
+    .select('*, autopay_state')
     .match({ merchant_id: merchant.id, client_id: invoice.client_id, mandate_status: 'active' })
     .maybeSingle<Authority>()
     .throwOnError();
   if (!authority) throw refusal('setup_required');
   if (merchant.card_payments_disabled && !isBankDebit(authority.brand))
     throw refusal('card_payments_disabled');
-  if (authority.is_paused) throw refusal('setup_required');
-  if (!authority.platform_customer_id || !authority.platform_payment_method_id)
-    throw refusal('legacy_authority_invalid');
+  if (authority.autopay_state !== 'on')
+    throw refusal(authority.platform_payment_method_id ? 'setup_required' : 'legacy_authority_invalid');
   return { merchant, authority };
 }
 

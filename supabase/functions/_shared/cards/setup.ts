@@ -110,14 +110,11 @@ export async function createSetupLink(
   return { url, cardUrl };
 }
 
-export interface Authority {
-  mandate_status: 'active' | 'revoked';
-  paused_by: 'client' | 'card_swap' | 'edit' | null;
-}
+type Authority = Pick<Row<'payment_authorities'>, 'autopay_state' | 'paused_by'>;
 
 /** Also false if the card is paused because the business takes only bank debits now: the client needs a new setup. */
-export const hasAutopay = ({ mandate_status, paused_by }: Authority): boolean =>
-  mandate_status === 'active' && !paused_by;
+export const hasAutopay = ({ autopay_state, paused_by }: Authority): boolean =>
+  autopay_state !== 'off' && !paused_by;
 const hasOrStopped = (authority: Authority): boolean =>
   authority.paused_by === 'client' || hasAutopay(authority);
 
@@ -136,7 +133,7 @@ export async function setupLinkToOffer(
   const read = server
     .from('clients')
     .select(
-      `*, business:profiles!clients_user_id_fkey(${MERCHANT_COLUMNS}), payment_authorities(mandate_status, paused_by),
+      `*, business:profiles!clients_user_id_fkey(${MERCHANT_COLUMNS}), payment_authorities(autopay_state, paused_by),
       setup_links(url, max_amount_cents)`,
     )
     .is('setup_links.used_at', null)
