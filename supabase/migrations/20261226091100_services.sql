@@ -27,6 +27,21 @@ create policy "owner writes" on user_services using (user_id = any (array(select
 create trigger user_services_version before update on user_services
   for each row execute function private.set_version();
 
+/**
+ * What the visit's invoice says about the work: the description of the service, without remarks for the crew.
+ * The booking writes it at the beginning of the visit's notes. As notes aren't copied to the later visits of a
+ * series, these find it in an earlier visit with the same work. The app selects this like a column.
+ */
+create function work_description(job jobs) returns text
+  language sql stable set search_path = '' as $$
+  select service_breakdown_notes
+  from public.user_services service, (select job.* union all select * from private.visits_before(job.id)) visit
+  where service.user_id = job.user_id and is_unit_billing and service_breakdown_notes <> ''
+    and visit.service_type is not distinct from job.service_type
+    and starts_with(trim(visit.notes), service_breakdown_notes)
+  order by visit.id = job.id desc, length(service_breakdown_notes) desc limit 1
+$$;
+
 /** Whether the visit has the price of its series' template, and not a price of its own. */
 create function private.has_template_price(visit public.jobs) returns boolean
   language sql immutable

@@ -41,8 +41,9 @@ begin
             where user_id = business and invoice_number < case when attempt < 4 then 2000000000 else 2147483647 end), 999)
             + place,
           new.client_name_snapshot, new.client_email_snapshot, new.issue_date, new.due_date, new.service_date,
-          new.invoice_note, new.items, new.total_amount, new.net_amount, new.stripe_fee, new.fees_passed, new.gst_free,
-          new.gst_amount, new.secondary_tax_amount, new.secondary_tax_label
+          (select public.work_description(job) from public.jobs job where id = (draft ->> 'job_id')::uuid), new.items,
+          new.total_amount, new.net_amount, new.stripe_fee, new.fees_passed, new.gst_free, new.gst_amount,
+          new.secondary_tax_amount, new.secondary_tax_label
         from json_array_elements(drafts) with ordinality list (draft, place)
         cross join lateral json_populate_record(null::public.invoices, draft) new
         on conflict (id) do update set (issue_date, due_date, service_date, items, total_amount, net_amount, stripe_fee,

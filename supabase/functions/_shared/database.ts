@@ -1220,6 +1220,7 @@ export type Database = {
           resend_message_id: string | null;
           confirmation_sent_at: string | null;
           day_told_at?: string | null;
+          work_description?: string | null;
         },
         'user_id',
         | 'id'

@@ -104,16 +104,17 @@ function storedNoteOf({ job, saved, appendTarget }: WizardRows, isQuoteRow: bool
   return [...new Set(notes.flatMap((note) => note?.trim() || []))].join('\n\n');
 }
 
-/** The visit's notes, without the app's own remark about an earlier invoice. */
-function workNoteOf({ notes }: Pick<WizardJob, 'notes'>): string {
+/** The service's description and the visit's notes, without the app's own remark about an earlier invoice. */
+function workNoteOf({ notes, work_description }: WizardJob): string {
   const remarks = (['quickAdd.extraWorkForInvoice', 'quickAdd.extraWorkForExistingInvoice'] as const).flatMap(
     inEveryLanguage,
   );
   const isRemark = (line: string) => remarks.includes(line.trim().replace(/\d+$/, '{number}'));
-  return (notes ?? '')
+  const own = (notes ?? '')
     .split('\n')
     .filter((line) => !isRemark(line))
     .join('\n');
+  return !work_description || own.includes(work_description) ? own : `${work_description}\n\n${own}`;
 }
 
 function storedLinesOf(

@@ -1,5 +1,6 @@
 import { act, waitFor } from '@testing-library/react';
 import { expect, onTestFinished, test } from 'vitest';
+import type { Row } from '@/core/database';
 import { pause } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { freshBackend } from '../../../../tests/support/backend';
@@ -8,6 +9,7 @@ import { aVisitToBill } from '../../../../tests/support/invoiceSending';
 import { invoiceWizard, WIZARD_PROFILE } from '../../../../tests/support/invoiceWizard';
 import { aMailableInvoice } from '../../../../tests/support/mail';
 import { freshPhone } from '../../../../tests/support/freshPhone';
+import { people } from '../../../../tests/support/people';
 import { aJob } from '../../../../tests/support/records';
 import { newBlankLine } from '../../lines/lineItems';
 import { ownerMailboxSendsEmail } from '@/messaging/ownerMailbox';
@@ -250,4 +252,18 @@ test('the note to the client begins with what was done, and stays as it was save
   await backend.insert('jobs', [more]);
   expect((await open(more)).now.invoiceNote).toBe('Gate oiled');
   expect((await open(visit, { isQuote: true })).now.invoiceNote).toBe('');
+});
+
+test('the note of a later visit in a series also begins with what its service includes', async () => {
+  const description = 'Weeds pulled, beds mulched';
+  const service = { user_id: people.owner.id, service_name: 'Weeding', is_unit_billing: true };
+  await backend.insert('user_services', [{ ...service, service_breakdown_notes: description }]);
+  const notes = `${description}\nDogs are out today`;
+  const first = await aVisitToBill(backend, { notes, frequency: 'Weekly' });
+  const { rows } = await backend.regions.AU.db.query<Row<'jobs'>>(
+    `update jobs set notes = 'Gate oiled' where recurrence_source_id = $1 returning *`,
+    [first.id],
+  );
+  expect((await open(first)).now.invoiceNote).toBe(notes);
+  expect((await open(rows[0]!)).now.invoiceNote).toBe(`${description}\n\nGate oiled`);
 });

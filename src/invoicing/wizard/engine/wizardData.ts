@@ -9,7 +9,8 @@ const CALL_MS = 15_000;
 const PAYMENT_CHECK_MS = 5000;
 const PRESET_JOBS = 50;
 
-const jobsWithClient = () => getClient().from('jobs').select(`*, clients(*, ${CONTRACTS_FOR_PRICE})`);
+const jobsWithClient = () =>
+  getClient().from('jobs').select(`*, work_description, clients(*, ${CONTRACTS_FOR_PRICE})`);
 
 export const fetchJob = (jobId: string) => dataOf(jobsWithClient().eq('id', jobId).single(), CALL_MS);
 

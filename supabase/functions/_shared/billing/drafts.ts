@@ -39,7 +39,6 @@ export interface BilledVisit extends DraftedVisit, QuotedVisit {
   id: string;
   updated_at: string;
   worked_on: string | null;
-  notes: string | null;
   pass_fees_to_client: boolean | null;
   client: BilledClient | null;
   /** An invoice that was saved, but never sent. */
@@ -93,19 +92,6 @@ export function visitDraft(visit: BilledVisit, parties: Parties) {
     ...(isAsSaved ? { ...saved, issue_date, due_date, service_date } : { ...draft, id: saved.id }),
     price: billed === saved.items ? visit.price : price,
   };
-}
-
-/**
- * The part of a visit's note that the client may read: the service's description, if the note begins with it. The rest
- * can be remarks for the crew.
- */
-export function describedWork({ notes }: Pick<BilledVisit, 'notes'>, descriptions: string[]): string | null {
-  const note = notes?.trim() ?? '';
-  const [longest] = descriptions
-    .map((description) => description.trim())
-    .filter((description) => description && note.startsWith(description))
-    .sort((a, b) => b.length - a.length);
-  return longest ?? null;
 }
 
 /** The season's next bill. The client has agreed to the amounts, so they include tax and fee. */
