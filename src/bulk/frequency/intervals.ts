@@ -1,16 +1,10 @@
-import { FREQUENCY_DAYS } from '@/jobs/frequencies';
+import { DB_FREQUENCIES, FREQUENCY_DAYS } from '@/jobs/frequencies';
 import { isFrequency } from '../../../supabase/functions/_shared/frequencies';
 import type { FrequencyChangeCandidate } from './types';
 
-export const TARGETS_PRIMARY = [
-  'Weekly',
-  'Fortnightly',
-  '3 Weekly',
-  'Monthly (4w)',
-  '6 Weekly',
-  'Bi-Monthly (8w)',
-];
-export const TARGETS_MORE = ['Quarterly', '6 Months'];
+const TARGETS: string[] = DB_FREQUENCIES.filter((name) => name !== 'Daily');
+export const TARGETS_PRIMARY = TARGETS.filter((name) => FREQUENCY_DAYS[name]! <= 56);
+export const TARGETS_MORE = TARGETS.filter((name) => FREQUENCY_DAYS[name]! > 56);
 
 /** The days between two visits. Null for old names such as "Monthly", which the server doesn't send here. */
 export const intervalDays = (name: string | null | undefined): number | null =>
@@ -30,7 +24,7 @@ export function suggestTarget(
 ): string {
   if (fromLastChange) {
     const old = mostCommon(selected.map((series) => series.last_change_old_frequency).filter(Boolean));
-    if (old && [...TARGETS_PRIMARY, ...TARGETS_MORE].includes(old)) return old;
+    if (old && TARGETS.includes(old)) return old;
   }
   const usual = mostCommon(selected.map((series) => intervalDays(series.frequency) ?? 28)) ?? 0;
   return usual > 14 ? 'Fortnightly' : 'Monthly (4w)';
