@@ -33,6 +33,7 @@ test('what an owner couldn’t save on a phone reaches no one who signs in there
   await sees(phone, /^Couldn’t reach the server/);
   await button(phone, 'Back').tap();
   await button(phone, 'Sign out').tap();
+  await sees(sheet(phone), 'you may lose them');
   await button(sheet(phone), 'Sign out').tap();
   await untilSignedOut(phone);
   await phone.setOnline(true);

@@ -6,6 +6,7 @@ import { __registerDialogHost } from '@/core/dialogs';
 import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
 import { clockInOffline } from '@/core/offline/writers';
 import { queueExpenseReviewAction } from '@/expenses/reviewQueue';
+import { saveOutbox } from '@/help/support/outbox';
 import { noteClockWrite } from '@/hours/clockQueue';
 import { saveHoursDraft } from '@/hours/requests/store';
 import type { HoursLine } from '@/hours/requests/types';
@@ -13,9 +14,11 @@ import { imagesOnTheirWay } from '@/jobs/photos/sending';
 import { queueReanchor } from '@/jobs/series/reanchor';
 import { getTapsUnderWay, noteTap } from '@/jobs/writes/tapJournal';
 import { storage } from '@/platform/storage';
+import { writeSetAsideLocal } from '@/tax/setAsideStore';
 import { appendGeofenceEvent, drainAndReconcile, readEventQueue } from '@/timer/eventQueue';
 import { changeList, CORRECTIONS, currentScope, REMOVALS } from '@/timer/store/lists';
 import { askToSignOut } from './askToSignOut';
+import { settingsStore } from './screen/store';
 
 const businessId = people.owner.id;
 const userId = people.crew.id;
@@ -76,6 +79,24 @@ test.each<[what: string, keep: () => unknown]>([
     'a reviewed expense',
     () => queueExpenseReviewAction({ expenseId: 'expense', businessId, kind: 'accept' }),
   ],
+  [
+    'a message to support',
+    () =>
+      saveOutbox([
+        {
+          client_msg_id: 'm-1',
+          business_id: businessId,
+          body: 'Help!',
+          ai_context: null,
+          created_at: hoursAgo(1),
+          state: 'failed',
+        },
+      ]),
+  ],
+  [
+    'the share of tax to put aside',
+    () => writeSetAsideLocal(businessId, userId, { pct: 20, pctDirty: true }),
+  ],
 ])('who signs out is told that %s waits on the phone, and nobody else is', async (_what, keep) => {
   const ask = vi.fn().mockResolvedValue(false);
   onTestFinished(__registerDialogHost(ask));
@@ -90,6 +111,20 @@ test.each<[what: string, keep: () => unknown]>([
     'Are you sure?',
     expect.stringContaining('your hours'),
     'Are you sure?',
+    'Are you sure?',
+  ]);
+});
+
+test('who signs out is told of settings that only the memory holds', async () => {
+  const ask = vi.fn().mockResolvedValue(false);
+  onTestFinished(__registerDialogHost(ask));
+  setCachedUserId(businessId);
+  settingsStore().editProfile((old) => ({ ...old, phone: '0400 000 000' }));
+  await askToSignOut('test');
+  setCachedUserId(people.office.id);
+  await askToSignOut('test');
+  expect(ask.mock.calls.map(([question]) => question.message)).toEqual([
+    expect.stringContaining('you may lose them'),
     'Are you sure?',
   ]);
 });

@@ -128,6 +128,8 @@ export interface SettingsStore {
   saveAll: () => Promise<boolean>;
   /** Call it when a view or screen closes. Begins to save, and tells the user if a field prevents that. */
   leave: () => void;
+  /** Whether edits wait to be saved. They wait in memory: if the app is closed, they are lost. */
+  isDirty: () => boolean;
   markSettingsDirty: () => void;
   showSavedBanner: () => void;
 

@@ -25,12 +25,22 @@ export function emptyIfBroken(failure: unknown): never[] {
   throw failure;
 }
 
+/** `src/settings/askToSignOut.ts` says for each of these lists what still waits to be sent. */
+export type KeptListName =
+  | '@pending_reanchors'
+  | 'AUTOTIMER_CORRECTIONS'
+  | 'AUTOTIMER_EVENT_QUEUE'
+  | 'AUTOTIMER_REMOVALS'
+  | 'AUTOTIMER_VISITS'
+  | 'PHOTO_RETRY_QUEUE'
+  | 'tavrel_taps_under_way';
+
 /**
  * Stores the list that `change` returns, unless it is the same one. Changes of a list run one after another. A broken
  * list counts as empty.
  */
 export const changeKeptList = <Item>(
-  key: string,
+  key: KeptListName | `${KeptListName}:${string}`,
   change: (items: Item[]) => Item[] | Promise<Item[]>,
 ): Promise<void> =>
   exclusively(key, async () => {

@@ -339,6 +339,7 @@ function createStore(ownerId: string): SettingsStore {
     runSettingsSave,
     saveAll,
     leave,
+    isDirty,
     markSettingsDirty: () => edit({}, []),
     showSavedBanner,
     editProfile,

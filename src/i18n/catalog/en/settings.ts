@@ -457,6 +457,8 @@ export const settings = {
   showOnInvoices: 'Show on invoices',
   showOnInvoicesHint: 'Enter your bank details above to show them on invoices.',
   signOutConfirm: 'Are you sure?',
+  signOutUnsaved:
+    'Your last changes in the settings haven’t been saved yet. If you sign out now, you may lose them.',
   signOutUnsent:
     'Some of your hours or other changes haven’t been sent yet. They wait on this phone until you sign in here again.',
   skipDeleteAnyway: 'SKIP, DELETE ANYWAY',

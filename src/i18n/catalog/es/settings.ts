@@ -466,6 +466,8 @@ export const settings: Translation<typeof english> = {
   showOnInvoices: 'Mostrar en facturas',
   showOnInvoicesHint: 'Escribe arriba tus datos bancarios para mostrarlos en las facturas.',
   signOutConfirm: '¿Seguro?',
+  signOutUnsaved:
+    'Tus últimos cambios en los ajustes aún no se han guardado. Si cierras la sesión ahora, puedes perderlos.',
   signOutUnsent:
     'Algunas de tus horas u otros cambios aún no se han enviado. Esperan en este teléfono hasta que vuelvas a iniciar sesión aquí.',
   skipDeleteAnyway: 'SALTAR Y ELIMINAR',
