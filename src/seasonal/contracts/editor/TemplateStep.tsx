@@ -7,6 +7,7 @@ import { textStyles, useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { panel } from '@/app/ui/panel';
 import { frequencyLabel, t, tPlural } from '@/i18n/messages';
+import { PRIMARY_FREQUENCIES } from '@/jobs/frequencies';
 import {
   Choices,
   ContractLanguageChoice,
@@ -20,7 +21,7 @@ import { planTermsOf, priceSummary, cleanPriceText } from './form';
 import { StepBody } from './StepBody';
 import type { Composer } from './useComposer';
 
-const FREQUENCIES = ['Weekly', 'Fortnightly', '3 Weekly', 'Monthly (4w)'];
+const FREQUENCIES: string[] = PRIMARY_FREQUENCIES.filter((name) => name !== 'Daily');
 const MONTHS = [3, 4, 6, 8, 9, 12];
 const NOTICE_DAYS = [7, 14, 30];
 const PRICE_BASES = ['per_month', 'per_visit'] as const;
