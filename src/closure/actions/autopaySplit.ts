@@ -8,9 +8,7 @@ import { computeWizardFinancials } from '@/invoicing/financials';
 import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
 import { fetchAuthoritiesWithClients } from '@/invoicing/charging/authorities';
 import { coversCharge } from '../../../supabase/functions/_shared/billing/autopayLimit';
-import { hasAgreedPrice } from '../../../supabase/functions/_shared/contracts/agreedPrice';
-import { resolvePassFees } from '../../../supabase/functions/_shared/fees/surcharge';
-import { choicesOf } from '../../../supabase/functions/_shared/invoices/choices';
+import { visitTerms } from '../../../supabase/functions/_shared/invoices/choices';
 import type { ClosureJob } from './types';
 
 const clientIdOf = (job: ClosureJob): string => embeddedRow(job.clients)?.id ?? '';
@@ -74,22 +72,11 @@ async function fetchSavedPayments(businessId: string) {
 
 /** What the job's invoice will ask for, with tax and payment fee. */
 function chargeCents(job: ClosureJob, { client, brand }: AutopayTerms, business: Row<'profiles'>): number {
-  const { country, default_pass_fees } = business;
-  const { isTaxInclusive, gstFree, passFees } = choicesOf(job.draft, client, country, job);
   const { clientPays } = computeWizardFinancials({
     items: [{ price: readStoredAmount(job.price) }],
     profile: business,
     clientTaxRate: client?.custom_tax_rate,
-    isTaxInclusive,
-    gstFree,
-    passFees: resolvePassFees({
-      country,
-      isPriceAgreed: hasAgreedPrice(job, client?.contracts),
-      invoiceOverride: passFees,
-      jobOverride: job.pass_fees_to_client,
-      clientPref: client?.pass_fees,
-      businessDefault: default_pass_fees,
-    }),
+    ...visitTerms(job, job.draft, client, business),
     authorityBrand: brand,
     isQuote: false,
   });

@@ -1,13 +1,9 @@
 import { embeddedRow } from '@/core/embedded';
 import { readStoredAmount } from '@/core/money';
 import { bulkChannel, isTextablePhone, type SendChannel } from '@/invoicing/sendChannels';
-import {
-  type ContractForPrice,
-  hasAgreedPrice,
-} from '../../../supabase/functions/_shared/contracts/agreedPrice';
+import type { ContractForPrice } from '../../../supabase/functions/_shared/contracts/agreedPrice';
 import { calculateInvoiceFee } from '../../../supabase/functions/_shared/fees/fees';
-import { resolvePassFees } from '../../../supabase/functions/_shared/fees/surcharge';
-import { choicesOf, type SavedMoney } from '../../../supabase/functions/_shared/invoices/choices';
+import { type SavedMoney, visitTerms } from '../../../supabase/functions/_shared/invoices/choices';
 import type { UninvoicedJob } from '../day/closureData';
 
 /** A finished job that is about to be billed. */
@@ -52,16 +48,8 @@ interface Fees {
 
 /** The fee that a client who pays by card pays on top of the job's price. */
 export function cardFeeOf(job: ReviewedJob, { country, passFees, canTakeCards }: Fees): number {
-  const client = embeddedRow(job.clients);
-  const isPassedOn = resolvePassFees({
-    country,
-    isPriceAgreed: hasAgreedPrice(job, client?.contracts),
-    invoiceOverride: choicesOf(job.draft, null, country).passFees,
-    jobOverride: job.pass_fees_to_client,
-    clientPref: client?.pass_fees,
-    businessDefault: passFees,
-  });
-  return canTakeCards && isPassedOn
+  const business = { country, default_pass_fees: passFees };
+  return canTakeCards && visitTerms(job, job.draft, embeddedRow(job.clients), business).passFees
     ? calculateInvoiceFee(readStoredAmount(job.price), true, 'card', country).fee
     : 0;
 }

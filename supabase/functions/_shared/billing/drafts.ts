@@ -1,10 +1,9 @@
 import { businessDayOf, daysAfter } from '../businessDay.ts';
 import type { Server } from '../clients.ts';
-import { type ContractForPrice, hasAgreedPrice } from '../contracts/agreedPrice.ts';
+import type { ContractForPrice } from '../contracts/agreedPrice.ts';
 import type { Row } from '../database.ts';
 import type { Business, Client } from '../documents/records.ts';
-import { resolvePassFees } from '../fees/surcharge.ts';
-import { choicesOf, type QuotedVisit, type SavedMoney } from '../invoices/choices.ts';
+import { choicesOf, type QuotedVisit, type SavedMoney, visitTerms } from '../invoices/choices.ts';
 import { SEASON_DUE_DAYS, VISIT_DUE_DAYS } from '../invoices/dueDays.ts';
 import { computeWizardFinancials, itemAndMoneyColumns, snapshotColumns } from '../invoices/financials.ts';
 import {
@@ -63,20 +62,8 @@ export function visitDraft(visit: BilledVisit, parties: Parties) {
   const { invoice: saved } = visit;
   const billed = itemsToSend(visit, saved?.items);
   const items = toEngineItems(billed);
-  const { passFees, ...choices } = choicesOf(saved, client, business.country, visit);
   const draft = {
-    ...draftOf(parties, items, {
-      ...choices,
-      passFees: resolvePassFees({
-        country: business.country,
-        isPriceAgreed: hasAgreedPrice(visit, client?.contracts),
-        invoiceOverride: passFees,
-        jobOverride: visit.pass_fees_to_client,
-        clientPref: client?.pass_fees,
-        businessDefault: business.default_pass_fees,
-      }),
-      dueDays: VISIT_DUE_DAYS,
-    }),
+    ...draftOf(parties, items, { ...visitTerms(visit, saved, client, business), dueDays: VISIT_DUE_DAYS }),
     service_date: visit.worked_on,
   };
   // The visit's new price. If the draft keeps its saved items, the visit keeps its price too.

@@ -18,18 +18,18 @@ export interface ContractForPrice {
   end_date: string | null;
 }
 
-interface Visit extends JobWithLines {
+export interface PricedVisit extends JobWithLines {
   scheduled_date?: string | null;
 }
 
 /** A contract may name the service differently, or in another language. So the same price is enough for a match. */
-const isAbout = ({ service, price_cents }: ContractForPrice, visit: Visit): boolean =>
+const isAbout = ({ service, price_cents }: ContractForPrice, visit: PricedVisit): boolean =>
   serviceNameKey(service) === serviceNameKey(visit.service_type) ||
   toCents(jobToLineItems(visit)[0]?.amount) === Number(price_cents);
 
 /** Whether the client has signed a price for this visit. It includes all fees, so none is added. */
 export function hasAgreedPrice(
-  visit: Visit,
+  visit: PricedVisit,
   contracts: readonly ContractForPrice[] | null | undefined,
 ): boolean {
   const { scheduled_date } = visit;

@@ -1,3 +1,5 @@
+import { type ContractForPrice, hasAgreedPrice, type PricedVisit } from '../contracts/agreedPrice.ts';
+import { resolvePassFees } from '../fees/surcharge.ts';
 import { toCents } from '../money.ts';
 import { allowsTaxFree, getTaxConfig } from '../tax.ts';
 
@@ -46,6 +48,38 @@ export function choicesOf(
     gstFree: allowsTaxFree(country) && !!(chosenFree ?? client?.gst_free ?? saved?.gst_free),
     /** If null, the visit, the client or the business decides who pays the card fee. */
     passFees: (saved?.type === 'quote' || hadNoFee ? null : saved?.fees_passed) ?? null,
+  };
+}
+
+interface VisitToBill extends PricedVisit, QuotedVisit {
+  pass_fees_to_client?: boolean | null;
+}
+
+interface Payer {
+  gst_free?: boolean | null;
+  pass_fees?: boolean | null;
+  /** Selected with `CONTRACTS_FOR_PRICE`. */
+  contracts?: readonly ContractForPrice[] | null;
+}
+
+/** How a visit's invoice treats tax, and whether the client pays the card fee. `saved` is the visit's draft, if any. */
+export function visitTerms(
+  visit: VisitToBill,
+  saved: SavedMoney | null | undefined,
+  client: Payer | null | undefined,
+  { country, default_pass_fees }: { country?: string | null; default_pass_fees: boolean | null },
+) {
+  const { passFees, ...choices } = choicesOf(saved, client, country, visit);
+  return {
+    ...choices,
+    passFees: resolvePassFees({
+      country,
+      isPriceAgreed: hasAgreedPrice(visit, client?.contracts),
+      invoiceOverride: passFees,
+      jobOverride: visit.pass_fees_to_client,
+      clientPref: client?.pass_fees,
+      businessDefault: default_pass_fees,
+    }),
   };
 }
 
