@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { fetchClientPropertiesStrict } from '@/clients/properties/properties';
 import { loadClientNotes } from '@/clients/saving/notes';
+import { fetchBusiness } from '@/core/business';
 import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { frequencyOfDays } from '@/jobs/frequencies';
@@ -8,7 +9,6 @@ import { warmMessageTemplates } from '@/messaging/templates/store';
 import { initialValidityChoice } from '@/invoicing/quotes/quoteValidity';
 import { useDayStartTime } from '@/scheduling/locks/dayStart';
 import { hasCrew, selectedProperty } from './derived';
-import { fetchUsualValidDays } from './quote/quoteData';
 import { fetchClientFrequencyDays } from './opening/openingData';
 import { seasonVisits } from './season';
 import { stepNumber } from './stepOrder';
@@ -116,5 +116,6 @@ async function fetchClientFrequency(w: Wizard, clientId: string): Read {
 async function fetchUsualValidity(): Read {
   const businessId = getCachedBusinessId();
   if (!businessId) return {};
-  return { quoteValidity: initialValidityChoice(null, await fetchUsualValidDays(businessId)) };
+  const { default_quote_valid_days } = await fetchBusiness(businessId);
+  return { quoteValidity: initialValidityChoice(null, default_quote_valid_days) };
 }

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useBusy } from '@/app/ui/useOneAtATime';
+import { fetchBusiness } from '@/core/business';
 import { toDateKey } from '@/core/businessDay';
 import { humanizeDbError } from '@/core/dbErrors';
 import { toastError } from '@/core/dialogs';
@@ -11,7 +12,6 @@ import { generateExpenseCSV, getExpenseCSVFilename, withSource } from '@/tax/csv
 import type { ListPeriod } from '@/tax/periods';
 import { summariseExpenses } from '@/tax/summaries';
 import { countedExpenses } from '../../supabase/functions/_shared/expenses';
-import { fetchTaxProfile } from './editor/editorData';
 import { ANY_CATEGORY, daysOf, filterExpenses } from './list/filters';
 import { useExpenseList } from './list/useExpenseList';
 import { useRowActions } from './list/useRowActions';
@@ -40,7 +40,7 @@ export function useExpensesData() {
     if (!list.loaded) return;
     try {
       const { country, custom_tax_rate, is_gst_registered, business_name } =
-        profile ?? (await fetchTaxProfile(list.loaded.businessId));
+        profile ?? (await fetchBusiness(list.loaded.businessId));
       const counted = countedExpenses(filteredExpenses);
       const { start, end } = daysOf(filterType, fyStartMonth);
       const days = { startKey: start && toDateKey(start), endKey: end && toDateKey(end) };

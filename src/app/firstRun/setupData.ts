@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { fetchBusiness } from '@/core/business';
 import type { Row } from '@/core/database';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataAndCountOf, dataOf } from '@/core/net';
@@ -10,7 +11,7 @@ export async function fetchSetup() {
   if (!businessId) throw new Error('not_signed_in');
   const clients = getClient().from('clients').select('id', { count: 'exact', head: true });
   const [profile, { count }] = await Promise.all([
-    dataOf(getClient().from('profiles').select('*').eq('id', businessId).maybeSingle()),
+    fetchBusiness(businessId, 10_000),
     dataAndCountOf(clients.eq('user_id', businessId).eq('archived', false)),
   ]);
   return { profile, clientCount: count };
@@ -33,7 +34,7 @@ export async function checkCanRemindAnybody(businessId: string | null): Promise<
 
 export async function fetchReminders(businessId: string | null): Promise<Reminders> {
   if (!businessId) return 'failed';
-  const profile = await dataOf(getClient().from('profiles').select('*').eq('id', businessId).single(), 8000);
+  const profile = await fetchBusiness(businessId);
   if (profile.reminder_enabled !== true) return 'off';
   return getInvoicingCapability(profile).capable ? effectiveReminderDays(profile) : 'blocked';
 }

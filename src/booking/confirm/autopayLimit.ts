@@ -1,3 +1,4 @@
+import { fetchBusiness } from '@/core/business';
 import { confirmDialog } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { amountWithCents, fromCents } from '@/core/money';
@@ -39,10 +40,7 @@ async function fetchLimit(businessId: string, clientId: string): Promise<number 
   const backend = getClient();
   const [client, business, authority] = await Promise.all([
     dataOf(backend.from('clients').select('autopay_limit').eq('id', clientId).maybeSingle(), READ_MS),
-    dataOf(
-      backend.from('profiles').select('default_autopay_limit').eq('id', businessId).maybeSingle(),
-      READ_MS,
-    ),
+    fetchBusiness(businessId, READ_MS),
     dataOf(fetchActiveAuthorities(businessId).eq('client_id', clientId).limit(1).maybeSingle(), READ_MS),
   ]);
   if (!authority) return null;

@@ -7,7 +7,7 @@ import { dataOf, generateLocalUuid, withTimeout } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { ensureSeasonSetup } from '@/invoicing/setupGate/beforeOffer';
-import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
+import { fetchBusiness } from '@/core/business';
 import { seasonProblemText } from '@/seasonal/format';
 import { cadenceDays, computeBillingSchedule, lastVisitDate, seasonProblem } from '@/seasonal/schedule';
 import { businessZone, seasonalTerms } from '../derived';
@@ -82,7 +82,7 @@ export async function writeSeason(
     w.store.set({ pendingSeasonal: unfinished });
     return 'stop';
   }
-  if (!(await ensureSeasonSetup(await fetchBusinessProfile(booking.businessId)))) return 'stop';
+  if (!(await ensureSeasonSetup(await fetchBusiness(booking.businessId)))) return 'stop';
   await withTimeout(savePendingSeasonalBooking(booking.businessId, pending), RECORD_MS).catch(() => {
     throw new BookingError(t('firstRun.seasonalDraftError'));
   });

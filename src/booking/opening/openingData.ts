@@ -41,16 +41,6 @@ export const fetchService = async (businessId: string, name: string) =>
 export const fetchHomes = async (userIds: string[]) =>
   dataOf(getClient().from('profiles').select('id, home_lat, home_lng').in('id', userIds), READ_MS);
 
-export const fetchRouteSettings = async (businessId: string) =>
-  dataOf(
-    getClient()
-      .from('profiles')
-      .select('home_lat, home_lng, optimize_direction')
-      .eq('id', businessId)
-      .single(),
-    READ_MS,
-  );
-
 /** Null when there is no such job. */
 export const fetchDayOfJob = async (businessId: string, jobId: string): Promise<string | null> =>
   (

@@ -1,8 +1,8 @@
+import { fetchBusiness } from '@/core/business';
 import { getCachedBusinessId } from '@/core/identity';
 import type { MapPoint } from '@/scheduling/mapPoint';
 import type { RouteDirection } from '@/scheduling/route';
 import type { Wizard } from '../types';
-import { fetchRouteSettings } from './openingData';
 
 export interface RoutePrefs {
   home?: MapPoint;
@@ -28,7 +28,7 @@ export function loadRoutePrefs(w: Wizard): Promise<RoutePrefs> {
 
 async function fetchRoutePrefs(): Promise<RoutePrefs> {
   const businessId = getCachedBusinessId();
-  const row = businessId && (await fetchRouteSettings(businessId).catch(() => null));
+  const row = businessId && (await fetchBusiness(businessId).catch(() => null));
   if (!row) return { direction: 'farthest', ok: false };
   const { home_lat: lat, home_lng: lng } = row;
   return {

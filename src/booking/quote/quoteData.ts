@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { fetchBusiness } from '@/core/business';
 import type { Database } from '@/core/database';
 import { isMissingColumnError } from '@/core/dbErrors';
 import { dataOf, isDuplicateKey } from '@/core/net';
@@ -31,7 +32,7 @@ const invoices = () => getClient().from('invoices');
 export async function loadQuoteParties(businessId: string, clientId: string): Promise<QuoteParties> {
   const clients = getClient().from('clients').select('*').eq('user_id', businessId);
   const [profile, client] = await Promise.all([
-    dataOf(getClient().from('profiles').select('*').eq('id', businessId).single()).catch(() => null),
+    fetchBusiness(businessId, 10_000).catch(() => null),
     dataOf(clients.eq('id', clientId).single()).catch(() => null),
   ]);
   if (!profile) throw new Error(t('quickAdd.couldNotLoadProfile'));
@@ -94,9 +95,4 @@ export async function markSentByText(id: string): Promise<boolean> {
 
 export async function markSent(id: string, via: string): Promise<void> {
   await dataOf(invoices().update({ status: 'sent', sent_via: via }).eq('id', id));
-}
-
-export async function fetchUsualValidDays(businessId: string): Promise<number | null> {
-  const read = getClient().from('profiles').select('default_quote_valid_days').eq('id', businessId).single();
-  return (await dataOf(read)).default_quote_valid_days;
 }

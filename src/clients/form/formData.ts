@@ -1,18 +1,9 @@
 import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
+import { fetchBusiness } from '@/core/business';
 import { dataOf } from '@/core/net';
 import { readKeptProfile } from '@/core/offline/keptProfile';
 import { businessHasHowToPay, usualPaymentChoices, type UsualPaymentMethod } from '../usualPayment';
-
-export const fetchFormSettings = (businessId: string) =>
-  dataOf(
-    getClient()
-      .from('profiles')
-      .select('country, home_lat, home_lng, default_pass_fees, is_gst_registered')
-      .eq('id', businessId)
-      .single(),
-    3000,
-  );
 
 const KeptFees = z.object({ default_pass_fees: z.boolean() });
 
@@ -30,10 +21,7 @@ export const checkDeliveryColumn = (): Promise<boolean> =>
 
 export async function fetchPaymentChoices(businessId: string): Promise<UsualPaymentMethod[]> {
   try {
-    const profile = await dataOf(
-      getClient().from('profiles').select('*').eq('id', businessId).single(),
-      8000,
-    );
+    const profile = await fetchBusiness(businessId);
     return businessHasHowToPay(profile) ? usualPaymentChoices(profile) : [];
   } catch (failure) {
     console.warn('Reading how clients pay failed:', failure);

@@ -1,5 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Keyboard } from 'react-native';
+import { fetchBusiness } from '@/core/business';
+import type { Row } from '@/core/database';
 import { toast } from '@/core/dialogs';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { getRegion } from '@/i18n/locale';
@@ -10,7 +12,7 @@ import type { Place } from '@/platform/map/types';
 import type { SavedClient } from '../types';
 import { type ContactImport, importContact } from './contactImport';
 import { isLikelyEmail } from './contactText';
-import { fetchFormSettings, readKeptFeeDefault } from './formData';
+import { readKeptFeeDefault } from './formData';
 import { type OpenedClientForm, useOpening, useOpeningState } from './useOpening';
 import { type ClientValues, type NotedClient, valuesOfClient, valuesOfNewClient } from './values';
 
@@ -82,7 +84,7 @@ function useBusinessSettings(
     isGstRegistered: false,
   }));
 
-  const take = useEffectEvent((profile: Awaited<ReturnType<typeof fetchFormSettings>>) => {
+  const take = useEffectEvent((profile: Row<'profiles'>) => {
     const { country, home_lat: lat, home_lng: lng } = profile;
     onFeeDefault(profile.default_pass_fees !== false);
     setSettings((before) => ({
@@ -101,7 +103,7 @@ function useBusinessSettings(
     // The phone's copy comes first, as a client may be added offline.
     readKeptFeeDefault(businessId)
       .then(takeKept)
-      .then(() => fetchFormSettings(businessId))
+      .then(() => fetchBusiness(businessId, 3000))
       .then(
         (profile) => opening.isOpen && take(profile),
         () => {},

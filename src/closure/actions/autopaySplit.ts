@@ -5,7 +5,7 @@ import { embeddedRow } from '@/core/embedded';
 import { getCachedBusinessId } from '@/core/identity';
 import { readStoredAmount, toCents } from '@/core/money';
 import { computeWizardFinancials } from '@/invoicing/financials';
-import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
+import { fetchBusiness } from '@/core/business';
 import { fetchAuthoritiesWithClients } from '@/invoicing/charging/authorities';
 import { coversCharge } from '../../../supabase/functions/_shared/billing/autopayLimit';
 import { visitTerms } from '../../../supabase/functions/_shared/invoices/choices';
@@ -58,7 +58,7 @@ export async function fetchChargeable(jobs: ClosureJob[], canTakeCards: boolean)
 async function fetchSavedPayments(businessId: string) {
   const [terms, business] = await Promise.all([
     fetchAuthoritiesWithClients(businessId),
-    fetchBusinessProfile(businessId),
+    fetchBusiness(businessId),
   ]);
   const byClient = new Map(terms.map((each) => [each.client_id, each]));
   return {

@@ -77,18 +77,6 @@ export const fetchOverdueInvoices = (businessId: string, day: string) =>
     { compare: (a, b) => compareTexts(a.due_date ?? UNDATED, b.due_date ?? UNDATED) },
   );
 
-export const fetchClosureProfile = (businessId: string) =>
-  dataOf(
-    getClient()
-      .from('profiles')
-      .select(
-        `home_address, stripe_onboarded, stripe_account_id, country, default_pass_fees, is_gst_registered,
-        default_invoice_delivery`,
-      )
-      .eq('id', businessId)
-      .single(),
-  );
-
 /** When work began and ended on this day's finished jobs. */
 export const fetchSiteTimes = (businessId: string, day: string) =>
   dataOf(

@@ -1,11 +1,12 @@
 import { type Dispatch, type SetStateAction, useEffect, useState } from 'react';
 import { whenWritesAnswered } from '@/core/backend/freshness';
+import { fetchBusiness } from '@/core/business';
+import type { Row } from '@/core/database';
 import { getBusinessDateOffset, getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import { currentBusinessId } from '@/core/identity';
 import { pulseSuccess } from '@/platform/haptics';
 import {
   countSkipped,
-  fetchClosureProfile,
   fetchNextRun,
   fetchOverdueInvoices,
   fetchSiteTimes,
@@ -159,7 +160,7 @@ export async function fetchDayToClose(day: string, windowDays: number) {
     unlessFailed(fetchUninvoicedJobs(businessId, getBusinessDateOffset(day, 1 - windowDays), day)),
     unlessFailed(countSkipped(businessId, day)),
     unlessFailed(fetchOverdueInvoices(businessId, day)),
-    unlessFailed(fetchClosureProfile(businessId)),
+    unlessFailed(fetchBusiness(businessId, 10_000)),
     unlessFailed(fetchSiteTimes(businessId, day)),
     unlessFailed(fetchNextRun(businessId, day)),
   ]);
@@ -185,7 +186,7 @@ async function unlessFailed<Data>(read: Promise<Data>): Promise<Data | undefined
   }
 }
 
-const billingOf = (profile: Awaited<ReturnType<typeof fetchClosureProfile>>): Billing => ({
+const billingOf = (profile: Row<'profiles'>): Billing => ({
   homeAddress: profile.home_address || null,
   stripeConnected: profile.stripe_onboarded && !!profile.stripe_account_id,
   profileCountry: profile.country || undefined,

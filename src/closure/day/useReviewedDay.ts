@@ -1,6 +1,7 @@
 import { type Dispatch, type SetStateAction, useEffect, useMemo, useRef, useState } from 'react';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { whenWritesAnswered } from '@/core/backend/freshness';
+import { fetchBusiness } from '@/core/business';
 import { humanizeDbError } from '@/core/dbErrors';
 import { alertDialog } from '@/core/dialogs';
 import { getCachedBusinessId, getCachedTzid } from '@/core/identity';
@@ -11,7 +12,6 @@ import { nowIn } from '@/core/clock';
 import {
   type ClosureDayJob,
   fetchNextBookedDay,
-  fetchClosureProfile,
   fetchEndedJobs,
   fetchOverdueInvoices,
   type OverdueInvoiceRow,
@@ -146,7 +146,7 @@ async function fetchDay(businessId: string, date: string) {
   const [jobs, team, profile, overdueInvoices, times, booked] = await Promise.all([
     fetchEndedJobs(businessId, date),
     loadTeamWithRates(businessId),
-    orNull(fetchClosureProfile(businessId)),
+    orNull(fetchBusiness(businessId, 10_000)),
     orNull(fetchOverdueInvoices(businessId, date)),
     orNull(fetchCrewTimes(businessId, date)),
     orNull(fetchNextBookedDay(businessId, date, lastDay)),

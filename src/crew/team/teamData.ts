@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { fetchBusiness } from '@/core/business';
 import type { Row, Update } from '@/core/database';
 import { dataOf, isOfflineFailure, withSecondTry } from '@/core/net';
 import type { CachedJob } from '@/core/offline/caches';
@@ -26,8 +27,7 @@ export const fetchMembers = (businessId: string): Promise<BusinessMember[]> =>
 export async function fetchLoginEmail(businessId: string): Promise<string> {
   const { email = '' } = await fetchSignedInUser();
   if (!isRelayAddress(email)) return email;
-  const read = getClient().from('profiles').select('email').eq('id', businessId).single();
-  return (await dataOf(read)).email || email;
+  return (await fetchBusiness(businessId)).email || email;
 }
 
 // Row security can answer a refused update with success and no rows, so we ask for the row back.

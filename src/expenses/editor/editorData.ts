@@ -9,7 +9,6 @@ import { type ExpenseCategoryKey, isExpenseCategoryKey } from '@/tax/expenseCate
 import { EXTRACTABLE_RECEIPT_TYPES, readReceiptAsBase64, sniffReceiptImageType } from '@/core/receipts';
 import type { TaxProfile } from './taxStep';
 
-const PROFILE_MS = 8000;
 const SUGGESTION_MS = 4000;
 const READING_MS = 15_000;
 
@@ -22,16 +21,6 @@ const KeptTaxProfile = z.object({
 
 export const readKeptTaxProfile = (businessId: string): Promise<TaxProfile | null> =>
   readKeptProfile(businessId, KeptTaxProfile);
-
-export const fetchTaxProfile = (businessId: string): Promise<TaxProfile> =>
-  dataOf(
-    getClient()
-      .from('profiles')
-      .select('country, is_gst_registered, custom_tax_rate, business_name')
-      .eq('id', businessId)
-      .single(),
-    PROFILE_MS,
-  );
 
 export interface CategorySuggestion {
   category: ExpenseCategoryKey;

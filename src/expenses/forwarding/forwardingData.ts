@@ -1,18 +1,12 @@
 import { getClient } from '@/core/backend/state';
+import { fetchBusiness } from '@/core/business';
 import { dataOf } from '@/core/net';
 
 /** The business's key for mailed receipts, and who may mail them besides its members. */
 export async function fetchForwarding(businessId: string) {
-  const profile = await dataOf(
-    getClient()
-      .from('profiles')
-      .select('routing_key, expense_sender_emails')
-      .eq('id', businessId)
-      .maybeSingle(),
-  );
-  const senders = profile?.expense_sender_emails;
+  const { routing_key: routingKey, expense_sender_emails: senders } = await fetchBusiness(businessId);
   return {
-    routingKey: profile?.routing_key ?? null,
+    routingKey,
     senders: Array.isArray(senders) ? senders.filter((sender) => typeof sender === 'string') : [],
   };
 }

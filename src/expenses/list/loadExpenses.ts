@@ -1,9 +1,10 @@
 import { getClient } from '@/core/backend/state';
+import { fetchBusiness } from '@/core/business';
 import { toastError } from '@/core/dialogs';
 import { getCachedBusinessId } from '@/core/identity';
 import { DataError, withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
-import { fetchTaxProfile, readKeptTaxProfile } from '../editor/editorData';
+import { readKeptTaxProfile } from '../editor/editorData';
 import type { TaxProfile } from '../editor/taxStep';
 import {
   discardExpenseReviewAction,
@@ -60,7 +61,7 @@ const isRefused = ({ status }: ExpenseReviewAction) => status === 'failed';
 /** Falls back on the last known profile: without one, the totals can't be shown. */
 async function loadProfile(businessId: string, known: TaxProfile | null): Promise<TaxProfile | null> {
   try {
-    return await fetchTaxProfile(businessId);
+    return await fetchBusiness(businessId);
   } catch (failure) {
     if (!(failure instanceof DataError)) throw failure;
     return known ?? readKeptTaxProfile(businessId);

@@ -1,6 +1,7 @@
 import { getClient } from '@/core/backend/state';
+import { fetchBusiness } from '@/core/business';
 import { currentBusinessId } from '@/core/identity';
-import { dataAndCountOf, dataOf } from '@/core/net';
+import { dataAndCountOf } from '@/core/net';
 import { CAPABILITIES, type FeatureStatus } from './capabilities';
 
 type FeatureStatuses = Record<string, FeatureStatus>;
@@ -27,9 +28,7 @@ export async function fetchFeatureStatuses(): Promise<FeatureStatuses> {
   if (!businessId) return STARTING_STATUSES;
   const backend = getClient();
   const [profile, authorities, partners, accountants, clients, crew] = await Promise.all([
-    dataOf(
-      backend.from('profiles').select('stripe_onboarded, briefing_enabled').eq('id', businessId).single(),
-    ).catch(() => null),
+    fetchBusiness(businessId).catch(() => null),
     countOf(
       backend
         .from('payment_authorities')

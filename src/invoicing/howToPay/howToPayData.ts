@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { fetchBusiness } from '@/core/business';
 import type { Update } from '@/core/database';
 import { dataOf } from '@/core/net';
 import { normalizePaymentInstructions, type PaymentInstructions } from './instructions';
@@ -37,10 +38,7 @@ export async function fetchInstructionsWith(
   businessId: string,
   changes: PaymentInstructions,
 ): Promise<PaymentInstructions> {
-  const stored = await dataOf(
-    getClient().from('profiles').select('payment_instructions').eq('id', businessId).single(),
-    SAVE_MS,
-  );
+  const stored = await fetchBusiness(businessId);
   return normalizePaymentInstructions({
     ...parsePaymentInstructions(stored.payment_instructions),
     ...changes,

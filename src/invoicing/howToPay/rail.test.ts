@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend';
 import { freshPhone } from '../../../tests/support/freshPhone';
 import { people } from '../../../tests/support/people';
-import { fetchBusinessProfile } from '../setupGate/setupData';
+import { fetchBusiness } from '@/core/business';
 import { saveBankForInvoices, savePaymentInstructions } from './howToPayData';
 import { invoicePaymentRail, needsInvoicePaymentSetup } from './rail';
 
@@ -46,9 +46,9 @@ test.each([
     .update({ ...bank, show_bank_on_invoices: wasShown })
     .eq('id', business)
     .throwOnError();
-  const opened = invoicePaymentRail(await fetchBusinessProfile(business), true).bank;
+  const opened = invoicePaymentRail(await fetchBusiness(business), true).bank;
   await saveBankForInvoices(business, opened, { ...opened, ...typed });
-  expect(await fetchBusinessProfile(business)).toMatchObject({
+  expect(await fetchBusiness(business)).toMatchObject({
     ...bank,
     ...changed,
     show_bank_on_invoices: isShown,
@@ -60,7 +60,7 @@ test('instructions are stored tidied, and a save that the backend ignores fails'
   await savePaymentInstructions(business, { cash_app: { on: true, tag: '$jess ' } });
   await phone.signIn('office');
   await expect(savePaymentInstructions(business, {})).rejects.toMatchObject({ code: 'PGRST116' });
-  expect((await fetchBusinessProfile(business)).payment_instructions).toEqual({
+  expect((await fetchBusiness(business)).payment_instructions).toEqual({
     v: 1,
     cash: { on: true },
     cash_app: { on: true, tag: 'jess' },

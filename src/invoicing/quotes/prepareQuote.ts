@@ -9,7 +9,7 @@ import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { isSeasonOffer } from '../quoteRules';
 import { ensureSeasonSetup, ensureTaxSetup } from '../setupGate/beforeOffer';
-import { fetchBusinessProfile } from '../setupGate/setupData';
+import { fetchBusiness } from '@/core/business';
 import { choicesOf } from '../../../supabase/functions/_shared/invoices/choices';
 import { fetchQuote, updateQuote } from './quoteRows';
 
@@ -26,7 +26,7 @@ export const prepareQuote = (quoteId: string): Promise<boolean> =>
 async function settle(quoteId: string, businessId: string): Promise<boolean> {
   const [quote, business] = await Promise.all([
     dataOf(fetchQuote(quoteId, businessId, '*, client:clients(*)')),
-    fetchBusinessProfile(businessId),
+    fetchBusiness(businessId),
   ]);
   const isSeason = !!quote && isSeasonOffer(quote);
   const profile = await (isSeason ? ensureSeasonSetup : ensureTaxSetup)(business);

@@ -1,4 +1,4 @@
-import { getClient } from '@/core/backend/state';
+import { fetchBusiness } from '@/core/business';
 import { isMissingColumnError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
@@ -17,13 +17,8 @@ import { fetchQuote, updateQuote } from './quoteRows';
 
 const READ_MS = 8000;
 
-/** Reads all columns, so that a database without the setting answers too. */
-async function fetchDefaultValidDays(businessId: string): Promise<number | null> {
-  const read = getClient().from('profiles').select('*').eq('id', businessId).maybeSingle();
-  const business = await dataOf(read, READ_MS);
-  if (!business) throw new Error('quote_default_profile_unavailable');
-  return normalizeValidDays(business.default_quote_valid_days);
-}
+const fetchDefaultValidDays = async (businessId: string): Promise<number | null> =>
+  normalizeValidDays((await fetchBusiness(businessId)).default_quote_valid_days);
 
 /** Null means no expiry, and is also the answer when the setting can't be read. */
 export const businessDefaultValidDays = (businessId: string): Promise<number | null> =>

@@ -14,13 +14,6 @@ export const fetchInvoice = (id: string, user_id: string) =>
 export const fetchClient = (id: string, user_id: string) =>
   dataOf(getClient().from('clients').select('*').match({ id, user_id }).single(), CALL_MS);
 
-export function fetchSender(businessId: string) {
-  const read = getClient()
-    .from('profiles')
-    .select('business_name, default_invoice_delivery, online_payments_disabled');
-  return dataOf(read.eq('id', businessId).single(), CALL_MS);
-}
-
 /** Returns false if the invoice has been paid or voided meanwhile. */
 export async function recordResend(
   { id, user_id, status }: Pick<Row<'invoices'>, 'id' | 'user_id' | 'status'>,

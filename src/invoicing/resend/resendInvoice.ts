@@ -6,6 +6,7 @@ import {
   propertyPhoneForApp,
 } from '@/clients/properties/addressee';
 import { loadInvoicePropertyBillingStrict } from '@/clients/properties/propertyBilling';
+import { fetchBusiness } from '@/core/business';
 import { toast, toastSuccess } from '@/core/dialogs';
 import { getCachedBusinessId, isOwnerOrOffice } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
@@ -34,7 +35,7 @@ import { copyText } from '@/platform/clipboard';
 import { shareText } from '@/platform/share';
 import { invoiceTextAmount } from '../../../supabase/functions/_shared/invoices/amountAsked';
 import { chooseResendChannel } from './resendChannel';
-import { fetchClient, fetchInvoice, fetchSender, recordResend } from './resendData';
+import { fetchClient, fetchInvoice, recordResend } from './resendData';
 import { moveOpenInvoice } from './statusData';
 
 type Resend = Awaited<ReturnType<typeof loadResend>>;
@@ -100,7 +101,7 @@ async function loadResend(invoiceId: string, businessId: string, statuses: reado
     loadInvoicePropertyBillingStrict(invoiceId, businessId, invoice.seasonal_plan_id),
     clientId ? loadChannelHints(clientId) : null,
     // If this fails, `textFor` tries again.
-    fetchSender(businessId).catch(() => null),
+    fetchBusiness(businessId).catch(() => null),
   ]);
   const reach = {
     email: propertyInvoiceEmailForApp(client, billing),
@@ -131,7 +132,7 @@ async function textFor(
   { invoice, viewUrl, name, sender: known }: Resend,
   channel: SendChannel,
 ): Promise<Text> {
-  const sender = known ?? (await fetchSender(invoice.user_id));
+  const sender = known ?? (await fetchBusiness(invoice.user_id));
   return buildInvoiceSms({
     clientName: firstNameOf(name),
     invoiceRef: invoice.invoice_number?.toString(),

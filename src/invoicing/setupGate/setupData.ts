@@ -1,5 +1,6 @@
 import type { ChosenAddress } from '@/clients/address/places';
 import { getClient } from '@/core/backend/state';
+import { fetchBusiness } from '@/core/business';
 import type { Row } from '@/core/database';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
@@ -9,9 +10,6 @@ import { readPercent, type TaxForm } from './taxSetup';
 const READ_MS = 8000;
 const SAVE_MS = 15_000;
 
-export const fetchBusinessProfile = (businessId: string): Promise<Row<'profiles'>> =>
-  dataOf(getClient().from('profiles').select('*').eq('id', businessId).single(), READ_MS);
-
 /** The signed-in member's business as the server knows it now, and whether they own it. */
 export async function fetchInvoiceSetup(): Promise<{ profile: Row<'profiles'>; owner: boolean }> {
   // To open the wizard faster, the business that the phone remembers is read at the same time.
@@ -19,12 +17,12 @@ export async function fetchInvoiceSetup(): Promise<{ profile: Row<'profiles'>; o
   const [{ id: userId }, memberOf, remembered] = await Promise.all([
     fetchSignedInUser(),
     dataOf(getClient().rpc('get_business_id'), READ_MS),
-    rememberedId ? Promise.allSettled([fetchBusinessProfile(rememberedId)]) : [],
+    rememberedId ? Promise.allSettled([fetchBusiness(rememberedId)]) : [],
   ]);
   const businessId = memberOf || userId;
   const early = businessId === rememberedId ? remembered[0] : undefined;
   if (early?.status === 'rejected') throw early.reason;
-  const profile = early?.value ?? (await fetchBusinessProfile(businessId));
+  const profile = early?.value ?? (await fetchBusiness(businessId));
   return { profile, owner: profile.id === userId };
 }
 

@@ -1,8 +1,7 @@
 import { useLoad } from '@/app/ui/useLoad';
-import { getClient } from '@/core/backend/state';
+import { fetchBusiness } from '@/core/business';
 import { getCachedBusinessId } from '@/core/identity';
 import { isRecord } from '@/core/json';
-import { dataOf } from '@/core/net';
 import { HOME_KEYS } from '@/core/offline/caches';
 import { readCopy } from '@/core/offline/readCopy';
 import { DEFAULT_DAY_START } from '@/core/clock';
@@ -26,8 +25,7 @@ const startOr = (fallback: unknown) => (isDayStartTime(fallback) ? fallback : DE
 async function fetchProfile(): Promise<unknown> {
   const businessId = getCachedBusinessId();
   if (!businessId) return null;
-  const call = getClient().from('profiles').select('default_start_time').eq('id', businessId).maybeSingle();
-  return (await dataOf(call, 3000))?.default_start_time;
+  return (await fetchBusiness(businessId, 3000)).default_start_time;
 }
 
 async function readKeptProfile(): Promise<unknown> {

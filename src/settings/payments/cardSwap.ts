@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
+import { fetchBusiness } from '@/core/business';
 import { confirmDialog, toast, toastError } from '@/core/dialogs';
 import { isOwner } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
@@ -66,8 +67,7 @@ async function saveCardSwap(userId: string, on: boolean): Promise<string[] | nul
   } catch (failure) {
     if (isNotReady(failure)) throw failure;
     // The answer may have been lost.
-    const row = client.from('profiles').select('card_payments_disabled').eq('id', userId).maybeSingle();
-    const stored = await dataOf(row, 8000).catch(() => null);
+    const stored = await fetchBusiness(userId).catch(() => null);
     return stored?.card_payments_disabled === on ? [] : null;
   }
 }

@@ -1,6 +1,7 @@
 import { QUOTE_TERMS_CLIENT_READY } from '@/invoicing/quoteTerms';
 import { isValidTimeHHMM } from '@/core/businessDay';
 import { getClient } from '@/core/backend/state';
+import { fetchBusiness } from '@/core/business';
 import type { Row } from '@/core/database';
 import { hasOnlinePaymentsColumn, isOwner, onlinePaymentsOffIn } from '@/core/identity';
 import { dataAndCountOf, dataOf } from '@/core/net';
@@ -26,7 +27,7 @@ export async function fetchSettings(businessId: string) {
   const client = getClient();
   const [user, row, services, week, clientCount] = await Promise.all([
     fetchSignedInUser(),
-    dataOf(client.from('profiles').select('*').eq('id', businessId).single(), READ_MS),
+    fetchBusiness(businessId, READ_MS),
     dataOf(client.from('user_services').select('*').eq('user_id', businessId).order('service_name'), READ_MS),
     fetchStoredWeek(businessId),
     countClients(businessId),

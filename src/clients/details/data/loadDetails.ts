@@ -4,7 +4,7 @@ import { logFailedRead } from '@/core/logging/failedRead';
 import { canSeeFinances } from '@/core/permissions';
 import { fetchBusinessId } from '@/core/session';
 import { t } from '@/i18n/messages';
-import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
+import { fetchBusiness } from '@/core/business';
 import { authorityOf } from '../autopay/authority';
 import { fetchActiveAuthority } from '../../autopayData';
 import { loadClient } from '../clientDetailsData';
@@ -32,7 +32,7 @@ async function loadMain(businessId: string, clientId: string, show: ShowDetails)
   try {
     const [client, profile, authority, jobs, quotes] = await Promise.all([
       loadClient(businessId, clientId),
-      orUnread(fetchBusinessProfile(businessId)),
+      orUnread(fetchBusiness(businessId)),
       orUnread(fetchActiveAuthority(businessId, clientId)),
       orUnread(fetchClientJobs(businessId, clientId)),
       orUnread(fetchClientQuotes(businessId, clientId)),

@@ -4,7 +4,7 @@ import { toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { useStripeOnboarding } from '../../cardSetup/useStripeOnboarding';
 import { findCardKit } from '@/platform/cardKit';
-import { fetchBusinessProfile } from '../../setupGate/setupData';
+import { fetchBusiness } from '@/core/business';
 
 /**
  * Lets the owner set up card payments in the middle of an invoice. On a phone, the wizard is hidden meanwhile and keeps
@@ -21,7 +21,7 @@ export function useCardPaymentsSetup(
     try {
       if (!profile) return;
       // Only these columns: the invoice's tax must not change while the user edits it.
-      const { stripe_onboarded, stripe_account_id, online_payments_disabled } = await fetchBusinessProfile(
+      const { stripe_onboarded, stripe_account_id, online_payments_disabled } = await fetchBusiness(
         profile.id,
       );
       setProfile({ ...profile, stripe_onboarded, stripe_account_id, online_payments_disabled });

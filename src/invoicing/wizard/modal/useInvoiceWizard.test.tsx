@@ -9,7 +9,7 @@ import { freshPhone } from '../../../../tests/support/freshPhone.ts';
 import { people } from '../../../../tests/support/people.ts';
 import { addBillingColumns, addRental, propertiesOf } from '../../../../tests/support/properties.ts';
 import { aClient, aJob } from '../../../../tests/support/records.ts';
-import { fetchBusinessProfile } from '../../setupGate/setupData';
+import { fetchBusiness } from '@/core/business';
 import { useInvoiceWizard } from './useInvoiceWizard';
 
 vi.mock('@/clients/properties/billingSwitch', () => ({ PROPERTY_BILLING_ENABLED: true }));
@@ -66,7 +66,7 @@ test('the ways to pay that were entered are kept when the owner leaves to add a 
   await add();
   expect(onNavigateToClient).toHaveBeenCalledWith(client.id);
   expect(ask).not.toHaveBeenCalled();
-  expect(await fetchBusinessProfile(people.owner.id)).toMatchObject({
+  expect(await fetchBusiness(people.owner.id)).toMatchObject({
     payment_instructions: { v: 1, cash: { on: true } },
     bank_account: '555',
   });

@@ -5,14 +5,14 @@ import { t } from '@/i18n/messages';
 import { freshBackend } from '../../../../tests/support/backend.ts';
 import { freshPhone } from '../../../../tests/support/freshPhone.ts';
 import { people } from '../../../../tests/support/people.ts';
-import { fetchBusinessProfile } from '../../setupGate/setupData';
+import { fetchBusiness } from '@/core/business';
 import type { DeliveryMode } from '../../types';
 import { usePaymentDetails } from './usePaymentDetails';
 
 const backend = freshBackend();
 const phone = freshPhone(backend);
 
-const stored = () => fetchBusinessProfile(people.owner.id);
+const stored = () => fetchBusiness(people.owner.id);
 
 /** For a US business that has no way to be paid, and an owner who declines to send without one. */
 async function open() {

@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { fetchBusiness } from '@/core/business';
 import type { Row } from '@/core/database';
 import { DataError, dataOf } from '@/core/net';
 import { isSeasonOffer } from '@/invoicing/quoteRules';
@@ -35,7 +36,7 @@ export async function fetchQuoteList(businessId: string): Promise<FoundQuotes> {
         .limit(MOST_QUOTES),
       READ_MS,
     ),
-    dataOf(getClient().from('profiles').select('*').eq('id', businessId).single(), READ_MS).catch(() => null),
+    fetchBusiness(businessId, READ_MS).catch(() => null),
   ]);
   const quotes = rows.filter((quote) => !isSeasonalQuote(quote));
   const ids = quotes.map(({ id }) => id);

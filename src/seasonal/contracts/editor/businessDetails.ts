@@ -1,7 +1,7 @@
 import { getCachedBusinessId } from '@/core/identity';
 import type { FinancialsProfile } from '@/invoicing/financials';
 import { ensureSeasonSetup, ensureTaxSetup } from '@/invoicing/setupGate/beforeOffer';
-import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
+import { fetchBusiness } from '@/core/business';
 import type { ContractParty } from '../../../../supabase/functions/_shared/contracts/terms';
 
 export interface BusinessDetails {
@@ -18,7 +18,7 @@ export async function prepareBusinessDetails(
   isForOffer: boolean,
   isOpen: () => boolean,
 ): Promise<BusinessDetails | null> {
-  const known = await fetchBusinessProfile(getCachedBusinessId() ?? '');
+  const known = await fetchBusiness(getCachedBusinessId() ?? '');
   if (!isOpen()) return null;
   const taxes = await (isForOffer ? ensureSeasonSetup : ensureTaxSetup)(known);
   if (!taxes) return null;

@@ -4,7 +4,7 @@ import type { SavedClient } from '@/clients/types';
 import { chooseDialog, confirmDialog, toast, toastError } from '@/core/dialogs';
 import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
+import { fetchBusiness } from '@/core/business';
 import { availableChannels } from '@/invoicing/sendChannels';
 import {
   contractClosedText,
@@ -30,7 +30,7 @@ interface Options {
 
 /** Returns false if the business's profile can't be read: then sending probably fails too, and tells the user why. */
 const checkNeedsRevision = (draft: Contract, client: SavedClient) =>
-  fetchBusinessProfile(getCachedBusinessId() ?? '').then(
+  fetchBusiness(getCachedBusinessId() ?? '').then(
     (profile) => !profile.invoice_setup_complete || isPriceOutdated(draft, { profile, client }),
     () => false,
   );
