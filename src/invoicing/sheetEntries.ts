@@ -1,3 +1,4 @@
+import type { ColumnsOf, Row } from '@/core/database';
 import { type Embedded, embeddedRow } from '@/core/embedded';
 import {
   isOneOf,
@@ -6,28 +7,21 @@ import {
   PAID_STATES,
   RESENDABLE_INVOICE_STATUSES,
   SETTLED_OR_SETTLING_STATES,
-  type InvoiceStatus,
   type PaymentStatus,
   type ShownStatus,
 } from '@/core/states';
-import { getInvoiceDownloadUrl, getInvoiceViewUrl, type InvoiceLinkFields } from '@/app/site/invoiceLinks';
+import { getInvoiceDownloadUrl, getInvoiceViewUrl } from '@/app/site/invoiceLinks';
 import { couldReachNobody } from './sendChannels';
 import { invoicePhotoTarget } from '@/jobs/photos/targets';
 import { amountOf, invoiceTextAmount } from '../../supabase/functions/_shared/invoices/amountAsked';
 
-interface RowInvoice extends InvoiceLinkFields {
-  id?: string;
-  status?: InvoiceStatus | null;
-  sent_via?: string | null;
-  processing_at?: string | null;
-  stripe_payment_intent_id?: string | null;
-  checkout_session_id?: string | null;
-  stripe_pay_url?: string | null;
-  total_amount?: number | null;
-  net_amount?: number | null;
-  fees_passed?: boolean;
-  above_autopay_limit?: boolean | null;
-}
+/** What cards and sheets need to know of a job's invoice. */
+export const SHOWN_INVOICE =
+  `id, invoice_number, status, due_date, share_token, short_view_url, stripe_pay_url, last_sent_at, sent_via,
+  total_amount, net_amount, fees_passed, stripe_fee, processing_at, stripe_payment_intent_id, last_reminded_at,
+  reminders_sent_count, checkout_session_id, checkout_expires_at, replaced_payment_intent_id, above_autopay_limit` as const;
+
+export type ShownInvoice = Partial<Pick<Row<'invoices'>, ColumnsOf<typeof SHOWN_INVOICE>>>;
 
 type RowClient = Embedded<{ name?: string | null; stripe_customer_id?: string | null }>;
 
@@ -39,7 +33,7 @@ export interface InvoiceSheetRow {
   price?: number | string | null;
   client?: RowClient;
   clients?: RowClient;
-  invoice?: Embedded<RowInvoice>;
+  invoice?: Embedded<ShownInvoice>;
   invoice_id?: string | null;
   _invoiceId?: string | null;
   _isSeasonalInvoice?: boolean;
@@ -60,7 +54,7 @@ export interface PaymentRights {
 export const clientOf = (row: InvoiceSheetRow) => embeddedRow(row.client ?? row.clients);
 
 type Billed = Pick<InvoiceSheetRow, 'price'> & {
-  invoice?: Embedded<Pick<RowInvoice, 'status' | 'total_amount' | 'net_amount' | 'fees_passed'>>;
+  invoice?: Embedded<Pick<ShownInvoice, 'status' | 'total_amount' | 'net_amount' | 'fees_passed'>>;
 };
 
 const invoiceAsked = ({ invoice }: Billed) => {

@@ -1,6 +1,6 @@
 import { USUAL_MINUTES } from '../../supabase/functions/_shared/minutesOrUsual';
 import { toDateKey } from '@/core/businessDay';
-import type { Database } from '@/core/database';
+import type { ColumnsOf, Database } from '@/core/database';
 import { isSameJson } from '@/core/json';
 import {
   CLOSED_STATUSES,
@@ -42,9 +42,7 @@ const SHOWN_COLUMNS =
 /** Fewer columns than a row has, as a large business has tens of thousands of jobs. */
 export const SHOWN_JOB_WITH_CLIENT = `${SHOWN_COLUMNS}, clients(${SHOWN_CLIENT})` as const;
 
-type Trimmed<Text> = Text extends ` ${infer Rest}` | `\n${infer Rest}` ? Trimmed<Rest> : Text;
-type Listed<Text> = Text extends `${infer Name},${infer Rest}` ? Trimmed<Name> | Listed<Rest> : Trimmed<Text>;
-export type ShownClient = Pick<Tables['clients']['Row'], Listed<typeof SHOWN_CLIENT>>;
+export type ShownClient = Pick<Tables['clients']['Row'], ColumnsOf<typeof SHOWN_CLIENT>>;
 
 export type JobUpdate = Tables['jobs']['Update'];
 
@@ -84,7 +82,7 @@ export const isMoneyCommitted = (paymentStatus: unknown): boolean =>
   isListed(MONEY_COMMITTED_STATES, paymentStatus);
 
 export function formatJobFromDB(
-  row: Pick<JobRow, Listed<typeof SHOWN_COLUMNS> | 'client_name' | 'client_address'> & {
+  row: Pick<JobRow, ColumnsOf<typeof SHOWN_COLUMNS> | 'client_name' | 'client_address'> & {
     clients?: Partial<ShownClient> | null;
   },
 ) {

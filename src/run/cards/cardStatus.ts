@@ -1,8 +1,9 @@
 import { getIsoDateInTz, resolveBusinessTz } from '@/core/businessDay';
 import { Colors } from '@/app/ui/theme';
 import { type Embedded, embeddedRow } from '@/core/embedded';
-import type { InvoiceStatus, ShownStatus, PaymentStatus } from '@/core/states';
+import type { ShownStatus, PaymentStatus } from '@/core/states';
 import { t, tPlural, type TextKey } from '@/i18n/messages';
+import type { ShownInvoice } from '@/invoicing/sheetEntries';
 import { wasSkipped } from '@/jobs/status';
 import { otherInvoiceOf } from '@/jobs/toInvoice';
 import { isBegun } from '@/jobs/times/steps';
@@ -66,15 +67,6 @@ export interface CardStatus {
   swipeRight: 'delete' | null;
 }
 
-export interface CardInvoice {
-  status?: InvoiceStatus | null;
-  due_date?: string | null;
-  checkout_session_id?: string | null;
-  checkout_expires_at?: string | null;
-  stripe_payment_intent_id?: string | null;
-  replaced_payment_intent_id?: string | null;
-}
-
 /** What the status is read from. Loaders add the invoice and `has_authority` to the job. */
 export interface CardJob {
   status?: ShownStatus | null;
@@ -89,7 +81,7 @@ export interface CardJob {
   stripe_payment_intent_id?: string | null;
   /** The client's saved card or bank account can be charged. */
   has_authority?: boolean | null;
-  invoice?: Embedded<CardInvoice>;
+  invoice?: Embedded<ShownInvoice>;
 }
 
 /** `tzid` is the business's zone, in which an invoice becomes overdue. */

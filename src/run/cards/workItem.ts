@@ -7,12 +7,12 @@ import { t, type TextKey } from '@/i18n/messages';
 import { isSeasonOffer } from '@/invoicing/quoteRules';
 import { couldReachNobody } from '@/invoicing/sendChannels';
 import { wasSkipped } from '@/jobs/status';
-import { billedAmount } from '@/invoicing/sheetEntries';
+import { billedAmount, type ShownInvoice } from '@/invoicing/sheetEntries';
 import { hasLostEmail, UNDELIVERED_INVOICE_EMAIL_STATUSES } from '@/clients/emailStatus';
 import { isQuoteExpired } from '@/invoicing/quotes/quoteValidity';
 import type { SeasonalAgreement } from '@/seasonal/types';
 import { jobDisplayAddress } from '@/timer/displayAddress';
-import { type CardInvoice, type CardJob, type CardStatus, getJobCardStatus } from './cardStatus';
+import { type CardJob, type CardStatus, getJobCardStatus } from './cardStatus';
 import { agreementStatus, quoteStatus } from './offerStatus';
 import { dateText, startText } from './workTexts';
 
@@ -58,21 +58,12 @@ export type ListContext = 'home' | 'records';
 
 type Texts<Name extends string> = Partial<Record<Name, string | null>>;
 
-interface WorkInvoice
-  extends
-    CardInvoice,
-    Partial<Pick<Row<'invoices'>, 'total_amount' | 'net_amount' | 'fees_passed'>>,
-    Texts<'sent_via' | 'last_sent_at' | 'last_reminded_at' | 'email_status'> {
-  invoice_number?: number | null;
-  reminders_sent_count?: number | null;
-}
-
 interface WorkJob
   extends
     CardJob,
     Texts<'service_type' | 'scheduled_date' | 'notes' | 'email_status' | 'property_id' | 'location_address'> {
   id: string;
-  invoice?: Embedded<WorkInvoice>;
+  invoice?: Embedded<ShownInvoice & Texts<'email_status'>>;
 }
 
 export interface WorkRunJob

@@ -1,4 +1,4 @@
-import type { Row } from '@/core/database';
+import type { ColumnsOf, Row } from '@/core/database';
 import { type InvoiceStatus, isOneOf, OWED_INVOICE_STATUSES, type PaymentStatus } from '@/core/states';
 import type { JobOrInvoice } from '@/run/cards/workItem';
 import { amountOf } from '../../../../supabase/functions/_shared/invoices/amountAsked';
@@ -6,8 +6,6 @@ import type { SavedClient } from '../../types';
 
 export const CLIENT_INVOICE_SELECT =
   'id, invoice_number, total_amount, net_amount, fees_passed, status, due_date, issue_date, sent_via, share_token, type, last_sent_at, last_reminded_at, reminders_sent_count, email_status, stripe_payment_intent_id, created_at, above_autopay_limit, work_at';
-
-type ColumnsOf<List> = List extends `${infer First}, ${infer Rest}` ? First | ColumnsOf<Rest> : List;
 
 export type ClientInvoice = Pick<Row<'invoices'>, ColumnsOf<typeof CLIENT_INVOICE_SELECT>>;
 

@@ -3,16 +3,15 @@ import { compareTexts } from '@/core/compareTexts';
 import { dataOf } from '@/core/net';
 import { readAllPages } from '@/core/readAllPages';
 import { QUOTE_BOOKING_JOB_SELECT } from '@/invoicing/quotes/quoteBookings';
+import { SHOWN_INVOICE } from '@/invoicing/sheetEntries';
 import { CLIENT_INVOICE_SELECT } from './clientInvoices';
 
 const MOST_JOBS = 200;
 const READ_MS = 8000;
 
-const JOB_SELECT = `*, clients(*), invoice:invoices!jobs_invoice_id_fkey(share_token, short_view_url,
-  invoice_number, last_sent_at, sent_via, last_reminded_at, reminders_sent_count, due_date, stripe_pay_url, status,
-  stripe_payment_intent_id, stripe_fee, checkout_session_id, checkout_expires_at, replaced_payment_intent_id,
-  total_amount, net_amount, fees_passed, above_autopay_limit, last_delivered_email),
-  notices:email_queue(recipient, provider_message_id)`;
+const JOB_SELECT =
+  `*, clients(*), invoice:invoices!jobs_invoice_id_fkey(${SHOWN_INVOICE}, last_delivered_email),
+  notices:email_queue(recipient, provider_message_id)` as const;
 
 const QUOTE_SELECT = `id, invoice_number, total_amount, net_amount, status, created_at, share_token, items, accepted_at,
   quote_meta, invoice_note, valid_until, work_at, sent_via, email_status,

@@ -5,7 +5,7 @@ import type { Authority } from '../autopay/authority';
 import type { ClientInvoice } from './clientInvoices';
 import type { fetchClientJobs, fetchClientQuotes } from './pageData';
 
-/** A job with its client (`clients`) and a part of its invoice. That part has no `id`: use the job's `invoice_id`. */
+/** A job with its client (`clients`) and a part of its invoice. */
 export type ClientJob = Awaited<ReturnType<typeof fetchClientJobs>>[number];
 export type ClientQuote = Awaited<ReturnType<typeof fetchClientQuotes>>[number];
 
