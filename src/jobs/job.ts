@@ -13,6 +13,7 @@ import {
 import { t } from '@/i18n/messages';
 import { timerCheckAfterMs } from './times/timerRules';
 import { normalizeFrequency } from './frequencies';
+import { jobDisplayAddress, positionOf } from './place';
 
 type Tables = Database['public']['Tables'];
 
@@ -86,22 +87,16 @@ export function formatJobFromDB(
     clients?: Partial<ShownClient> | null;
   },
 ) {
-  const { clients: client, property_id = null, location_address } = row;
-  const ownPlace = property_id ? row : undefined;
+  const { clients: client } = row;
   return {
     id: row.id,
     clientId: client?.id || row.client_id || null,
     clientName: client?.name || row.client_name || t('dayClosure.unknown'),
     address:
-      ownPlace?.location_address ||
-      client?.address_text ||
-      location_address ||
-      row.client_address ||
-      t('home.noAddressFallback'),
+      jobDisplayAddress(row, client?.address_text) || row.client_address || t('home.noAddressFallback'),
     phone: client?.phone ?? null,
     email: client?.email ?? null,
-    lat: ownPlace?.lat ?? client?.lat ?? null,
-    lng: ownPlace?.lng ?? client?.lng ?? null,
+    ...positionOf(row),
     status: isListed(STATUSES, row.status) ? row.status : 'pending',
     service_type: row.service_type || t('dayClosure.service'),
     price: finite(row.price),
@@ -134,7 +129,7 @@ export function formatJobFromDB(
     unit_line_items: structuredClone(row.unit_line_items ?? null),
     pass_fees_to_client: typeof row.pass_fees_to_client === 'boolean' ? row.pass_fees_to_client : null,
     fixed_start_time: row.fixed_start_time ?? null,
-    property_id,
+    property_id: row.property_id ?? null,
     recurring_items: structuredClone(row.recurring_items ?? null),
     archived: row.archived === true,
   };

@@ -2,6 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { readAllPages } from '@/core/readAllPages';
 import { SKIPPED_STATUSES } from '@/core/states';
+import { positionOf } from '@/jobs/place';
 import type { MinutesByWeekday } from './capacity';
 import { compareRunOrder } from './runOrder';
 
@@ -74,15 +75,14 @@ const fetchJobs = (businessId: string, fromDate: string, toDate: string) =>
       .order('id'),
   );
 
-function toWorkloadJob({ client_id, property_id, location_address, clients: client, ...row }: JobRow) {
-  const ownPlace = property_id ? row : undefined;
+function toWorkloadJob(job: JobRow) {
+  const { client_id, property_id, location_address, clients: client, ...row } = job;
   return {
     ...row,
+    ...positionOf(job),
     clientId: client?.id ?? client_id,
     clientName: client?.name ?? null,
     address: (property_id && location_address) || client?.address_text || null,
-    lat: ownPlace?.lat ?? client?.lat ?? null,
-    lng: ownPlace?.lng ?? client?.lng ?? null,
     sort_order: row.sort_order ?? 0,
     preferWhatsApp: false,
   };

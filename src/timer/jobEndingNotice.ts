@@ -8,7 +8,7 @@ import { getCachedJobRows } from '@/jobs/cachedJobs';
 import { localNotifications } from '@/platform/notifications';
 import { storage } from '@/platform/storage';
 import { compareRunOrder } from '@/scheduling/runOrder';
-import { jobDisplayAddress, type AddressedJob } from './displayAddress';
+import { jobDisplayAddress, type AddressedJob } from '@/jobs/place';
 import { instantOf, MINUTE_MS, timerCheckAfterMs } from '@/jobs/times/timerRules';
 
 // A worker's arrival at a job plans up to two notices: one shortly before the job should end, and a late one that asks

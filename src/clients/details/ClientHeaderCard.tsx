@@ -6,7 +6,7 @@ import { useOfficePermissions } from '@/core/permissions';
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import { JobActionButtons } from './JobActionButtons';
-import { jobDisplayAddress, type AddressedJob } from '@/timer/displayAddress';
+import { jobDisplayAddress, type AddressedJob } from '@/jobs/place';
 import type { ClientPhone, SavedClient } from '../types';
 import { readClientPhones } from '../clientSearch';
 import type { EmailBounces } from './figures';

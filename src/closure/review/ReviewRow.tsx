@@ -7,7 +7,7 @@ import { embeddedRow } from '@/core/embedded';
 import { amountWithCents, readStoredAmount } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { workCardStyles } from '@/run/cards/cardFrame';
-import { jobDisplayAddress } from '@/timer/displayAddress';
+import { jobDisplayAddress } from '@/jobs/place';
 import type { ReviewedJob } from './reviewedJob';
 
 /** What a review may add to a job's row. */

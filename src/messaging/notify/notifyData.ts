@@ -4,6 +4,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { dataOf, replyOf } from '@/core/net';
 import { piecesOf } from '@/core/piecesOf';
 import { readAllPages } from '@/core/readAllPages';
+import { positionOf } from '@/jobs/place';
 import {
   type BatchNotifyPreview,
   type BatchNotifyRequest,
@@ -38,11 +39,7 @@ export async function fetchRunVisits(businessId: string, days: readonly string[]
       .order('scheduled_date')
       .order('id'),
   );
-  return rows.map(({ clients: client, ...visit }) => ({
-    ...visit,
-    lat: (visit.property_id ? visit.lat : null) ?? client?.lat,
-    lng: (visit.property_id ? visit.lng : null) ?? client?.lng,
-  }));
+  return rows.map((visit) => ({ ...visit, ...positionOf(visit) }));
 }
 
 /** Unlike `fetchRunVisits`, includes skipped and washed-out visits. */

@@ -11,7 +11,7 @@ import { billedAmount, type ShownInvoice } from '@/invoicing/sheetEntries';
 import { hasLostEmail, UNDELIVERED_INVOICE_EMAIL_STATUSES } from '@/clients/emailStatus';
 import { isQuoteExpired } from '@/invoicing/quotes/quoteValidity';
 import type { SeasonalAgreement } from '@/seasonal/types';
-import { jobDisplayAddress } from '@/timer/displayAddress';
+import { jobDisplayAddress } from '@/jobs/place';
 import { type CardJob, type CardStatus, getJobCardStatus } from './cardStatus';
 import { agreementStatus, quoteStatus } from './offerStatus';
 import { dateText, startText } from './workTexts';

@@ -1,5 +1,5 @@
 import { t } from '@/i18n/messages';
-import { jobDisplayAddress } from '@/timer/displayAddress';
+import { jobDisplayAddress } from '@/jobs/place';
 import type { InvoiceWizard } from './useInvoiceWizard';
 
 function linesTitle({ state, props, mode, isQuote }: InvoiceWizard): string {
