@@ -1,5 +1,6 @@
 import { round2Money } from '@/core/money';
 import type { TextKey } from '@/i18n/messages';
+import { billingEmailOf } from '../../supabase/functions/_shared/documents/records';
 import { clientMatchesQuery, clientMatchTier, readClientPhones } from './clientSearch';
 import type { SavedClient } from './types';
 
@@ -38,7 +39,7 @@ export function clientsUnder(
   if (filter === 'archived') return archived;
   if (filter === 'owing') return clients.filter(({ id }) => (owing.get(id) ?? 0) > 0);
   if (filter === 'autopay') return clients.filter(({ id }) => autopay.has(id));
-  if (filter === 'noEmail') return clients.filter(({ email, invoice_email }) => !email && !invoice_email);
+  if (filter === 'noEmail') return clients.filter((client) => !billingEmailOf(client));
   return clients;
 }
 

@@ -8,6 +8,7 @@ import { requiredJobLength } from '@/jobs/fields/lengths';
 import { ensureSeasonSetup, ensureTaxSetup } from '@/invoicing/setupGate/beforeOffer';
 import { prepareQuote } from '@/invoicing/quotes/prepareQuote';
 import type { QuoteValidity } from '@/invoicing/quotes/quoteValidity';
+import { snapshotColumns } from '../../../supabase/functions/_shared/invoices/financials';
 import { isPlaceUnread, loadChosenPlace } from '../chosenPlace';
 import { selectedProperty } from '../derived';
 import { clearDraftOfBooking } from '../records/draft';
@@ -81,8 +82,7 @@ async function createQuoteRow(w: Wizard, parties: QuoteParties, validity: QuoteV
     type: 'quote' as const,
     status: 'draft' as const,
     issue_date: getBusinessToday(),
-    client_name_snapshot: client.invoice_name || client.name || null,
-    client_email_snapshot: client.invoice_email || client.email || null,
+    ...snapshotColumns(client),
     invoice_note: notes.trim() || null,
     ...offer,
     // Without these, the accepted quote would be booked at the client's main address, and its length forgotten.

@@ -9,6 +9,7 @@ import { composeMessage } from '@/messaging/templates/store';
 import { clientTextWord } from '@/messaging/templates/words';
 import type { QuoteSending, Wizard } from '../types';
 import { sendsEmail } from '@/invoicing/delivery/clientChannels';
+import { addresseeOf, billingEmailOf } from '../../../supabase/functions/_shared/documents/records';
 import { type QuoteWithParties, showStatus } from './createQuote';
 import { markSent, markSentByText } from './quoteData';
 
@@ -24,8 +25,8 @@ export async function sendQuote(
   quote: QuoteWithParties,
   channel: 'email' | 'sms' | 'both',
 ): Promise<QuoteSending> {
-  const { invoice_email, email, phone } = quote.client;
-  const byEmail = sendsEmail(channel) && !!(invoice_email || email);
+  const { phone } = quote.client;
+  const byEmail = sendsEmail(channel) && !!billingEmailOf(quote.client);
   const byText = channel !== 'email' && !!phone;
   // The owner chose the channel from the phone's copy of the client, which may be outdated.
   if (!byEmail && !byText) throw new Error(`The client can't be reached by ${channel}`);
@@ -65,7 +66,7 @@ const quoteText = (
   isAlsoEmailed: boolean,
 ) =>
   composeMessage(isAlsoEmailed ? 'quote_email_also' : 'quote_send', {
-    client_first_name: firstNameOf(client.invoice_name || client.name),
+    client_first_name: firstNameOf(addresseeOf(client)),
     business_name: profile.business_name || clientTextWord('fallbackUs'),
     invoice_number: String(invoiceNumber ?? ''),
     link: buildInvoiceViewUrl(shareToken) ?? '',

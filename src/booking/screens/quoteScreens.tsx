@@ -11,6 +11,7 @@ import { StepQuoteVisitChoice } from '../steps/quote/StepQuoteVisitChoice';
 import { useWizardState } from '../store';
 import type { Wizard } from '../types';
 import { StepMessage } from '@/app/ui/StepMessage';
+import { billingEmailOf } from '../../../supabase/functions/_shared/documents/records';
 
 export function VisitChoiceScreen({ w }: { w: Wizard }) {
   const { siteVisitMinutes, siteVisitBusy, createdQuote } = useWizardState(w);
@@ -44,7 +45,7 @@ export function DeliveryScreen({ w }: { w: Wizard }) {
   const { client, quoteValidity } = useWizardState(w);
   return (
     <StepQuoteDelivery
-      clientEmail={client?.invoice_email || client?.email}
+      clientEmail={billingEmailOf(client)}
       clientPhone={client?.phone}
       validity={{ value: quoteValidity, onChange: (choice) => w.store.set({ quoteValidity: choice }) }}
       onSelect={(method) => handleQuoteDelivery(w, method)}

@@ -2,8 +2,8 @@ import type { Row } from '@/core/database';
 import { round2Money } from '@/core/money';
 import { isOneOf, OWED_INVOICE_STATUSES, SETTLED_STATES } from '@/core/states';
 import { dayAndMonth } from '@/i18n/dates';
+import { billingEmailOf } from '../../../supabase/functions/_shared/documents/records';
 import { normaliseEmail } from '../emailStatus';
-import { addresseeEmail } from '../properties/addressee';
 import type { SavedClient } from '../types';
 import { amountOf } from '../../../supabase/functions/_shared/invoices/amountAsked';
 
@@ -30,7 +30,7 @@ export function emailBouncesOf(
     const notice = id && notices.find(({ provider_message_id }) => provider_message_id === id);
     const [sentTo, address] = notice
       ? [notice.recipient, client.email]
-      : [invoice?.last_delivered_email, addresseeEmail(client, null)];
+      : [invoice?.last_delivered_email, billingEmailOf(client)];
     return !!sentTo && normaliseEmail(sentTo) !== normaliseEmail(address);
   };
   const days = jobs

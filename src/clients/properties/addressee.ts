@@ -1,5 +1,6 @@
 import type { Row } from '@/core/database';
 import type { SendChannel } from '@/invoicing/sendChannels';
+import { addresseeOf, billingEmailOf } from '../../../supabase/functions/_shared/documents/records';
 import type { Client } from '../types';
 import { normalizePropertyContacts, type ContactKind, type PropertyContact } from './contacts';
 
@@ -38,10 +39,10 @@ export function defaultContact(list: PropertyContact[] | null | undefined, kind:
 }
 
 export const addresseeName = (client: Addressee, billing: Billing): string | null =>
-  firstFilled(billing?.billing_name) ?? (client?.invoice_name || client?.name || null);
+  firstFilled(billing?.billing_name, addresseeOf(client));
 
 export const addresseeEmail = (client: Addressee, billing: Billing): string | null =>
-  firstFilled(billing?.invoice_email) ?? (client?.invoice_email || client?.email || null);
+  firstFilled(billing?.invoice_email, billingEmailOf(client));
 
 export const addresseePhone = (client: Addressee, billing: Billing): string | null =>
   defaultContact(billing?.phones, 'phone') ?? client?.phone ?? null;
@@ -83,5 +84,5 @@ export const receiptRecipient = (
 /** The client's CC address gets only invoices that also go to the client. */
 export function clientCcAllowed(client: Addressee, billing: Billing): boolean {
   const own = firstFilled(billing?.invoice_email);
-  return !own || own === addresseeEmail(client, null);
+  return !own || own === billingEmailOf(client);
 }

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { readCopy } from '@/core/offline/readCopy';
+import { billingEmailOf } from '../../../supabase/functions/_shared/documents/records';
 import { normaliseEmail } from '../emailStatus';
 import { storage } from '@/platform/storage';
 import type { Client } from '../types';
@@ -13,9 +14,6 @@ type Emails = Partial<Pick<Client, 'email' | 'invoice_email'>>;
 
 const keyOf = (clientId: string) => `tavrel_client_email_changed:${clientId}`;
 
-const invoiceAddressOf = ({ invoice_email, email }: Emails): string =>
-  invoice_email?.trim() || email?.trim() || '';
-
 async function recordClientEmailChange(clientId: string, address: string): Promise<void> {
   if (!clientId || !normaliseEmail(address)) return;
   const change: ClientEmailChange = { address: address.trim(), at: new Date().toISOString() };
@@ -27,7 +25,7 @@ export async function readClientEmailChange(clientId: string): Promise<ClientEma
 }
 
 export async function noteEmailChange(clientId: string, before: Emails, after: Emails): Promise<void> {
-  const address = invoiceAddressOf(after);
-  const isNew = normaliseEmail(address) !== normaliseEmail(invoiceAddressOf(before));
+  const address = billingEmailOf(after);
+  const isNew = normaliseEmail(address) !== normaliseEmail(billingEmailOf(before));
   if (isNew) await recordClientEmailChange(clientId, address);
 }

@@ -1,4 +1,3 @@
-import { addresseeEmail } from '@/clients/properties/addressee';
 import { chooseDialog } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
 import { embeddedRow } from '@/core/embedded';
@@ -14,6 +13,7 @@ import { smsReasonText } from '@/messaging/serverSms';
 import { buildInvoiceSms } from '@/messaging/templates/invoiceSms';
 import { ensureMessageTemplates } from '@/messaging/templates/store';
 import { CLIENT_TEXT_LOCALE, messageAmount } from '@/messaging/templates/words';
+import { billingEmailOf } from '../../../supabase/functions/_shared/documents/records';
 import { invoiceTextAmount } from '../../../supabase/functions/_shared/invoices/amountAsked';
 import type { Closure, OverdueInvoice } from './types';
 
@@ -23,7 +23,7 @@ export async function nudge(closure: Closure, invoice: OverdueInvoice): Promise<
   closure.setNotice(null);
   const client = embeddedRow(invoice.clients);
   const phone = client?.phone;
-  const email = addresseeEmail(client, null);
+  const email = billingEmailOf(client);
   const channel = phone && email ? await askChannel() : email ? 'email' : 'sms';
   if (!channel) return;
   if (channel !== 'sms' && email) {

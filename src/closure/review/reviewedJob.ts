@@ -1,6 +1,7 @@
 import { embeddedRow } from '@/core/embedded';
 import { readStoredAmount } from '@/core/money';
 import { bulkChannel, isTextablePhone, type SendChannel } from '@/invoicing/sendChannels';
+import { billingEmailOf } from '../../../supabase/functions/_shared/documents/records';
 import type { ContractForPrice } from '../../../supabase/functions/_shared/contracts/agreedPrice';
 import { calculateInvoiceFee } from '../../../supabase/functions/_shared/fees/fees';
 import { type SavedMoney, visitTerms } from '../../../supabase/functions/_shared/invoices/choices';
@@ -23,10 +24,7 @@ interface Delivery {
 }
 
 /** Whether invoices and receipts can be e-mailed to the job's client. */
-export function hasEmail({ clients }: ReviewedJob): boolean {
-  const client = embeddedRow(clients);
-  return !!(client?.invoice_email || client?.email);
-}
+export const hasEmail = ({ clients }: ReviewedJob): boolean => !!billingEmailOf(embeddedRow(clients));
 
 /** How a batch sends this job's invoice. "share": the user must send it. */
 export function deliveryOf(job: ReviewedJob, business: Delivery): SendChannel {

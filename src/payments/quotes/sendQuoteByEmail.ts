@@ -1,5 +1,4 @@
 import { runWithZeroQuoteConfirmation } from '@/invoicing/quotes/zeroQuote';
-import { addresseeEmail } from '@/clients/properties/addressee';
 import type { Row } from '@/core/database';
 import { toast, longToast, toastError } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
@@ -13,12 +12,13 @@ import { formatQuoteDay } from '@/invoicing/quotes/quoteValidity';
 import { confirmResendNewDate } from './quoteDialogs';
 import { prepareQuote } from '@/invoicing/quotes/prepareQuote';
 import { planRedate, prepareDraftQuoteValidity, redateQuote } from '@/invoicing/quotes/validityData';
+import { billingEmailOf } from '../../../supabase/functions/_shared/documents/records';
 
 /** True for an editable quote whose client has no e-mail address: the invoice wizard sends it by text or as a link. */
 export const mustSendFromWizard = (
   quote: Parameters<typeof canEditQuote>[0],
-  client: Parameters<typeof addresseeEmail>[0],
-): boolean => canEditQuote(quote) && !addresseeEmail(client, null);
+  client: Parameters<typeof billingEmailOf>[0],
+): boolean => canEditQuote(quote) && !billingEmailOf(client);
 
 // `sendQuoteByEmail` and `resendQuoteWithNewDate` tell the user the result, never throw, and return true if the quote may
 // have been e-mailed.

@@ -1,7 +1,6 @@
 import { loadQuoteParties, markSentByText } from '@/booking/quote/quoteData';
 import { openQuoteInMessages } from '@/booking/quote/sending';
 import type { QuoteToBook } from '@/booking/types';
-import { addresseeEmail } from '@/clients/properties/addressee';
 import { getBusinessToday } from '@/core/businessDay';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
@@ -11,6 +10,7 @@ import { sendInvoiceEmail } from '@/invoicing/invoiceEmail';
 import { updateQuote } from '@/invoicing/quotes/quoteRows';
 import { prepareDraftQuoteValidity, redateQuote, type RedatePlan } from '@/invoicing/quotes/validityData';
 import { endSeason, type SeasonEndSummary } from '@/jobs/series/endSeason';
+import { billingEmailOf } from '../../../supabase/functions/_shared/documents/records';
 import { fetchPlanOfQuote } from '../firstVisitData';
 import { quoteForBooking } from '../quoteForBooking';
 import type { SeasonalAgreement } from '../types';
@@ -87,7 +87,7 @@ export async function emailOffer(quoteId: string): Promise<OfferActionResult> {
 
 /** Whether the offer can only go by text, from the user's phone. */
 export const goesToPhoneOnly = ({ client }: Pick<SeasonalAgreement, 'client'>): boolean =>
-  !addresseeEmail(client, null) && !!client?.phone;
+  !billingEmailOf(client) && !!client?.phone;
 
 /** Opens a text message with the offer, for the first time or again. */
 export async function textOffer({

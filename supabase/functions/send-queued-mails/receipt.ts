@@ -25,7 +25,7 @@ export async function receiptFor<Mail extends WaitingMail>(
   const { from, total, name } = document;
   const opening = `${from.name} has received your payment of ${total.value}.`;
   const letter = documentLetter(document, opening, viewUrlOf(post.env, invoice.share_token!));
-  const recipient = (client && billingEmailOf(client)) || mail.recipient;
+  const recipient = billingEmailOf(client) || mail.recipient;
   const subject = `Receipt for ${name} from ${from.name}`;
   await note.update({ recipient, subject, body: letter.text }).eq('id', mail.id).throwOnError();
   return { ...mail, recipient, cc: client?.cc_email, subject, body: letter.text, html: letter.html };

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { hasProcessor, processorOf, refuseProcessorError } from '../_shared/cards/processor.ts';
 import { serverClient } from '../_shared/clients.ts';
+import { billingEmailOf } from '../_shared/documents/records.ts';
 import { rowOf, staffBusinesses } from '../_shared/staff.ts';
 
 const Body = z.object({ clientId: z.guid() });
@@ -17,7 +18,7 @@ export const handler: Handler = async (request, env) => {
     // An empty text clears a field.
     const details = {
       name: client.name,
-      email: client.invoice_email || client.email || '',
+      email: billingEmailOf(client),
       phone: client.phone ?? '',
     };
     await processorOf({ server, env })

@@ -1,9 +1,9 @@
 import { quoteAmounts, type TaxParties } from '@/invoicing/quotes/quotePricing';
-import { addresseeEmail, addresseeName } from '@/clients/properties/addressee';
 import type { SavedClient } from '@/clients/types';
 import { getBusinessToday } from '@/core/businessDay';
 import { currencySymbol, fromCents, toCents, twoDecimals, withDecimalPoint } from '@/core/money';
 import { getLanguage, t } from '@/i18n/messages';
+import { addresseeOf, billingEmailOf } from '../../../../supabase/functions/_shared/documents/records';
 import { contractEndDate, contractMonths } from '../../../../supabase/functions/_shared/contracts/days';
 import { formatContractMoney } from '../../../../supabase/functions/_shared/contracts/format';
 import { serviceStateFor } from '../../../../supabase/functions/_shared/contracts/serviceState';
@@ -197,8 +197,8 @@ const commonTerms = (form: ContractForm, { business, client }: Subject) => ({
   language: form.language,
   business: business.party,
   client: {
-    name: addresseeName(client, null)?.trim() ?? '',
-    email: addresseeEmail(client, null)?.trim() || null,
+    name: addresseeOf(client),
+    email: billingEmailOf(client) || null,
     phone: client.phone?.trim() || null,
     address: form.address.trim() || null,
     state: serviceStateFor(form.address, client.state),

@@ -1,9 +1,9 @@
-import { addresseeEmail, addresseeName } from '@/clients/properties/addressee';
 import type { SavedClient } from '@/clients/types';
 import { confirmDialog, toast, toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { openSMS } from '@/messaging/handOff';
 import { shareText } from '@/platform/share';
+import { addresseeOf, billingEmailOf } from '../../../../supabase/functions/_shared/documents/records';
 import { contractInviteText } from '../../../../supabase/functions/_shared/contracts/messages';
 import type { ContractChannel, HandoffRequest } from '../../../../supabase/functions/_shared/contracts/wire';
 import { recordHandoff, type SendOutcome } from '../contractActions';
@@ -19,9 +19,9 @@ export interface Recipient {
 }
 
 export const recipientOf = (client: SavedClient): Recipient => ({
-  name: addresseeName(client, null)?.trim() ?? '',
+  name: addresseeOf(client),
   phone: client.phone?.trim() ?? '',
-  email: addresseeEmail(client, null)?.trim() ?? '',
+  email: billingEmailOf(client),
 });
 
 /** The name for messages to the user. */

@@ -12,7 +12,7 @@ export function invoiceChannel(business: TextingBiller, client: BilledClient | n
   const channel = bulkChannel({
     saved: client?.invoice_delivery,
     accountDefault: business.default_invoice_delivery,
-    hasEmail: !!client && !!billingEmailOf(client),
+    hasEmail: !!billingEmailOf(client),
     hasPhone:
       canText && business.sender?.step === 'approved' && !!textableNumber(business.country, client?.phone),
   });

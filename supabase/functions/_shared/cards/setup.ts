@@ -5,7 +5,7 @@ import { type BilledVisit, visitDraft } from '../billing/drafts.ts';
 import type { Server } from '../clients.ts';
 import { CONTRACTS_FOR_PRICE } from '../contracts/agreedPrice.ts';
 import type { Row } from '../database.ts';
-import { fetchBusiness } from '../documents/records.ts';
+import { billingEmailOf, fetchBusiness } from '../documents/records.ts';
 import { usableAddress } from '../emailAddress.ts';
 import { limit } from '../limits.ts';
 import { fromCents, toCents } from '../money.ts';
@@ -176,7 +176,7 @@ export async function openSetupPage(
   const methods = byCard && offered.includes('card') ? ['card' as const] : offered;
   // A season may have begun since the link was sent.
   const most = await setupLimitCents({ server, env }, client, merchant, fromCents(link.max_amount_cents!));
-  const email = usableAddress(client.invoice_email || client.email);
+  const email = usableAddress(billingEmailOf(client));
   const session = await processorOf(cards)
     .checkout.sessions.create({
       mode: 'setup',

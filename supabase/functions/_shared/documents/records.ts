@@ -99,8 +99,15 @@ export const recordsByToken = async (server: Server, token: string): Promise<Doc
 export const businessNameOf = (business: Pick<Business, 'business_name' | 'full_name'>): string =>
   business.business_name?.trim() || business.full_name?.trim() || 'Your service provider';
 
-export const addresseeOf = (client: Client): string => client.invoice_name?.trim() || client.name.trim();
+type Addressee =
+  | Partial<Pick<Client, 'name' | 'invoice_name' | 'email' | 'invoice_email'>>
+  | null
+  | undefined;
+
+/** The client's name on invoices, quotes and contracts. Empty if the client has none. */
+export const addresseeOf = (client: Addressee): string =>
+  client?.invoice_name?.trim() || client?.name?.trim() || '';
 
 /** The address for invoices, receipts and contracts. Empty if the client has none. */
-export const billingEmailOf = (client: Pick<Client, 'email' | 'invoice_email'>): string =>
-  client.invoice_email?.trim() || client.email?.trim() || '';
+export const billingEmailOf = (client: Addressee): string =>
+  client?.invoice_email?.trim() || client?.email?.trim() || '';

@@ -1,4 +1,4 @@
-import type { Row } from '../database.ts';
+import { addresseeOf, billingEmailOf } from '../documents/records.ts';
 import { calculateInvoiceFee, type InvoiceFee, previewFeeBrand } from '../fees/fees.ts';
 import { round2Money } from '../money.ts';
 import { getTaxConfig, splitTax, type TaxSplit } from '../tax.ts';
@@ -103,10 +103,7 @@ export const itemAndMoneyColumns = ({ items, financials, gstFree, isQuote }: Con
   secondary_tax_label: financials.secondaryTaxLabel || null,
 });
 
-type Addressee = Pick<Row<'clients'>, 'name'> &
-  Partial<Pick<Row<'clients'>, 'email' | 'invoice_name' | 'invoice_email'>>;
-
-export const snapshotColumns = (client?: Addressee | null) => ({
-  client_name_snapshot: client?.invoice_name || client?.name || null,
-  client_email_snapshot: client?.invoice_email || client?.email || null,
+export const snapshotColumns = (client: Parameters<typeof addresseeOf>[0]) => ({
+  client_name_snapshot: addresseeOf(client) || null,
+  client_email_snapshot: billingEmailOf(client) || null,
 });

@@ -8,6 +8,7 @@ import { getBusinessToday } from '@/core/businessDay';
 import { money, toCents } from '@/core/money';
 import { t, type TextKey } from '@/i18n/messages';
 import { buildInvoiceViewUrl } from '@/app/site/invoiceLinks';
+import { billingEmailOf } from '../../../../../supabase/functions/_shared/documents/records';
 import { amountOf } from '../../../../../supabase/functions/_shared/invoices/amountAsked';
 import { type BillScheduleRow, billSchedule } from '../../../agreements';
 import { shortDate } from '../../../format';
@@ -43,7 +44,7 @@ export function Bills({ agreement }: { agreement: SeasonalAgreement }) {
 
 function wayOf({ autoPay, client }: SeasonalAgreement): TextKey {
   if (autoPay === 'on') return 'seasonals.billAutoPay';
-  return client?.invoice_email || client?.email ? 'seasonals.billPayLink' : 'seasonals.billNoEmail';
+  return billingEmailOf(client) ? 'seasonals.billPayLink' : 'seasonals.billNoEmail';
 }
 
 function BillLine({ row, way }: { row: BillScheduleRow; way: string }) {
