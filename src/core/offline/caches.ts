@@ -250,7 +250,8 @@ function nearestDays(jobs: CachedJob[], changed: ReadonlySet<string>, window?: F
 /** A fetch may have begun before the phone's own change arrived. */
 function newer<Job extends CachedJob>(cached: Job | undefined, fetched: Job): Job {
   if (!cached) return fetched;
-  if (cached.updated_at === fetched.updated_at) return { ...fetched, _earlier: cached._earlier };
+  // Another screen may have read more columns.
+  if (cached.updated_at === fetched.updated_at) return { ...cached, _dirty: undefined, ...fetched };
   const isNewer = Date.parse(cached.updated_at ?? '') > Date.parse(fetched.updated_at ?? '');
   return isNewer && !cached._dirty ? cached : fetched;
 }

@@ -138,8 +138,10 @@ test('the phone’s copy is there before the backend answers, with a visit that 
   expect(home.job(booked.id)).toMatchObject({ status: 'pending_sync', clientId: 'new', has_prepaid: false });
 });
 
-test('offline a card knows what was paid ahead and who does it, also after the calendar has cached its job', async () => {
-  const id = await phone.book({ assigned_to: crew.id });
+test('offline a card knows its invoice, what was paid ahead and who does it, also after the calendar has cached its job', async () => {
+  const invoice = anInvoice({ total_amount: 66, net_amount: 66 });
+  await backend.insert('invoices', [invoice]);
+  const id = await phone.book({ assigned_to: crew.id, invoice_id: invoice.id });
   const { client_id, service_type } = await phone.read(id);
   await backend.insert('prepaid_balances', [
     { user_id: owner.id, client_id: client_id!, service_type, price_per_visit_cents: 6000, total_visits: 4 },
@@ -150,7 +152,11 @@ test('offline a card knows what was paid ahead and who does it, also after the c
 
   phone.setOnline(false);
   const home = await phone.open();
-  expect(home.job(id)).toMatchObject({ has_prepaid: true, assigned_to_name: crew.full_name });
+  expect(home.job(id)).toMatchObject({
+    billed: { price: 60, amount: 66 },
+    has_prepaid: true,
+    assigned_to_name: crew.full_name,
+  });
   expect(home.data.operatorMap.get(crew.id)).toBe(crew.full_name);
 });
 
