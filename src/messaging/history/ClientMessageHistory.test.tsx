@@ -107,3 +107,12 @@ test('what can’t be read is left out, and a long body is folded', async () => 
   screen.getByText('Your visit');
   screen.getByText('Some notices sent from another device may not appear here yet.');
 });
+
+test('a letter is listed once, also if the other e-mails have to be read from their table', async () => {
+  const { client } = await aTextableClient(backend);
+  const letter = { merchant_id: people.owner.id, client_id: client.id, kind: 'letter', subject: '' } as const;
+  await backend.insert('email_queue', [{ ...letter, body: 'Closed on Monday', status: 'delivered' }]);
+  backend.faults.next({ path: /rpc\/client_email_history/ }, { status: 500 });
+  render(<ClientMessageHistory clientId={client.id} />);
+  await screen.findByText('Delivered');
+});

@@ -78,6 +78,8 @@ function fetchEmails({ user_id: merchant_id, client_id }: Own) {
         .from('email_queue')
         .select()
         .match({ merchant_id, client_id })
+        // `fetchLog` reads these.
+        .not('kind', 'in', '(letter,visit_message)')
         .order('created_at', NEWEST_FIRST)
         .limit(MOST_ROWS),
     ),
