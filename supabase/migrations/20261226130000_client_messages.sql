@@ -5,6 +5,8 @@ create table email_queue (
   id uuid primary key default gen_random_uuid(),
   merchant_id uuid not null references profiles on delete cascade deferrable,
   client_id uuid not null,
+  -- If a message in the business's own words is for several clients with the same address: the others
+  other_client_ids uuid[],
   job_id uuid,
   invoice_id uuid,
   contract_id uuid,
@@ -44,6 +46,7 @@ create table email_queue (
 );
 create index on email_queue (merchant_id, created_at);
 create index on email_queue (client_id, created_at);
+create index on email_queue (merchant_id) where other_client_ids is not null;
 create index on email_queue (job_id) where job_id is not null;
 create index on email_queue (invoice_id) where invoice_id is not null;
 create index on email_queue (contract_id) where contract_id is not null;
@@ -130,17 +133,15 @@ create index on sms_messages (user_id, created_at) where read_at is null and sur
 select private.protect('sms_messages');
 create policy "staff read" on sms_messages for select using (user_id = any (array(select private.staff_of())));
 
-/**
- * The e-mails in the business's own words. Clients with the same address get one mail together, which is listed
- * for each of them.
- */
+/** The e-mails in the business's own words. One that is for several clients is listed for each of them. */
 create view client_messages with (security_invoker) as
-  select mail.id, mail.merchant_id as user_id, reader.id as client_id, mail.job_id, mail.invoice_id,
-      case mail.kind when 'letter' then 'notice' else 'booking' end as kind, 'email' as channel,
-      mail.status as delivery_status, mail.provider_message_id, mail.created_at, mail.sent_at
-    from email_queue mail
-    join clients client on client.id = mail.client_id
-    join clients reader on reader.user_id = client.user_id
-      and (reader.id = client.id or lower(trim(reader.email)) = nullif(lower(trim(client.email)), ''))
-    where mail.kind in ('letter', 'visit_message');
+  select id, merchant_id as user_id, reader_id as client_id, job_id, invoice_id,
+      case kind when 'letter' then 'notice' else 'booking' end as kind, 'email' as channel,
+      status as delivery_status, provider_message_id, created_at, sent_at
+    from (
+      select client_id as reader_id, * from email_queue
+      union all
+      select unnest(other_client_ids), * from email_queue where other_client_ids is not null
+    ) mail
+    where kind in ('letter', 'visit_message');
 revoke insert, update, delete on client_messages from anon, authenticated;

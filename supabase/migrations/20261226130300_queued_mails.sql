@@ -323,15 +323,20 @@ begin
   ),
   letter as (
     select *, row_number() over (partition by user_id order by address) as place
-    from (select distinct on (user_id, address) * from reader where not has_had_it order by user_id, address, id) one
+    from (
+      select distinct on (user_id, address) *, array_agg(id) over (partition by user_id, address) as client_ids
+      from reader where not has_had_it order by user_id, address, id
+    ) one
   ),
   before as materialized (
     select user_id, array_agg(due_at order by due_at desc) as latest from earlier
     where kind = 'letter' and status not in ('failed', 'unsubscribed') group by user_id
   ),
   queued as (
-    insert into public.email_queue (merchant_id, client_id, kind, subject, body, recipient, send_after)
-      select user_id, id, case when p_is_about_visits then 'visit_message' else 'letter' end, '', p_message, recipient,
+    insert into public.email_queue
+        (merchant_id, client_id, other_client_ids, kind, subject, body, recipient, send_after)
+      select user_id, id, nullif(array_remove(client_ids, id), '{}'),
+        case when p_is_about_visits then 'visit_message' else 'letter' end, '', p_message, recipient,
         -- No more than `most_a_day` letters go within 24 hours, so each waits for those before it.
         case when not p_is_about_visits then
           nullif(greatest(now(), latest[most_a_day - (place - 1) % most_a_day] + interval '1 day')

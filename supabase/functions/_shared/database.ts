@@ -559,6 +559,7 @@ export type Database = {
           id: string;
           merchant_id: string;
           client_id: string;
+          other_client_ids: string[] | null;
           job_id: string | null;
           invoice_id: string | null;
           contract_id: string | null;

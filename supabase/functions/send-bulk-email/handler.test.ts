@@ -36,22 +36,14 @@ test('each address gets the words once, as plain text', async () => {
   await expect
     .poll(() => Promise.all([ada.noted(), gone.noted(), without.noted()]), { timeout: 30_000 })
     .toEqual([['delivered'], ['bounced'], []]);
-  const app = await backend.clientFor('office');
-  const { data: listed } = await app
-    .from('client_messages')
-    .select('client_id, delivery_status')
-    .throwOnError();
-  expect(new Map(listed.map((row) => [row.client_id, row.delivery_status]))).toEqual(
-    new Map([
-      [ada.client.id, 'delivered'],
-      [again.client.id, 'delivered'],
-      [gone.client.id, 'bounced'],
-    ]),
-  );
 
   // Cut through its last character, as a phone cuts a long text
   await write([ada.client.id], 'Open after all 😀'.slice(0, -1));
-  expect(await ada.noted()).toEqual(['delivered', 'pending']);
+  const app = await backend.clientFor('office');
+  const { data: listed } = await app.from('client_messages').select().order('created_at').throwOnError();
+  const listedOf = ({ client }: typeof ada) =>
+    listed.filter(({ client_id }) => client_id === client.id).map(({ delivery_status }) => delivery_status);
+  expect([ada, again, gone].map(listedOf)).toEqual([['delivered', 'pending'], ['delivered'], ['bounced']]);
 });
 
 test('nobody is asked to answer a business whose owner hides their address', async () => {
