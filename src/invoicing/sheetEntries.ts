@@ -4,6 +4,7 @@ import {
   isOneOf,
   NOTHING_PAID_STATES,
   NOTHING_TO_BILL_STATES,
+  OPEN_INVOICE_STATUSES,
   PAID_STATES,
   RESENDABLE_INVOICE_STATUSES,
   SETTLED_OR_SETTLING_STATES,
@@ -109,7 +110,7 @@ function standingOf(row: InvoiceSheetRow) {
     isSettling,
     isLive,
     isDue: isUnpaid && !isSettling,
-    isOpen: isOneOf(['sent', 'draft', 'failed'], invoice?.status),
+    isOpen: isOneOf(OPEN_INVOICE_STATUSES, invoice?.status),
     isPayableByHand: !row.quote_visit_id && ((isUnpaid && !isSettling) || isStalled),
     isInvoiceable: !row.quote_visit_id && !isOneOf(NOTHING_TO_BILL_STATES, payment) && !isBilledElsewhere,
   };

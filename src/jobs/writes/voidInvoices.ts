@@ -1,6 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { confirmDialog } from '@/core/dialogs';
 import { DataError, withTimeout } from '@/core/net';
+import { PAID_INVOICE_STATUSES } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { writeJobsOnline } from './writeOnline';
 
@@ -36,7 +37,7 @@ export async function voidUnlessMoneyMoved(ids: string[], businessId?: string | 
     .update({ status: 'void' })
     .in('id', ids)
     .match(businessId ? { user_id: businessId } : {})
-    .notIn('status', ['paid', 'processing', 'refunded', 'disputed']);
+    .notIn('status', [...PAID_INVOICE_STATUSES, 'processing']);
   const answer = await withTimeout(call.select('id'), WRITE_MS, 'invoice void timed out');
   if (answer.error) throw new DataError(answer);
   return answer.data;

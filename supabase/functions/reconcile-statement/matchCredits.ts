@@ -10,6 +10,7 @@ import { normalizePayer } from '../_shared/bank/payerText.ts';
 import type { MatchInvoice, PayerAliases, StatementCredit, StatementMatch } from '../_shared/bank/types.ts';
 import { businessDayOf, daysAfter, daysBetween } from '../_shared/businessDay.ts';
 import { toCents } from '../_shared/money.ts';
+import { PAID_INVOICE_STATUSES } from '../_shared/states.ts';
 import type { FinanceCaller } from '../_shared/statements/financeCaller.ts';
 import { advisedDeposits } from '../_shared/statements/advisedDeposits.ts';
 import { isSameDeposit, type SettledLine, settledLines } from '../_shared/statements/feedDeposits.ts';
@@ -174,7 +175,7 @@ async function paidInvoices({ server, business }: FinanceCaller, since: string):
     .from('invoices')
     .select('id, invoice_number, client_id, total_amount, before_payment, paid_at')
     .match({ user_id: business.id, type: 'invoice' })
-    .in('status', ['paid', 'refunded', 'disputed'])
+    .in('status', PAID_INVOICE_STATUSES)
     .gte('paid_at', since)
     .order('paid_at')
     .throwOnError();

@@ -2,6 +2,7 @@ import { businessDayOf, daysAfter, daysApart } from '../businessDay.ts';
 import { CURRENCIES } from '../country.ts';
 import type { Row } from '../database.ts';
 import { toCents } from '../money.ts';
+import { isOneOf, OWED_INVOICE_STATUSES } from '../states.ts';
 import { advisedDeposits } from '../statements/advisedDeposits.ts';
 import { depositsBookedByHand, type HandPayment, handPayments } from './bookedByHand.ts';
 import { type BankContext, connectionsOf, FEED_DAYS, type StoredConnection } from './importBanks.ts';
@@ -177,8 +178,8 @@ async function fetchInvoices({ server, owner }: BankContext, since: string): Pro
   return (await read.order('created_at').order('id').throwOnError()).data;
 }
 
-export const OPEN_STATES: Row<'invoices'>['status'][] = ['sent', 'processing', 'failed'];
-export const isOpen = ({ status }: Pick<StoredInvoice, 'status'>): boolean => OPEN_STATES.includes(status);
+export const OPEN_STATES = [...OWED_INVOICE_STATUSES, 'processing'] as const;
+export const isOpen = ({ status }: Pick<StoredInvoice, 'status'>): boolean => isOneOf(OPEN_STATES, status);
 
 /**
  * Whether a payment is under way. An open pay page doesn't count: it is closed when the invoice is paid in another way.

@@ -7,6 +7,7 @@ import { mailInvoice } from '../mail/invoiceMail.ts';
 import type { Run } from '../scheduled.ts';
 import { sendClientSms } from '../sms/send.ts';
 import { textingBusiness } from '../sms/texting.ts';
+import { isOneOf, OPEN_INVOICE_STATUSES } from '../states.ts';
 import { invoiceChannel, seasonBillChannel } from './invoiceChannel.ts';
 
 /** The processor limits requests per second. For mails, `sendMail` waits as the mail service demands. */
@@ -118,7 +119,7 @@ async function charge(
 }
 
 async function sendUncharged(post: MailContext, invoice: Row<'invoices'>, work: Work): Promise<Outcome> {
-  if (!['draft', 'sent', 'failed'].includes(invoice.status)) return 'done';
+  if (!isOneOf(OPEN_INVOICE_STATUSES, invoice.status)) return 'done';
   const read = post.server.from('clients').select().eq('id', invoice.client_id!);
   const { data: client } = await read.single().throwOnError();
   const business = await fetchBusiness(post.server, invoice.user_id);

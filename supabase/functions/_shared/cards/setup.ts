@@ -11,6 +11,7 @@ import { limit } from '../limits.ts';
 import { fromCents, toCents } from '../money.ts';
 import { sendPush } from '../push.ts';
 import { textIn } from '../pushTexts.ts';
+import { BILLED_PLAN_STATES } from '../states.ts';
 import { autopayPageUrl, cardLinkUrl } from './links.ts';
 import { cardName, closePayment } from './payments.ts';
 import {
@@ -64,7 +65,7 @@ export async function setupLimitCents(
     .from('seasonal_plans')
     .select('monthly_amount_cents')
     .eq('client_id', client.id)
-    .in('billing_status', ['active', 'processing'])
+    .in('billing_status', BILLED_PLAN_STATES)
     .throwOnError();
   const visits = chosenLimit(client, merchant) ? [] : await visitCents(server, client);
   return Math.max(

@@ -5,6 +5,7 @@ import { invoiceAsksForPayment } from '../invoices/instructions.ts';
 import { isExpiredOn } from '../invoices/quoteExpiry.ts';
 import { seasonalQuoteTerms } from '../invoices/seasonTerms.ts';
 import { fromCents } from '../money.ts';
+import { isOneOf, PAID_INVOICE_STATUSES } from '../states.ts';
 import { getTaxConfig } from '../tax.ts';
 import { linesOf, totalsOf } from './amounts.ts';
 import { addresseeOf, businessNameOf, type DocumentRecords, type Invoice } from './records.ts';
@@ -162,7 +163,7 @@ export function invoiceStateOf(
   today: string,
 ): InvoiceState {
   const { status, paid_at, processing_at } = invoice;
-  const isClosed = ['void', 'refunded', 'disputed', 'paid'].includes(status) || !!paid_at;
+  const isClosed = isOneOf([...PAID_INVOICE_STATUSES, 'void'], status) || !!paid_at;
   if (!isClosed && (status === 'processing' || processing_at)) return 'processing';
   // The client sees an unmatched payment until somebody has dealt with it, even if the invoice is paid or closed.
   if (unmatched) return 'unmatched';

@@ -1,3 +1,5 @@
+import { isOneOf, PAID_INVOICE_STATUSES } from '../states.ts';
+
 interface InvoiceAmounts {
   /** What the client pays online, with the card fee when it is passed on. */
   total_amount?: unknown;
@@ -14,8 +16,6 @@ export function invoiceTextAmount(invoice: InvoiceAmounts, isOnlinePaymentsOff: 
   return isOnlinePaymentsOff && isFeeIncluded ? net : total;
 }
 
-const PAID = ['paid', 'refunded', 'disputed'];
-
 /** What was paid, or else what is owed without the card fee. */
 export const amountOf = (invoice: InvoiceAmounts & { status?: string | null }): number =>
-  invoiceTextAmount(invoice, !PAID.includes(invoice.status ?? ''));
+  invoiceTextAmount(invoice, !isOneOf(PAID_INVOICE_STATUSES, invoice.status));

@@ -1,4 +1,5 @@
 import { daysAfter } from '../businessDay.ts';
+import { isOneOf, OWED_INVOICE_STATUSES } from '../states.ts';
 
 /**
  * How long a client has to pay, from the day of the invoice. The database has the same numbers in
@@ -7,7 +8,7 @@ import { daysAfter } from '../businessDay.ts';
 export const VISIT_DUE_DAYS = 7;
 export const SEASON_DUE_DAYS = 14;
 
-const UNPAID_STATES: unknown[] = ['sent', 'failed', 'disputed'];
+const UNPAID_STATES = [...OWED_INVOICE_STATUSES, 'disputed'] as const;
 
 interface Debt {
   status?: string | null;
@@ -27,7 +28,7 @@ interface Debt {
  */
 export function isOverdue(invoice: Debt, today: string): boolean {
   const { status, due_date, issue_date, paid_at, processing_at, seasonal_plan_id, sent_via } = invoice;
-  if (paid_at || processing_at || sent_via === 'none' || !UNPAID_STATES.includes(status)) return false;
+  if (paid_at || processing_at || sent_via === 'none' || !isOneOf(UNPAID_STATES, status)) return false;
   const dueDay = due_date ?? (seasonal_plan_id && issue_date && daysAfter(issue_date, SEASON_DUE_DAYS));
   return !!dueDay && dueDay < today;
 }

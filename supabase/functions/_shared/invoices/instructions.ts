@@ -1,5 +1,6 @@
 import { isRecord } from '../isRecord.ts';
 import { withSingleStops } from '../sentences.ts';
+import { OPEN_INVOICE_STATUSES } from '../states.ts';
 
 // The ways to pay that a business names on its invoices, and in which the app takes no part.
 
@@ -101,4 +102,4 @@ export function howToPayTextLines(
 }
 
 export const invoiceAsksForPayment = (status: unknown, isPaid?: boolean | null): boolean =>
-  !isPaid && (status === 'draft' || status === 'sent' || status === 'failed');
+  !isPaid && OPEN_INVOICE_STATUSES.some((open) => open === status);

@@ -3,6 +3,7 @@ import { viewUrlOf } from '../cards/links.ts';
 import { recordsWithLink } from '../mail/invoiceMail.ts';
 import { hasWaitedLong, isArrivalOverToday, isStartOver, usefulUntil, type VisitStart } from '../sendTime.ts';
 import { rowOf } from '../staff.ts';
+import { isOneOf, OWED_INVOICE_STATUSES, PAID_INVOICE_STATUSES } from '../states.ts';
 import { smsSegmentCount } from '../templates/segments.ts';
 import { textableNumber } from './phone.ts';
 import { requireSignerDetails, smsRefusal, type Texting, type TextingBusiness } from './texting.ts';
@@ -157,8 +158,8 @@ async function invoiceOf(
   const invoice = await rowOf(texting.server, 'invoices', invoice_id, [business.id]);
   const isOver =
     template === 'invoice_reminder'
-      ? !['sent', 'failed'].includes(invoice.status)
-      : ['paid', 'void', 'refunded', 'disputed'].includes(invoice.status);
+      ? !isOneOf(OWED_INVOICE_STATUSES, invoice.status)
+      : isOneOf([...PAID_INVOICE_STATUSES, 'void'], invoice.status);
   if (invoice.client_id !== client_id || invoice.type !== 'invoice' || isOver)
     throw smsRefusal('bad_request');
   const token = invoice.share_token || (await recordsWithLink(texting, invoice_id))!.invoice.share_token!;
