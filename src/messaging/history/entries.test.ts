@@ -42,6 +42,7 @@ const anEmail = (fields: Partial<One<'emails'>> = {}): One<'emails'> => ({
   id: 'email',
   merchant_id: 'business',
   client_id: 'client',
+  other_client_ids: null,
   job_id: null,
   invoice_id: null,
   contract_id: null,
