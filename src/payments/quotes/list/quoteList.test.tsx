@@ -184,6 +184,18 @@ test('an older load that answers last is dropped', async () => {
   expect(listed(id).status).toBe('void');
 });
 
+test('a second pull reads the list anew, however long the first one takes', async () => {
+  const { id } = await aQuote();
+  const { now, listed } = await open();
+  const slow = backend.faults.next(QUOTES, 'stall');
+  act(() => now().refresh());
+  await change(id, `status = 'void'`);
+  act(() => now().refresh());
+  expect(now().isRefreshing).toBe(true);
+  await waitFor(() => expect([listed(id).status, now().isRefreshing]).toEqual(['void', false]));
+  slow.release();
+});
+
 test('a failed load keeps the list and says so, until one goes well', async () => {
   const { id } = await aQuote();
   const { now, listed, reload } = await open();

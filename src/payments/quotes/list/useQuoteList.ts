@@ -1,7 +1,6 @@
-import { useRef } from 'react';
+import { useRef, useState } from 'react';
 import { useNeedsYou } from '@/app/attention/needsYou';
 import { useLoad } from '@/app/ui/useLoad';
-import { useBusy } from '@/app/ui/useOneAtATime';
 import { currentBusinessId } from '@/core/identity';
 import { listAfter, NO_QUOTES } from './quoteList';
 import { fetchQuoteList } from './quoteListData';
@@ -9,12 +8,12 @@ import { fetchQuoteList } from './quoteListData';
 export function useQuoteList() {
   const businessId = currentBusinessId();
   const { refresh: recountAlerts } = useNeedsYou();
-  const [isRefreshing, whileRefreshing] = useBusy();
+  const [isRefreshing, setIsRefreshing] = useState(false);
   // Each load builds on the one before it.
   const known = useRef(NO_QUOTES);
   const { data, failure, isLoading, reload } = useLoad(
     async (isCurrent) => {
-      const found = await fetchQuoteList(businessId);
+      const found = await fetchQuoteList(businessId).finally(() => isCurrent() && setIsRefreshing(false));
       if (isCurrent()) {
         known.current = listAfter(known.current, found);
         void recountAlerts();
@@ -31,6 +30,9 @@ export function useQuoteList() {
     isLoading,
     isRefreshing,
     reload,
-    refresh: () => whileRefreshing(reload),
+    refresh: () => {
+      setIsRefreshing(true);
+      void reload();
+    },
   };
 }
