@@ -37,24 +37,24 @@ export function useLoad<Data>(load: (isCurrent: () => boolean) => Promise<Data>,
   const reload = useCallback(async function reload(): Promise<void> {
     const attempt = ++attempts.current;
     const isCurrent = () => attempt === attempts.current;
-    const settle = (change: (before: Loaded<Data>) => Omit<Loaded<Data>, 'reload'>) =>
-      isCurrent() &&
-      setLoaded((before) => ({
-        latest: before.latest,
-        ...change(before.reload === reload ? before : NOTHING),
-        reload,
-      }));
-
-    settle(({ data, failure }) => ({
-      data,
-      failure: data === undefined ? '' : failure,
-      isLoading: true,
-    }));
+    // Before its first answer, `useLoad` returns `NOTHING` without another render.
+    setLoaded((before) =>
+      before.reload === reload
+        ? { ...before, failure: before.data === undefined ? '' : before.failure, isLoading: true }
+        : before,
+    );
     try {
       const data = await load(isCurrent);
-      settle(() => ({ data, latest: data, failure: '', isLoading: false }));
+      if (isCurrent()) setLoaded({ reload, data, latest: data, failure: '', isLoading: false });
     } catch (error) {
-      settle(({ data }) => ({ data, failure: wordsFor(error), isLoading: false }));
+      const failure = wordsFor(error);
+      if (!isCurrent()) return;
+      setLoaded((before) => ({
+        ...(before.reload === reload ? before : { latest: before.latest }),
+        reload,
+        failure,
+        isLoading: false,
+      }));
     }
     // eslint-disable-next-line react/exhaustive-deps, react/use-memo -- the caller names them
   }, deps);
