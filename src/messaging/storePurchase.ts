@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
 import { buildSettings } from '@/core/buildSettings';
 import { onAppStateChange } from '@/platform/appState';
 import { links } from '@/platform/links';
@@ -28,31 +29,9 @@ export async function openPurchaseDestination(kind: keyof typeof PURCHASE_URLS):
 
 /** Whether links to purchases may be shown. False until checked, as the store's country can change. */
 export function useStorePurchase(): boolean {
-  const [isAllowed, setAllowed] = useState(false);
-
-  useEffect(() => {
-    let newest = 0;
-    const check = async () => {
-      const own = ++newest;
-      const answer = await readPurchasePermission();
-      if (own === newest) setAllowed(answer);
-    };
-    void check();
-    const stopStore = storefront.onCountryChange(() => {
-      setAllowed(false);
-      void check();
-    });
-    const stopApp = onAppStateChange((state) => {
-      newest += 1;
-      setAllowed(false);
-      if (state === 'active') void check();
-    });
-    return () => {
-      newest += 1;
-      stopStore();
-      stopApp();
-    };
-  }, []);
-
-  return isAllowed;
+  // Each new object makes `useLoad` forget the last answer.
+  const [check, setCheck] = useState({ isDue: true });
+  useEffect(() => storefront.onCountryChange(() => setCheck({ isDue: true })), []);
+  useEffect(() => onAppStateChange((state) => setCheck({ isDue: state === 'active' })), []);
+  return useLoad(async () => check.isDue && readPurchasePermission(), [check]).data ?? false;
 }

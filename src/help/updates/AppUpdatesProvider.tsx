@@ -1,5 +1,6 @@
 import { type ReactNode, useCallback, useEffect, useMemo, useState } from 'react';
 import { registerOpenWhatsNew } from '@/app/navigation/ref';
+import { useLoad } from '@/app/ui/useLoad';
 import { storage } from '@/platform/storage';
 import { type AppUpdateNotice, AppUpdatesContext } from '@/app/help/appUpdates';
 import { fetchUpdateNotes } from './updateNotesData';
@@ -14,6 +15,8 @@ interface Notes {
   lastSeen: string;
 }
 
+const NO_NOTES: Notes = { updates: [], lastSeen: '' };
+
 async function loadNotes(): Promise<Notes> {
   const lastSeen = await storage.get(LAST_SEEN_KEY).catch(() => null);
   const updates = await fetchUpdateNotes();
@@ -25,40 +28,32 @@ async function loadNotes(): Promise<Notes> {
 
 /** Holds what is new in the app, and whether the member is reading it. */
 export function AppUpdatesProvider({ children }: { children: ReactNode }) {
-  const [{ updates, lastSeen }, setNotes] = useState<Notes>({ updates: [], lastSeen: '' });
+  const { data: { updates, lastSeen } = NO_NOTES, reload } = useLoad(loadNotes, []);
+  /** When the newest note was published, as of the last closing of the notes. */
+  const [seenHere, setSeenHere] = useState('');
   const [modalVisible, setModalVisible] = useState(false);
-
   const open = useCallback(() => setModalVisible(true), []);
 
   useEffect(() => {
-    let isShown = true;
-    // After a failure, the notes stay as they are.
-    const load = () =>
-      loadNotes().then(
-        (notes) => isShown && setNotes(notes),
-        () => {},
-      );
-    void load();
     registerOpenWhatsNew(() => {
       open();
       // The tapped notice may be about a note that was published after the first load.
-      void load();
+      void reload();
     });
-    return () => void (isShown = false);
-  }, [open]);
+  }, [open, reload]);
 
   const newest = updates[0]?.published_at;
   const close = useCallback(() => {
     setModalVisible(false);
     if (!newest) return;
-    setNotes((notes) => ({ ...notes, lastSeen: newest }));
+    setSeenHere(newest);
     remember(newest);
   }, [newest]);
 
   const value = useMemo(() => {
-    const seenAt = Date.parse(lastSeen);
+    const seenAt = Date.parse(seenHere || lastSeen);
     const unreadCount = updates.filter((note) => Date.parse(note.published_at) > seenAt).length;
     return { updates, unreadCount, modalVisible, open, close };
-  }, [updates, lastSeen, modalVisible, open, close]);
+  }, [updates, seenHere, lastSeen, modalVisible, open, close]);
   return <AppUpdatesContext value={value}>{children}</AppUpdatesContext>;
 }

@@ -1,9 +1,10 @@
-import { type ComponentRef, useCallback, useEffect, useRef, useState } from 'react';
+import { type ComponentRef, useCallback, useRef, useState } from 'react';
 import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { chosenState } from '@/app/ui/chosenState';
 import { Icon } from '@/app/ui/Icon';
 import { IconButton } from '@/app/ui/IconButton';
 import { boldText, Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useLoad } from '@/app/ui/useLoad';
 import { t } from '@/i18n/messages';
 import { ModalLayer } from '@/platform/layers';
 import { storage } from '@/platform/storage';
@@ -22,29 +23,21 @@ const cardSizeKey = (list: string): string => `card_size:${list}`;
 
 /** How large a list's cards are on this phone. Show the size control only once `ready` is true. */
 export function useCardSize(list: string, fallback: CardSize) {
-  const [known, setKnown] = useState<{ list: string; fallback: CardSize; size: CardSize }>();
-  // A stored size that arrives after a change is ignored.
-  const turns = useRef(0);
-
-  useEffect(() => {
-    const turn = ++turns.current;
-    const take = (stored: unknown) =>
-      turn === turns.current && setKnown({ list, fallback, size: isCardSize(stored) ? stored : fallback });
-    storage.get(cardSizeKey(list)).then(take, () => take(null));
-    return () => void (turns.current += 1);
+  const { data: stored = fallback, isLoading } = useLoad(async () => {
+    const size = await storage.get(cardSizeKey(list));
+    return isCardSize(size) ? size : fallback;
   }, [list, fallback]);
+  const [picked, setPicked] = useState<{ list: string; fallback: CardSize; size: CardSize }>();
+  const isPicked = picked?.list === list && picked.fallback === fallback;
 
   const setSize = useCallback(
     (size: CardSize) => {
-      turns.current += 1;
-      setKnown({ list, fallback, size });
+      setPicked({ list, fallback, size });
       storage.set(cardSizeKey(list), size).catch(() => {});
     },
     [list, fallback],
   );
-
-  const ready = known?.list === list && known.fallback === fallback;
-  return { size: ready ? known.size : fallback, setSize, ready };
+  return { size: isPicked ? picked.size : stored, setSize, ready: !isLoading };
 }
 
 const POPOVER = { width: 186, room: 180, margin: 12 };

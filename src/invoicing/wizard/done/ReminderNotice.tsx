@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { useTextStyles } from '@/app/ui/textStyles';
+import { useLoad } from '@/app/ui/useLoad';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { confirmDialog, toastSuccess } from '@/core/dialogs';
 import { getCachedBusinessId, isOwner } from '@/core/identity';
@@ -20,7 +21,8 @@ interface Props {
 /** Says that the client will be reminded to pay, and how to change that. Shown for the first invoice with reminders. */
 export function ReminderNotice({ invoiceId, onSettings, onError }: Props) {
   const texts = useTextStyles();
-  const reminders = useFirstReminders(invoiceId);
+  // The invoice has gone out, so a failure is not reported.
+  const { data: reminders } = useLoad((isCurrent) => loadIfFirst(invoiceId, isCurrent), [invoiceId]);
   const [isOff, setIsOff] = useState(false);
   const [isBusy, whileBusy] = useBusy();
 
@@ -84,24 +86,13 @@ function reminderLine(day: number, place: number, days: number[]): string {
   return `${t('invoiceWizard.reminderDay', { day })}: ${phase}`;
 }
 
-function useFirstReminders(invoiceId: string) {
-  const [reminders, setReminders] = useState<number[] | 'blocked' | null>(null);
-  useEffect(() => {
-    let isShown = true;
-    async function load(): Promise<void> {
-      const businessId = getCachedBusinessId();
-      const shownKey = `tavrel_first_invoice_reminders_shown:${businessId}`;
-      if (!businessId || (await storage.get(shownKey))) return;
-      const found = await fetchRemindersIfFirst(businessId, invoiceId);
-      if (!found || !isShown) return;
-      setReminders(found);
-      await storage.set(shownKey, '1');
-    }
-    // The invoice has gone out either way; the notice is only a courtesy.
-    load().catch(() => {});
-    return () => void (isShown = false);
-  }, [invoiceId]);
-  return reminders;
+async function loadIfFirst(invoiceId: string, isCurrent: () => boolean) {
+  const businessId = getCachedBusinessId();
+  const shownKey = `tavrel_first_invoice_reminders_shown:${businessId}`;
+  if (!businessId || (await storage.get(shownKey))) return null;
+  const found = await fetchRemindersIfFirst(businessId, invoiceId);
+  if (found && isCurrent()) storage.set(shownKey, '1').catch(() => {});
+  return found;
 }
 
 const styles = StyleSheet.create({ off: { textAlign: 'center' } });
