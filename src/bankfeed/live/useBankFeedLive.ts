@@ -1,5 +1,6 @@
 import { useFocusEffect } from '@react-navigation/native';
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useMemo, useRef, useState } from 'react';
+import { useIsMounted } from '@/app/ui/useIsMounted';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { confirmDialog, toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
@@ -24,18 +25,13 @@ export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?
   const [failed, setFailed] = useState(false);
   const [busy, setBusy] = useState<string>();
   const isAnswering = useRef(false);
-  const isGone = useRef(false);
+  const isMounted = useIsMounted();
   const begun = useRef(0);
   /**
    * Loads are numbered as they begin. The results of loads up to this number are ignored, as the feed on screen is at
    * least as new.
    */
   const outdated = useRef(0);
-
-  useEffect(() => {
-    isGone.current = false;
-    return () => void (isGone.current = true);
-  }, []);
 
   function show(next: LiveFeed, load: number): void {
     outdated.current = load;
@@ -48,7 +44,7 @@ export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?
     setIsLoading(true);
     setFailed(false);
     const answer = await loadLiveFeed();
-    if (isGone.current) return;
+    if (!isMounted.current) return;
     if (load === begun.current) setIsLoading(false);
     if (load <= outdated.current) return;
     if (answer.ok) show(answer.feed, load);
@@ -68,13 +64,13 @@ export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?
       try {
         let answer = await feedAction(action, lineId, options);
         const mayBeDuplicate = !answer.ok && answer.code === 'bank_feed_possible_duplicate';
-        if (mayBeDuplicate && action === 'confirm' && !isGone.current) {
+        if (mayBeDuplicate && action === 'confirm' && isMounted.current) {
           const isAnother = await confirmDialog({
             title: t('bankFeed.duplicateTitle'),
             message: t('bankFeed.duplicateBody'),
             confirmText: t('bankFeed.duplicateConfirm'),
           });
-          if (!isAnother || isGone.current) return false;
+          if (!isAnother || !isMounted.current) return false;
           answer = await feedAction(action, lineId, { ...options, overrideDuplicate: true });
         }
         // The owner learns the outcome even after leaving the screen.

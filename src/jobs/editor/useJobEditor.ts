@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { toastError } from '@/core/dialogs';
+import { useIsMounted } from '@/app/ui/useIsMounted';
 import { useLoad } from '@/app/ui/useLoad';
 import { addService, type NewService } from '../fields/services';
 import { loadClientNotes } from '@/clients/saving/notes';
@@ -48,7 +49,7 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
   const [problems, setProblems] = useState<Problems>({});
   const [isSaving, setSaving] = useState(false);
   const isBusy = useRef(false);
-  const isOpen = useRef(true);
+  const isOpen = useIsMounted();
   const clientId = clientIdOf(job);
   const locks = locksOf(job);
   const canChangeAll = canEditDayAndPlace({ job, isBusinessSide });
@@ -74,7 +75,6 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
   );
 
   useEffect(() => {
-    isOpen.current = true;
     const whileOpen =
       <Answer>(take: (answer: Answer) => void) =>
       (answer: Answer) => {
@@ -88,7 +88,6 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
     if (openedJob.helper_id === undefined || openedJob.extra_items === undefined) {
       loadMissingColumns(openedJob.id).then(whileOpen(takeMissing), () => {});
     }
-    return () => void (isOpen.current = false);
     // eslint-disable-next-line react/exhaustive-deps -- once: each opening has an editor of its own
   }, []);
 
