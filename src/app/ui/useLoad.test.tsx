@@ -66,3 +66,18 @@ test('a `reload` from before a change loads what is shown by now', async () => {
   act(() => void reload());
   expect(await answer(2, "Ben's new")).toEqual(["Ben's new", '']);
 });
+
+test('`isLoading` is true until the newest load has ended', async () => {
+  const { result, answer, fail, reload, rerender } = loads();
+  const isLoading = () => result.current.isLoading;
+  expect(isLoading()).toBe(true);
+  await answer(0, 'hedge');
+  expect(isLoading()).toBe(false);
+  reload();
+  expect(isLoading()).toBe(true);
+  rerender({ client: 'bo' });
+  await answer(1, 'lawn');
+  expect(isLoading()).toBe(true);
+  await fail(2, 'The gate is shut');
+  expect(isLoading()).toBe(false);
+});

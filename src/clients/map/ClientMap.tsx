@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { IconButton } from '@/app/ui/IconButton';
 import { Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useLoad } from '@/app/ui/useLoad';
 import { useLanguage } from '@/i18n/language';
 import { t, tPlural } from '@/i18n/messages';
 import { watchKeyboard } from '@/platform/keyboard';
@@ -41,7 +42,7 @@ export function ClientMap({ clients, searchQuery, missingCount, capped, onOpenCl
   useLanguage();
   const styles = useThemedStyles(makeStyles);
   const heights = useIsKeyboardUp() ? HEIGHTS_OVER_KEYBOARD : HEIGHTS;
-  const showsOwnPosition = useIsPositionAllowed();
+  const { data: showsOwnPosition = false } = useLoad(isPositionAllowed, []);
 
   const query = normaliseClientQuery(searchQuery);
   const pins = useMemo(() => buildClientPins(clients), [clients]);
@@ -117,12 +118,6 @@ function useIsKeyboardUp(): boolean {
   const [isUp, setIsUp] = useState(false);
   useEffect(() => watchKeyboard(({ phase }) => phase !== 'moved' && setIsUp(phase === 'shown')), []);
   return isUp;
-}
-
-function useIsPositionAllowed(): boolean {
-  const [isAllowed, setIsAllowed] = useState(false);
-  useEffect(() => void isPositionAllowed().then(setIsAllowed, () => {}), []);
-  return isAllowed;
 }
 
 const makeStyles = (colors: ThemePalette) =>

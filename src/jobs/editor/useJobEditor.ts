@@ -9,7 +9,6 @@ import { getCachedBusinessId, isOwnerOrOffice } from '@/core/identity';
 import { isSameJson } from '@/core/json';
 import { t } from '@/i18n/messages';
 import type { LineItem } from '@/invoicing/lines/lineItems';
-import type { ServicePreset } from '@/invoicing/lines/ServiceSelector';
 import { deleteVisit } from './deleteVisit';
 import {
   clientIdOf,
@@ -45,7 +44,7 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
     return { job: openedJob, opened, edit: opened };
   });
   const [savedClientNote, setSavedClientNote] = useState<string | null>(null);
-  const [presets, setPresets] = useState<ServicePreset[]>([]);
+  const [addedServices, setAddedServices] = useState(0);
   const [problems, setProblems] = useState<Problems>({});
   const [isSaving, setSaving] = useState(false);
   const isBusy = useRef(false);
@@ -69,6 +68,7 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
     setProblems((others) => ({ ...others, [place]: undefined }));
 
   const { data: team = [] } = useLoad(async () => (isBusinessSide ? loadTeam() : []), [isBusinessSide]);
+  const { latest: presets = [] } = useLoad(() => loadPresets(addedServices > 0), [addedServices]);
   const { data: places } = useLoad(
     async () => (canChangeAll && clientId ? loadPlaces(clientId, openedJob.property_id) : undefined),
     [canChangeAll, clientId, openedJob.property_id],
@@ -81,7 +81,6 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
         if (isOpen.current) take(answer);
       };
     // If a load fails, the form stays as it is.
-    loadPresets().then(whileOpen(setPresets), () => {});
     if (clientId) {
       void loadClientNotes(clientId).then(whileOpen((note) => note !== null && showClientNote(note)));
     }
@@ -161,7 +160,7 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
   }
 
   function addToWork(service: NewService): void {
-    loadPresets(true).then(setPresets, () => {});
+    setAddedServices((count) => count + 1);
     changeByHand((current) => withNewService(current, service, visitNumberOf(job)));
   }
 
