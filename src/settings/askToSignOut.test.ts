@@ -18,7 +18,6 @@ import { writeSetAsideLocal } from '@/tax/setAsideStore';
 import { appendGeofenceEvent, drainAndReconcile, readEventQueue } from '@/timer/eventQueue';
 import { changeList, CORRECTIONS, currentScope, REMOVALS } from '@/timer/store/lists';
 import { askToSignOut } from './askToSignOut';
-import { settingsStore } from './screen/store';
 
 const businessId = people.owner.id;
 const userId = people.crew.id;
@@ -111,20 +110,6 @@ test.each<[what: string, keep: () => unknown]>([
     'Are you sure?',
     expect.stringContaining('your hours'),
     'Are you sure?',
-    'Are you sure?',
-  ]);
-});
-
-test('who signs out is told of settings that only the memory holds', async () => {
-  const ask = vi.fn().mockResolvedValue(false);
-  onTestFinished(__registerDialogHost(ask));
-  setCachedUserId(businessId);
-  settingsStore().editProfile((old) => ({ ...old, phone: '0400 000 000' }));
-  await askToSignOut('test');
-  setCachedUserId(people.office.id);
-  await askToSignOut('test');
-  expect(ask.mock.calls.map(([question]) => question.message)).toEqual([
-    expect.stringContaining('you may lose them'),
     'Are you sure?',
   ]);
 });

@@ -1,5 +1,6 @@
 import { signOutByHand } from '@/auth/signOut';
 import { confirmDialog } from '@/core/dialogs';
+import { withTimeout } from '@/core/net';
 import type { KeptListName } from '@/core/offline/keptList';
 import { getQueueStats } from '@/core/offline/queue';
 import { pendingExpenseReviewActions } from '@/expenses/reviewQueue';
@@ -14,6 +15,9 @@ import { readSetAsideLocal } from '@/tax/setAsideStore';
 import { getUnsavedVisits } from '@/timer/eventQueue';
 import { CORRECTIONS, currentScope, readList, REMOVALS, type Scope } from '@/timer/store/lists';
 import { settingsStore } from './screen/store';
+
+/** How long the question waits for edited settings to be saved. */
+const SAVE_MS = 2000;
 
 /** Finds what the member has done that waits on this phone. What the backend has refused for good doesn't count. */
 type Find = (member: Scope) => Promise<readonly unknown[]>;
@@ -47,7 +51,9 @@ export async function askToSignOut(source: string): Promise<void> {
 }
 
 async function questionKey(): Promise<TextKey> {
-  if (settingsStore().isDirty()) return 'settings.signOutUnsaved';
+  const settings = settingsStore();
+  await withTimeout(settings.runSettingsSave(), SAVE_MS).catch(() => {});
+  if (settings.isDirty()) return 'settings.signOutUnsaved';
   const member = currentScope();
   return member && (await hasUnsent(member)) ? 'settings.signOutUnsent' : 'settings.signOutConfirm';
 }
