@@ -2,16 +2,16 @@ import { Refusal } from './answer.ts';
 import { signedInCaller, type Server } from './clients.ts';
 import type { Row } from './database.ts';
 
-export interface Membership {
-  business_id: string;
-  user_id: string;
-  role: 'admin' | 'office' | 'operator';
-  can_autopay: boolean;
-  /** Only for office members. Null means yes. */
-  can_see_finances: boolean | null;
-}
+export type Membership = Pick<
+  Row<'business_members'>,
+  'business_id' | 'user_id' | 'role' | 'can_autopay' | 'can_see_finances'
+>;
 
 const MEMBERSHIP_COLUMNS = 'business_id, user_id, role, can_autopay, can_see_finances';
+
+/** Whether the member is the owner or works in the office, as `private.staff_of` in the database decides it. */
+export const isStaff = <Member extends Pick<Membership, 'role'>>(member: Member | null): member is Member =>
+  !!member && member.role !== 'operator';
 
 /** Where the user works at present, in any role. */
 export async function membershipsOf(server: Server, user_id: string): Promise<Membership[]> {
@@ -45,7 +45,7 @@ export async function activeMember(request: Request, server: Server): Promise<Me
 /** Like `activeMember`, but also refuses crew. */
 export async function activeStaffMember(request: Request, server: Server): Promise<Membership> {
   const member = await shownMembership(server, await signedInCaller(request, server));
-  if (!member || member.role === 'operator') throw notStaff();
+  if (!isStaff(member)) throw notStaff();
   return member;
 }
 
@@ -54,7 +54,7 @@ const notStaff = () => new Refusal('not_staff', 'Only the owner and the office c
 /** The businesses in which the signed-in caller is the owner or works in the office. */
 export async function staffBusinesses(request: Request, server: Server): Promise<string[]> {
   const memberships = await membershipsOf(server, await signedInCaller(request, server));
-  return memberships.filter(({ role }) => role !== 'operator').map(({ business_id }) => business_id);
+  return memberships.filter(isStaff).map(({ business_id }) => business_id);
 }
 
 /** Like `staffBusinesses`, but refuses a caller who has none, such as crew. */

@@ -4,6 +4,7 @@ import type { Group } from './groups.ts';
 import type { ClientRecord } from './records.ts';
 import { textsIn, type Texts } from './texts.ts';
 import { limitStored } from '../_shared/limits.ts';
+import { isStaff, membershipsOf } from '../_shared/staff.ts';
 
 /** Older imports are deleted whenever a new one begins, as they hold people's details. */
 const KEPT_DAYS = 7;
@@ -33,20 +34,15 @@ const SESSION = 'id, user_id, revision, status, groups, answer, created_at';
 
 /** Null unless the member is the business's owner or works in its office. */
 export async function fetchCaller(server: Server, member: string, business: string): Promise<Caller | null> {
-  const [{ data: staff }, { data: profiles }] = await Promise.all([
-    server
-      .from('business_members')
-      .select('id')
-      .match({ user_id: member, business_id: business, is_active: true })
-      .neq('role', 'operator')
-      .throwOnError(),
+  const [memberships, { data: profiles }] = await Promise.all([
+    membershipsOf(server, member),
     server
       .from('profiles')
       .select('id, language, country, home_lat, home_lng')
       .in('id', [member, business])
       .throwOnError(),
   ]);
-  if (!staff.length) return null;
+  if (!memberships.filter(isStaff).some(({ business_id }) => business_id === business)) return null;
   const { country, home_lat: lat, home_lng: lng } = profiles.find(({ id }) => id === business)!;
   const texts = textsIn(profiles.find(({ id }) => id === member)?.language);
   return { member, business, country, home: lat && lng ? { lat, lng } : null, texts };

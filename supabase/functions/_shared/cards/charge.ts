@@ -4,7 +4,7 @@ import { coversCharge } from '../billing/autopayLimit.ts';
 import type { Row } from '../database.ts';
 import { isBankDebit } from '../fees/fees.ts';
 import { toCents } from '../money.ts';
-import type { Membership } from '../staff.ts';
+import { isStaff, type Membership } from '../staff.ts';
 import {
   beginPayment,
   cancelAtProcessor,
@@ -44,9 +44,9 @@ const LONGEST_WAIT_MS = 23 * 3_600_000;
 const refused = (code: RefusalCode) => ({ success: false, code, error: REFUSALS[code] }) as const;
 
 /** Why a member may not charge saved cards, or null. Office staff need the right `can_autopay`. */
-export function whyMayNotCharge({ role, can_autopay }: Membership): RefusalCode | null {
-  if (role === 'operator') return 'admin_required';
-  return role === 'admin' || can_autopay ? null : 'autopay_not_enabled';
+export function whyMayNotCharge(member: Membership): RefusalCode | null {
+  if (!isStaff(member)) return 'admin_required';
+  return member.role === 'admin' || member.can_autopay ? null : 'autopay_not_enabled';
 }
 
 /**

@@ -4,7 +4,7 @@ import { serverClient, signedInCaller, type Server } from '../clients.ts';
 import { fingerprintOf } from '../fingerprint.ts';
 import { seal, unseal } from '../sealed.ts';
 import { isFromSite, landingOf } from '../site.ts';
-import { type Membership, shownMembership } from '../staff.ts';
+import { isStaff, type Membership, shownMembership } from '../staff.ts';
 import { consentUrlOf, GrantRefused, isOffered, redeem, revoke } from './mailboxProvider.ts';
 import {
   MAILBOX_RETURN_LINKS,
@@ -67,7 +67,7 @@ export const mailboxHandler =
 const ACTIONS = { status, init, complete, disconnect };
 
 async function status({ kind, env, server, membership }: Call): Promise<MailboxStatusAnswer> {
-  if (!membership || membership.role === 'operator') throw refusal('not_staff');
+  if (!isStaff(membership)) throw refusal('not_staff');
   const read = server.from('mailbox_senders').select().match({ user_id: membership.business_id, kind });
   const mailbox: Mailbox | null = (await read.maybeSingle().throwOnError()).data;
   return {

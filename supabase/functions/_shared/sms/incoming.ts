@@ -1,6 +1,7 @@
 import { unlessSeen } from '../outsideEvents.ts';
 import { sendPush } from '../push.ts';
 import { type PushLanguage, textIn } from '../pushTexts.ts';
+import { isStaff } from '../staff.ts';
 import { CLOCK_DIFFERENCE_MS, type IncomingText } from './service.ts';
 import type { Texting } from './texting.ts';
 
@@ -79,15 +80,12 @@ async function tellStaff(
   { user_id, client_id, client }: Conversation,
   body: string,
 ): Promise<void> {
-  const members = texting.server.from('business_members').select('user_id');
-  const { data: staff } = await members
-    .match({ business_id: user_id, is_active: true })
-    .neq('role', 'operator')
-    .throwOnError();
+  const members = texting.server.from('business_members').select('user_id, role');
+  const { data: team } = await members.match({ business_id: user_id, is_active: true }).throwOnError();
   const push = {
     category: 'sms_reply',
     data: { type: 'sms_reply', params: { clientId: client_id } },
     wordsIn: () => ({ title: client.name, body }),
   };
-  await Promise.all(staff.map((member) => sendPush(texting, member.user_id, push)));
+  await Promise.all(team.filter(isStaff).map((member) => sendPush(texting, member.user_id, push)));
 }

@@ -1,6 +1,6 @@
 import { type Env, type Handler, Refusal } from '../answer.ts';
 import { serverClient, signedInCaller, type Server } from '../clients.ts';
-import { shownMembership } from '../staff.ts';
+import { isStaff, shownMembership } from '../staff.ts';
 import { hasSmsService } from './service.ts';
 import type { SmsRefusal } from './wire.ts';
 
@@ -85,7 +85,7 @@ export const textingHandler =
 async function callerOf(request: Request, texting: Texting): Promise<TextingCaller> {
   const user_id = await signedInCaller(request, texting.server);
   const membership = await shownMembership(texting.server, user_id);
-  if (!membership || membership.role === 'operator') throw smsRefusal('forbidden');
+  if (!isStaff(membership)) throw smsRefusal('forbidden');
   const business = await textingBusiness(texting, membership.business_id);
   return { ...texting, business, isOwner: business.id === user_id };
 }
