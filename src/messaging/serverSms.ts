@@ -10,7 +10,7 @@ import { createListeners } from '@/core/store';
 import { t, type TextKey } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
 import { randomUuid } from '@/platform/uuid';
-import type { SmsTemplate } from '../../supabase/functions/_shared/sms/wire';
+import { type SmsTemplate, TEXTING_COUNTRIES } from '../../supabase/functions/_shared/sms/wire';
 import {
   PreviewAnswer,
   refusalIn,
@@ -27,7 +27,7 @@ export const SERVER_SMS_ENABLED: boolean = true;
 const isAuSms = (): boolean => getCachedCountry() === 'AU';
 
 export const serverSmsAvailableHere = (): boolean =>
-  (isAuSms() || getCachedCountry() === 'US') && !isOperator();
+  TEXTING_COUNTRIES.some((country) => country === getCachedCountry()) && !isOperator();
 
 export const serverOnMyWayAllowed = (status: ServerSmsStatus | null): boolean =>
   !!status && status.country !== 'US';

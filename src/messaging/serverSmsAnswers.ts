@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { SMS_REFUSALS, type SmsRefusal } from '../../supabase/functions/_shared/sms/wire';
+import { SMS_REFUSALS, type SmsRefusal, TEXTING_COUNTRIES } from '../../supabase/functions/_shared/sms/wire';
 
 // The answers of the backend's texting functions.
 
@@ -19,7 +19,7 @@ export const StatusAnswer = z
     ok: z.literal(true),
     /** Texts are sent only if "approved". */
     step: z.enum(['not_started', 'number_bought', 'pending', 'approved', 'rejected']),
-    country: z.enum(['AU', 'US']).catch('US'),
+    country: z.enum(TEXTING_COUNTRIES).catch('US'),
     sender: z
       .looseObject({ phone_number: text, sandbox: isTrue, reminders_enabled: isTrue })
       .nullable()

@@ -1,15 +1,16 @@
 import type Stripe from 'stripe';
 import type { Env } from '../answer.ts';
 import { type PaymentContext, hasProcessor, processorOf } from '../cards/processor.ts';
-import { PACK_DAYS, type PackOutcome } from './wire.ts';
+import { currencyOf } from '../cards/terms.ts';
+import { PACK_DAYS, type PackOutcome, type TextingCountry } from './wire.ts';
 
 const PACK_CREDITS = 250;
 
 /** The pack of further credits that a business can buy, if the region names a price for one. */
-export function packOffer(env: Env, country: 'AU' | 'US') {
+export function packOffer(env: Env, country: TextingCountry) {
   const amount_cents = Number(env('SMS_PACK_CENTS'));
   if (!hasProcessor(env) || !Number.isInteger(amount_cents) || amount_cents <= 0) return null;
-  return { credits: PACK_CREDITS, amount_cents, currency: country === 'AU' ? 'aud' : 'usd' };
+  return { credits: PACK_CREDITS, amount_cents, currency: currencyOf({ country }) };
 }
 
 /**

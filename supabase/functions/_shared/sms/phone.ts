@@ -1,14 +1,17 @@
-// The dialling prefix 0011, the country code 61 and the national 0 are optional.
-const AUSTRALIAN_MOBILE = /^(?:0011)?(?:61)?0?(4\d{8})$/;
-const NORTH_AMERICAN = /^(?:\+?1)?([2-9]\d\d[2-9]\d{6})$/;
+import { TEXTING_COUNTRIES, type TextingCountry } from './wire.ts';
 
-/**
- * The number in international form, or null if we can't text it. Businesses outside Australia text only North America.
- */
+/** `private.has_stopped_texts` in the database knows the codes too. */
+const NUMBERS: Record<TextingCountry, { code: string; ignored: RegExp; national: RegExp }> = {
+  // The dialling prefix 0011, the country code 61 and the national 0 are optional.
+  AU: { code: '+61', ignored: /\D/g, national: /^(?:0011)?(?:61)?0?(4\d{8})$/ },
+  // All of North America
+  US: { code: '+1', ignored: /[^\d+]/g, national: /^(?:\+?1)?([2-9]\d\d[2-9]\d{6})$/ },
+};
+
+/** The number in international form, or null if a business in `country` can't text it. */
 export function textableNumber(country: string | null | undefined, phone?: string | null): string | null {
-  const isAustralian = country?.trim().toUpperCase() === 'AU';
-  const national = isAustralian
-    ? AUSTRALIAN_MOBILE.exec(phone?.replace(/\D/g, '') ?? '')
-    : NORTH_AMERICAN.exec(phone?.replace(/[^\d+]/g, '') ?? '');
-  return national && `+${isAustralian ? 61 : 1}${national[1]}`;
+  const place = TEXTING_COUNTRIES.find((known) => known === country?.trim().toUpperCase()) ?? 'US';
+  const { code, ignored, national } = NUMBERS[place];
+  const [, digits] = national.exec(phone?.replace(ignored, '') ?? '') ?? [];
+  return digits ? code + digits : null;
 }

@@ -2,7 +2,7 @@ import { type Env, type Handler, Refusal } from '../answer.ts';
 import { serverClient, signedInCaller, type Server } from '../clients.ts';
 import { isStaff, shownMembership } from '../staff.ts';
 import { hasSmsService } from './service.ts';
-import type { SmsRefusal } from './wire.ts';
+import { type SmsRefusal, TEXTING_COUNTRIES, type TextingCountry } from './wire.ts';
 
 /** What code needs to send texts, in a request or in a scheduled run. */
 export interface Texting {
@@ -19,7 +19,7 @@ interface SmsSender {
 
 export interface TextingBusiness {
   id: string;
-  country: 'AU' | 'US';
+  country: TextingCountry;
   tzid: string | null;
   business_name: string | null;
   phone: string | null;
@@ -28,7 +28,7 @@ export interface TextingBusiness {
 
 export const smsRefusal = (code: SmsRefusal | 'au_number_missing') => new Refusal(code);
 
-/** Refuses a business outside Australia and the US, or if the project has no SMS service. */
+/** Refuses a business outside `TEXTING_COUNTRIES`, or if the project has no SMS service. */
 export async function textingBusiness({ server, env }: Texting, id: string): Promise<TextingBusiness> {
   const sender = 'sender:sms_senders(step, phone_number, sandbox, reminders_enabled)';
   const read = server
@@ -36,7 +36,7 @@ export async function textingBusiness({ server, env }: Texting, id: string): Pro
     .select(`id, country, tzid, business_name, phone, ${sender}`)
     .eq('id', id);
   const data = (await read.single().throwOnError()).data as TextingBusiness;
-  if (!['AU', 'US'].includes(data.country)) throw smsRefusal('not_us');
+  if (!TEXTING_COUNTRIES.includes(data.country)) throw smsRefusal('not_us');
   if (!hasSmsService(env)) throw smsRefusal('feature_off');
   return data;
 }

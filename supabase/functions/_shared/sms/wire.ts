@@ -1,5 +1,9 @@
 // What the app and the texting functions say to each other.
 
+/** The countries whose businesses can have us text their clients. */
+export const TEXTING_COUNTRIES = ['AU', 'US'] as const;
+export type TextingCountry = (typeof TEXTING_COUNTRIES)[number];
+
 export const SMS_TEMPLATES = [
   'on_my_way',
   'booking_confirmation',
