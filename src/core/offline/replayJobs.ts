@@ -4,7 +4,7 @@ import { fieldsOf } from '@/core/json';
 import { isOfflineFailure } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { tellOfVoidedInvoices } from '../voidedInvoices';
-import { createJob } from './createJob';
+import { sendNewJob } from './sendNewJob';
 import { marksDone, hasOnlyWork, type QueuedAction, workColumnsIn } from './queue';
 import { completeSeasonalVisit } from './seasonVisits';
 import { FollowUpFailed, type Sender, type Sent } from './sender';
@@ -51,7 +51,7 @@ async function finish(action: QueuedAction, sent: Sent, row: Partial<Row<'jobs'>
 
 const senders = {
   SEASONAL_COMPLETE: completeSeasonalVisit,
-  CREATE: createJob,
+  CREATE: sendNewJob,
   UPDATE: updateJob,
   DELETE: deleteJob,
 };

@@ -2,10 +2,10 @@ import { getClient } from '@/core/backend/state';
 import type { Json } from '@/core/database';
 import { fieldsOf } from '@/core/json';
 import { dataOf } from '@/core/net';
+import { HORIZON_DAYS } from '@/core/offline/sendNewJob';
 import { withAuthRetry } from '@/core/session';
 import type { ReanchorIntent } from '../types';
 
-const HORIZON_DAYS = 56;
 /** The time limit for a request, including a refresh of the session if one is needed first. */
 export const REQUEST_MS = 20_000;
 

@@ -10,9 +10,10 @@ import type { QueuedAction } from './queue';
 import { FollowUpFailed, readJob, type Sender, type Sent } from './sender';
 import { toServerJobInsert } from './shapes';
 
-const HORIZON_DAYS = 56;
+/** How far ahead the server books the visits of a series. */
+export const HORIZON_DAYS = 56;
 
-export async function createJob(action: QueuedAction, sender: Sender): Promise<Sent> {
+export async function sendNewJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   const job = toServerJobInsert(action.payload, action.businessId ?? sender.businessId);
   const twin = await findTwin(job, action, sender);
   const { row, wasAsKnown } = twin ? { row: twin, wasAsKnown: false } : await insertJob(job, action, sender);
