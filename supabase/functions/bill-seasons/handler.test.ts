@@ -306,7 +306,10 @@ test('with online payments off a saved card is left alone', async () => {
   const season = await aDueSeason();
   await saveCard(backend, season.client);
   await setBusiness(backend, { online_payments_disabled: true });
-  await billSeasons();
+  await runServerJob(backend, 'bill-seasons');
+  // So the owner can end the season, even if the bill has to wait for the mail service.
+  expect(await season.now()).toMatchObject({ billing_status: 'active', bills: [{}] });
+  await runServerJob(backend, 'collect-invoices');
   expect((await season.now()).bills).toMatchObject([{ status: 'sent' }]);
 });
 

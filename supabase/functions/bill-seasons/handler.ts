@@ -1,6 +1,7 @@
 import { coversCharge } from '../_shared/billing/autopayLimit.ts';
 import { seasonDraft, usableAuthorities } from '../_shared/billing/drafts.ts';
 import { seasonBillChannel } from '../_shared/billing/invoiceChannel.ts';
+import { whyNotOnline } from '../_shared/cards/terms.ts';
 import { fetchBusiness } from '../_shared/documents/records.ts';
 import type { MailContext } from '../_shared/mail/clientMail.ts';
 import { toCents } from '../_shared/money.ts';
@@ -26,7 +27,8 @@ async function bill({ server }: MailContext, id: string): Promise<void> {
   const authorities = await usableAuthorities(server, { merchant_id: business.id, client_id: client.id });
   const authority = authorities.get(client.id);
   const draft = seasonDraft(season, { business, client, authority });
-  const isCharged = authority && coversCharge(authority, toCents(draft.total_amount));
+  const isCharged =
+    !whyNotOnline(business) && authority && coversCharge(authority, toCents(draft.total_amount));
   const way = isCharged ? 'charge' : seasonBillChannel(business, client);
   await server.rpc('add_season_bill', { p_draft: { ...draft, way } }).throwOnError();
 }
