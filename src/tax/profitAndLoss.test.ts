@@ -136,6 +136,7 @@ test.each([
   ['Wages Tess and Jai', ['Tess Moroney', 'Tess Hall', 'Jai Coleman', 'Una Bell'], []],
   ['Crew wages', ['Crew 1', 'Jai Coleman'], []],
   ['Sueldos julio', ['Julio Paz', 'Jai Coleman'], []],
+  ['Wages Tess and June', ['Tess Moroney', 'June Hall', 'Una Bell'], []],
 ])('"%s" in a crew of %j leaves the estimates of %j', (description, names, left) => {
   const { crew: pay } = pnl({ expenses: [wages({ description })], crewEstimate: crew(...names) });
   const inMarch = pay.members.filter(({ months }) => months[0]!.month === '2025-03');

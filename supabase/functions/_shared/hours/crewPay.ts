@@ -183,6 +183,8 @@ function memberNamedOn(
   const named =
     inFull.length || isSubcontractor(category)
       ? inFull
-      : members.filter(({ name }) => !MONTH.test(shortMemberName(name)) && isInText(shortMemberName(name)));
-  return named.length === 1 ? named[0]!.userId : undefined;
+      : members.filter(({ name }) => isInText(shortMemberName(name)));
+  const [member, ...others] = named;
+  const isMonth = !inFull.length && MONTH.test(shortMemberName(member?.name));
+  return others.length || isMonth ? undefined : member?.userId;
 }
