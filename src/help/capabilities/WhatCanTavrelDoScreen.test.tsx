@@ -51,9 +51,10 @@ test('a feature is in use once the business has records of it that count', async
   const clients = Array.from({ length: 5 }, () => aClient());
   const [paused, revoked] = clients.map(({ id }) => id);
   await backend.insert('clients', [...clients, aClient({ archived: true })]);
+  const card = { merchant_id: user_id, platform_customer_id: 'cus_1', platform_payment_method_id: 'pm_1' };
   await backend.insert('payment_authorities', [
-    { merchant_id: user_id, client_id: paused!, is_paused: true, mandate_status: 'active' },
-    { merchant_id: user_id, client_id: revoked!, is_paused: false, mandate_status: 'revoked' },
+    { ...card, client_id: paused!, is_paused: true, mandate_status: 'active' },
+    { ...card, client_id: revoked!, is_paused: false, mandate_status: 'revoked' },
   ]);
   const accountant = { user_id, accountant_email: 'pat@books.example' };
   await backend.insert('accountant_links', [{ ...accountant, revoked_at: '2025-01-06T08:00Z' }]);

@@ -34,8 +34,7 @@ export async function fetchFeatureStatuses(): Promise<FeatureStatuses> {
         .from('payment_authorities')
         .select('id', EXACT)
         .eq('merchant_id', businessId)
-        .eq('mandate_status', 'active')
-        .not('is_paused', 'is', true),
+        .eq('autopay_state', 'on'),
     ),
     countOf(
       backend.from('clients').select('id', EXACT).eq('user_id', businessId).not('cc_email', 'is', null),
