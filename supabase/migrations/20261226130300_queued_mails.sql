@@ -12,9 +12,9 @@ $$;
 
 /** When a waiting mail is due. For a booking notice, the visit's `confirmation_sent_at` then gets this time. */
 create function private.told_at(mail public.email_queue) returns timestamptz
-  language sql immutable set search_path = '' as $$
-  select coalesce(mail.send_after, mail.created_at)
-$$;
+  language sql immutable
+  -- Without `set search_path`, the database can inline this function.
+  return coalesce(mail.send_after, mail.created_at);
 
 /**
  * The days that e-mails and texts have named for the visit. `is_known` is false while a message is on its
