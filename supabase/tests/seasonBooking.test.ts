@@ -60,7 +60,10 @@ async function secondAddress(): Promise<string> {
 }
 
 test('a season is its plan and all its visits, at the place and with the crew of the first', async () => {
+  const newColumn = "alter table jobs add added_later text; select private.protect('jobs', '{added_later}')";
+  await backend.regions.AU.db.query(newColumn);
   const shared = {
+    added_later: 'some',
     property_id: await secondAddress(),
     location_address: '2 Shop St',
     lat: -27.5,
@@ -69,7 +72,12 @@ test('a season is its plan and all its visits, at the place and with the crew of
     fixed_start_time: '09:00',
     extra_items: [{ description: 'Edges', price: 5 }],
   };
-  const smuggled = { payment_status: 'paid', status: 'completed', user_id: people.stranger.id };
+  const smuggled = {
+    payment_status: 'paid',
+    status: 'completed',
+    user_id: people.stranger.id,
+    quoted_gst_free: true,
+  };
   const answer = await bookSeason(app, season({}, { ...shared, ...smuggled, notes: 'Side gate' }));
 
   const [booked, [plan]] = [await visits(), await plans()];
@@ -88,6 +96,7 @@ test('a season is its plan and all its visits, at the place and with the crew of
       user_id: people.owner.id,
       status: 'pending',
       payment_status: 'unpaid',
+      quoted_gst_free: null,
       price: 45,
       duration_minutes: 40,
       seasonal_plan_id: plan!.id,

@@ -93,9 +93,8 @@ function seasonReceipt(pending: PendingSeasonalBooking, jobId: string): QuickAdd
 /** Makes sure that the later visits are booked, unless they have no length: their days would look free. */
 async function growSeason({ booking }: PendingSeasonalBooking, id: string): Promise<void> {
   const { p_user_id: businessId, p_client_id: clientId, p_frequency: frequency } = booking;
-  const hasLength =
-    booking.p_first_job.duration_minutes > 0 || ((await fetchJob(businessId, id))?.duration_minutes ?? 0) > 0;
-  if (hasLength) await generateNextJob(businessId, { id, clientId, frequency });
+  const minutes = booking.p_first_job.duration_minutes || (await fetchJob(businessId, id))?.duration_minutes;
+  if (minutes && minutes > 0) await generateNextJob(businessId, { id, clientId, frequency });
   else logger.logEvent('seasonal_recovery_missing_length');
 }
 

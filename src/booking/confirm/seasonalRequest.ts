@@ -17,7 +17,6 @@ import {
   type PendingSeasonalBooking,
   savePendingSeasonalBooking,
   type SeasonalBooking,
-  type SeasonalFirstJob,
 } from '../records/pendingSeasonal';
 import { seasonalBookingStartTime, seasonVisitCount } from '../season';
 import type { Wizard } from '../types';
@@ -131,27 +130,14 @@ function seasonOf(w: Wizard, booking: Booking, place: Placement): SeasonalBookin
   };
 }
 
-function firstJobOf(w: Wizard, { job }: Booking, { sortOrder }: Placement): SeasonalFirstJob {
+function firstJobOf(w: Wizard, { job }: Booking, { sortOrder }: Placement): SeasonalBooking['p_first_job'] {
   const { selectedQuoteId, finish } = w.store.get();
   const terms = seasonalTerms(w);
   return {
+    ...job,
     ...(terms && { origin_quote_id: selectedQuoteId }),
-    scheduled_date: job.scheduled_date,
-    price: job.price,
-    duration_minutes: job.duration_minutes,
     sort_order: sortOrder,
-    location_address: job.location_address,
-    property_id: job.property_id ?? null,
-    lat: job.lat,
-    lng: job.lng,
     start_time: seasonalBookingStartTime(w),
-    fixed_start_time: job.fixed_start_time,
-    assigned_to: job.assigned_to,
-    pass_fees_to_client: job.pass_fees_to_client,
-    bill_to_invoice_id: job.bill_to_invoice_id,
-    extra_items: job.extra_items,
-    unit_line_items: job.unit_line_items,
-    notes: job.notes,
     end_on_date: terms?.end_date ?? finish,
   };
 }

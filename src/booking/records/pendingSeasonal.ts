@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import type { ExtraItem, UnitLineItem } from '@/invoicing/lines/jobLines';
+import type { Insert } from '@/core/database';
 import { deviceRecord } from './deviceRecord';
 
 // The phone stores the request for a season before it is sent. If the answer is lost, the same request is sent again:
@@ -31,29 +31,8 @@ export type SeasonalBooking = {
   p_monthly_amount_cents: number;
   p_total_payments: number;
   p_next_billing_date: string | null;
-  p_first_job: SeasonalFirstJob;
-};
-
-export type SeasonalFirstJob = {
-  /** The accepted offer of the season. */
-  origin_quote_id?: string | null;
-  scheduled_date: string;
-  price: number;
-  duration_minutes: number;
-  sort_order: number;
-  location_address?: string | null;
-  property_id?: string | null;
-  lat?: number | null;
-  lng?: number | null;
-  start_time?: string | null;
-  fixed_start_time?: string | null;
-  assigned_to?: string | null;
-  pass_fees_to_client?: boolean | null;
-  bill_to_invoice_id?: string | null;
-  extra_items?: ExtraItem[] | null;
-  unit_line_items?: UnitLineItem[] | null;
-  notes?: string | null;
-  end_on_date?: string | null;
+  /** The first visit as a row. Where the plan has the same columns, those of the plan count. */
+  p_first_job: Omit<Insert<'jobs'>, 'id'>;
 };
 
 const Pending = z.object({
