@@ -7,6 +7,7 @@ import { queueSeasonalCompletion } from '@/core/offline/writers';
 import { shortDay } from '@/i18n/dates';
 import { getDateLocale, getPhoneLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
+import { doneChange } from '@/jobs/doneChange';
 import { completeJobs, completeSeasonalVisit, seasonalCompletionFailureCopy } from '@/jobs/visitWrites';
 import { workEndedAt } from '@/jobs/workEnd';
 import { authoredBy, isStillSignedIn, signedInMember } from '@/jobs/writes/member';
@@ -27,11 +28,11 @@ export async function completeVisit(closure: Closure, visit: ClosureJob): Promis
   setNotice(null);
   logger.logEvent('closure_job_completed', { jobId: visit.id });
   pulseSuccess();
-  const completedAt = workEndedAt(visit);
+  const done = doneChange(visit);
 
   async function write() {
-    if (visit.seasonal_plan_id) return completeSeasonal(visit.id, completedAt, signedInMember());
-    const written = await writeJob(completion(visit, completedAt), { ms: ONE_MS });
+    if (visit.seasonal_plan_id) return completeSeasonal(visit.id, done.patch.completed_at, signedInMember());
+    const written = await writeJob(done, { ms: ONE_MS });
     // Somebody else has changed the visit. It leaves the list all the same.
     if (written === 'refused') setNotice(t('phase3.bookingChanged'));
   }
@@ -39,12 +40,6 @@ export async function completeVisit(closure: Closure, visit: ClosureJob): Promis
     onRefresh?.();
   }
 }
-
-const completion = ({ id, updated_at }: ClosureJob, completed_at: string): JobChange => ({
-  id,
-  patch: { status: 'completed', completed_at },
-  known: updated_at,
-});
 
 /** Only the backend can count a season's visit, so a completion that doesn't reach it is repeated later. */
 async function completeSeasonal(id: string, completedAt: string, member: ChangeAuthor): Promise<void> {
@@ -105,10 +100,7 @@ const firstDayOf = (visits: ClosureJob[]): string | undefined =>
 async function complete(visits: ClosureJob[]): Promise<Set<string>> {
   const seasonal = visits.filter(({ seasonal_plan_id }) => seasonal_plan_id);
   const others = visits.filter(({ seasonal_plan_id }) => !seasonal_plan_id);
-  const failed = await Promise.all([
-    completeSeasonals(seasonal),
-    completeOrdinary(others.map((visit) => completion(visit, workEndedAt(visit)))),
-  ]);
+  const failed = await Promise.all([completeSeasonals(seasonal), completeOrdinary(others.map(doneChange))]);
   return new Set(failed.flat());
 }
 

@@ -2,7 +2,8 @@ import { toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { isOneOf, type PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
-import { runsOnAfterUndo, workEndedAt } from '@/jobs/workEnd';
+import { doneChange } from '@/jobs/doneChange';
+import { runsOnAfterUndo } from '@/jobs/workEnd';
 import type { AddConditions } from '@/jobs/writes/writeData';
 import { skipChange } from '@/jobs/skipChange';
 import { changeJob } from '@/run/home/actions/taps';
@@ -31,8 +32,7 @@ export function createMarkDone(run: CrewRun, { store, getToday }: CrewActionInpu
       announce(id);
       return logger.logEvent('job_completed_via_done', { job_id: id, seasonal: true });
     }
-    const patch = { status: 'completed', completed_at: workEndedAt(job) } as const;
-    const write = changeJob(run, { id, patch, known: job.updated_at });
+    const write = changeJob(run, doneChange(job));
     announce(id);
     if ((await write) === 'sent') logger.logEvent('job_completed_via_done', { job_id: id });
   }

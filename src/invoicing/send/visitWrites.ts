@@ -4,9 +4,9 @@ import type { Row } from '@/core/database';
 import { messageOf } from '@/core/net';
 import { isOneOf, SETTLED_STATES } from '@/core/states';
 import { isAhead } from '@/jobs/ahead';
+import { doneChange } from '@/jobs/doneChange';
 import type { JobUpdate } from '@/jobs/job';
 import { wasSkipped } from '@/jobs/status';
-import { workEndedAt } from '@/jobs/workEnd';
 import type { AddConditions } from '@/jobs/writes/writeData';
 import { writeJob } from '@/jobs/writes/writeJob';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
@@ -85,7 +85,6 @@ export async function closeVisit(
     if (seen && wasSkipped(seen)) await write('reopened', { status: 'pending', skip_reason: null });
   } else {
     const timerStop = seen?.status === 'pending' ? seen.completed_at : null;
-    const completed_at = workEndedAt({ ...job, completed_at: timerStop });
-    await write('mark_completed', { status: 'completed', completed_at });
+    await write('mark_completed', doneChange({ ...job, completed_at: timerStop }).patch);
   }
 }

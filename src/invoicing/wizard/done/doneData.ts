@@ -6,7 +6,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { getCachedJobs } from '@/core/offline/caches';
 import { t } from '@/i18n/messages';
-import { workEndedAt } from '@/jobs/workEnd';
+import { doneChange } from '@/jobs/doneChange';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 import { fetchReminders, HAS_EMAIL } from '@/app/firstRun/setupData';
 import type { BilledJob } from '../../types';
@@ -72,9 +72,8 @@ export async function fetchFutureVisit(
 }
 
 /** Only for a visit that is pending. */
-export async function completeChargedJob({ id, ...visit }: BilledJob): Promise<void> {
-  const done = { status: 'completed', completed_at: workEndedAt(visit) } as const;
-  const rows = await updateJobsOnline([id], done, (update) =>
+export async function completeChargedJob(visit: BilledJob): Promise<void> {
+  const rows = await updateJobsOnline([visit.id], doneChange(visit).patch, (update) =>
     update.eq('user_id', getCachedBusinessId() ?? ''),
   );
   if (!rows.length) throw new Error(t('invoiceWizard.couldNotCompleteJob'));

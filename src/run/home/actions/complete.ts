@@ -1,7 +1,7 @@
 import { getBusinessToday } from '@/core/businessDay';
 import { logger } from '@/core/logging/logger';
+import { doneChange } from '@/jobs/doneChange';
 import { completeJobs } from '@/jobs/visitWrites';
-import { workEndedAt } from '@/jobs/workEnd';
 import { isStillSignedIn, signedInMember } from '@/jobs/writes/member';
 import { isOnline } from '@/jobs/writes/turns';
 import { isClosed, isUncountedSeasonalVisit } from '../../cards/jobAction';
@@ -12,15 +12,9 @@ import { announceUpNext } from '../upNext/notice';
 import { queueNextVisit } from './nextVisit';
 import { completeSeasonal } from './seasonalVisit';
 import { changeJob, showChanges } from './taps';
-import type { Completion, HomeActions, HomeDay, RunChange } from './types';
+import type { Completion, HomeActions, HomeDay } from './types';
 
 const STOPPED: Completion = { outcome: 'stopped' };
-
-const completionOf = (id: string, job?: HomeJob): RunChange => ({
-  id,
-  patch: { status: 'completed', completed_at: workEndedAt(job) },
-  known: job?.updated_at,
-});
 
 export function createMarkComplete(home: HomeDay): HomeActions['markComplete'] {
   const completing = new Set<string>();
@@ -53,7 +47,7 @@ export function createMarkComplete(home: HomeDay): HomeActions['markComplete'] {
 
 async function completeOrdinary(home: HomeDay, id: string, job?: HomeJob) {
   const wasOnline = isOnline();
-  const write = changeJob(home, completionOf(id, job));
+  const write = changeJob(home, doneChange(job ?? { id }));
   announce(home.store, [id]);
   const outcome = await write;
   if (outcome === 'queued') {
@@ -69,7 +63,7 @@ export async function markAllComplete({ store }: HomeDay, ids: string[]): Promis
   const jobs = new Map(ids.map((id) => [id, store.findJob(id)]));
   const changes = [...jobs]
     .filter(([, job]) => !job?.seasonal_plan_id && job?.status !== 'pending_sync')
-    .map(([id, job]) => completionOf(id, job));
+    .map(([id, job]) => doneChange(job ?? { id }));
   if (!changes.length) return;
 
   const shown = showChanges(store, changes);

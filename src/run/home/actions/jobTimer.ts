@@ -3,6 +3,7 @@ import { toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import type { ShownJob } from '@/jobs/cachedJobs';
+import { doneChange } from '@/jobs/doneChange';
 import { isToDo } from '@/jobs/status';
 import { workEndedAt } from '@/jobs/workEnd';
 import { notifyJobTimerWrite } from '@/timer/jobTimerWrites';
@@ -46,11 +47,7 @@ export async function autoCloseOnNavigate(run: Run, nextId: string): Promise<voi
     return;
   }
 
-  const written = await showAndWrite(run, {
-    id: job.id,
-    patch: { status: 'completed', completed_at: workEndedAt(job) },
-    known: job.updated_at,
-  });
+  const written = await showAndWrite(run, doneChange(job));
   // The member didn't ask for this completion, so there is nothing to tell them.
   if (written === 'refused') return void run.reload();
   logger.logEvent('job_completed_via_autoclose', {
