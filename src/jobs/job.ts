@@ -6,8 +6,6 @@ import {
   CLOSED_STATUSES,
   MONEY_COMMITTED_STATES,
   NOTHING_PAID_STATES,
-  type JobStatus,
-  type PaymentStatus,
   type ShownStatus,
 } from '@/core/states';
 import { t } from '@/i18n/messages';
@@ -71,8 +69,9 @@ export function changedColumns(job: object, update: JobUpdate): string[] {
 /** A visit in the form that the app's code uses. `toRow` turns it back into a row. */
 export type Job = ReturnType<typeof formatJobFromDB>;
 
-const STATUSES: JobStatus[] = ['pending', ...CLOSED_STATUSES];
-const PAYMENT_STATUSES: PaymentStatus[] = [...NOTHING_PAID_STATES, ...MONEY_COMMITTED_STATES];
+// If a state of the database is missing here, rows no longer fit `Job`, and the type check fails.
+const STATUSES = ['pending', ...CLOSED_STATUSES] as const;
+const PAYMENT_STATUSES = [...NOTHING_PAID_STATES, ...MONEY_COMMITTED_STATES] as const;
 
 /** A new `updated_at` for a job, later than `current` even if the phone's clock is slow. */
 export const nextVersion = (current?: string | null): string =>
