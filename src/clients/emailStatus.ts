@@ -1,4 +1,4 @@
-export const UNDELIVERED_INVOICE_EMAIL_STATUSES = ['bounced', 'suppressed', 'complained', 'failed'];
+import { UNDELIVERED_INVOICE_EMAIL_STATUSES } from '@/core/states';
 
 const isUndeliveredEmailStatus = (status: unknown): boolean =>
   typeof status === 'string' && UNDELIVERED_INVOICE_EMAIL_STATUSES.includes(status);

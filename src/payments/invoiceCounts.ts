@@ -1,7 +1,11 @@
 import type { BackendClient } from '@/core/backend/state';
 import { dataAndCountOf, type DataError, dataOf } from '@/core/net';
-import { OWED_INVOICE_STATUSES, type InvoiceStatus } from '@/core/states';
-import { hasLostEmail, UNDELIVERED_INVOICE_EMAIL_STATUSES as UNDELIVERED } from '@/clients/emailStatus';
+import {
+  OWED_INVOICE_STATUSES,
+  UNDELIVERED_INVOICE_EMAIL_STATUSES as UNDELIVERED,
+  type InvoiceStatus,
+} from '@/core/states';
+import { hasLostEmail } from '@/clients/emailStatus';
 
 /** How many invoices and finished jobs are owed, and how many unpaid invoices had their payment declined. */
 export async function fetchInvoiceAttentionCounts(client: BackendClient, businessId: string) {

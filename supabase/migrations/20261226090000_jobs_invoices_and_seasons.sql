@@ -27,8 +27,7 @@ create function private.resendable_invoice_statuses() returns text[]
   language sql immutable return private.owed_invoice_statuses() || array['processing'];
 create function private.paid_invoice_statuses() returns text[]
   language sql immutable return array['paid', 'refunded', 'disputed'];
-/** Of all e-mails to clients. `UNDELIVERED_INVOICE_EMAIL_STATUSES` in `src/clients/emailStatus.ts` is the same set. */
-create function private.undelivered_email_statuses() returns text[]
+create function private.undelivered_invoice_email_statuses() returns text[]
   language sql immutable return array['bounced', 'suppressed', 'complained', 'failed'];
 
 create function private.is_reopened(old_status text, new_status text) returns boolean

@@ -25,7 +25,7 @@ create function private.told_days(visit public.jobs)
   language sql stable set search_path = '' as $$
   select fingerprint::date, created_at, coalesce(sent_at, private.told_at(mail)), status <> 'pending'
     from public.email_queue mail
-    where job_id = visit.id and kind = 'booking' and status <> all (private.undelivered_email_statuses())
+    where job_id = visit.id and kind = 'booking' and status <> all (private.undelivered_invoice_email_statuses())
       and (status <> 'pending' or send_after is null or send_after <= now())
   union all
   select visit_date, created_at, sent_at, status <> 'queued' from public.sms_messages
@@ -55,7 +55,7 @@ create function private.told_arrival(visit public.jobs, notice_asked_at timestam
     select fingerprint::date as day, details ->> 'eta' as arrival, coalesce(sent_at, private.told_at(mail)) as told_at
       from public.email_queue mail
       where job_id = visit.id and kind = 'booking' and status <> 'pending'
-        and status <> all (private.undelivered_email_statuses())
+        and status <> all (private.undelivered_invoice_email_statuses())
     union all
     select visit_date, eta, sent_at from public.sms_messages
       where job_id = visit.id and kind = 'reminder' and status in ('sent', 'delivered')
@@ -157,7 +157,7 @@ begin
         and (send_after = mail.send_after or mail.send_after is null and private.told_at(notice) <= stamp)
       order by private.told_at(notice) desc limit 1;
     if latest.fingerprint = mail.day::text and latest.recipient = mail.recipient
-        and latest.status <> all (private.undelivered_email_statuses())
+        and latest.status <> all (private.undelivered_invoice_email_statuses())
         -- If the agreed time has changed, the client needs a new notice. But a notice that still waits can
         -- stay: it is written anew when it is sent, with the latest time.
         and (latest.tried_at is null or job.fixed_start_time is null
@@ -210,7 +210,7 @@ $$;
 create function put_lost_notices_aside(p_job_ids uuid[]) returns void
   language sql set search_path = '' as $$
   update public.jobs set confirmation_sent_at = null
-    where id = any (p_job_ids) and email_status = any (private.undelivered_email_statuses())
+    where id = any (p_job_ids) and email_status = any (private.undelivered_invoice_email_statuses())
 $$;
 
 /**
@@ -312,7 +312,7 @@ begin
     select client.id, client.user_id, trim(client.email) as recipient, link.email as address,
       (link.user_id, link.email) in (
         select user_id, address from earlier
-        where is_same and status <> 'unsubscribed' and status <> all (private.undelivered_email_statuses())
+        where is_same and status <> 'unsubscribed' and status <> all (private.undelivered_invoice_email_statuses())
           and (status = 'pending' or coalesce(sent_at, due_at) > now() - interval '12 hours')) as has_had_it
     from public.clients client
     join public.unsubscribe_links link on link.user_id = client.user_id and link.email = lower(trim(client.email))

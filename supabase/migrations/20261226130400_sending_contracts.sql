@@ -126,7 +126,7 @@ begin
         and not exists (
           select from public.email_queue
           where contract_id = new.contract_id and fingerprint = 'invite' and status <> 'pending'
-            and status <> all (private.undelivered_email_statuses()))
+            and status <> all (private.undelivered_invoice_email_statuses()))
         and not exists (
           select from public.contract_events
           where contract_id = new.contract_id
@@ -137,7 +137,7 @@ end $$;
 create trigger email_queue_contract_history after update of status on email_queue
   for each row when (
     new.contract_id is not null and new.status <> old.status
-    and (old.status = 'pending' or new.status = any (private.undelivered_email_statuses()))
+    and (old.status = 'pending' or new.status = any (private.undelivered_invoice_email_statuses()))
   )
   execute function private.note_contract_mail();
 

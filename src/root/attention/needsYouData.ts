@@ -6,7 +6,7 @@ import { readTextHandoffs } from '@/messaging/notify/deviceHistory';
 import { SERVER_SMS_ENABLED } from '@/messaging/serverSms';
 import { countSmsNeedsYou } from '@/messaging/smsInboxData';
 import { isSetupItemDismissed } from '@/app/firstRun/checklist';
-import { UNDELIVERED_INVOICE_EMAIL_STATUSES as UNDELIVERED } from '@/clients/emailStatus';
+import { UNDELIVERED_INVOICE_EMAIL_STATUSES as UNDELIVERED } from '@/core/states';
 import { countUndeliveredInvoices, fetchInvoiceAttentionCounts } from '@/payments/invoiceCounts';
 import { fetchQuoteBookings } from '@/invoicing/quotes/quoteBookings';
 import { visibleAcceptedQuotes } from '@/seasonal/agreements';

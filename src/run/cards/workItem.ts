@@ -2,13 +2,18 @@ import type { Row } from '@/core/database';
 import { type Embedded, embeddedRow } from '@/core/embedded';
 import { getCachedHasOperators } from '@/core/identity';
 import { amountText, fromCents } from '@/core/money';
-import { isOneOf, SETTLED_STATES, type InvoiceStatus } from '@/core/states';
+import {
+  isOneOf,
+  SETTLED_STATES,
+  UNDELIVERED_INVOICE_EMAIL_STATUSES,
+  type InvoiceStatus,
+} from '@/core/states';
 import { t, type TextKey } from '@/i18n/messages';
 import { isSeasonOffer } from '@/invoicing/quoteRules';
 import { couldReachNobody } from '@/invoicing/sendChannels';
 import { wasSkipped } from '@/jobs/status';
 import { billedAmount, type ShownInvoice } from '@/invoicing/sheetEntries';
-import { hasLostEmail, UNDELIVERED_INVOICE_EMAIL_STATUSES } from '@/clients/emailStatus';
+import { hasLostEmail } from '@/clients/emailStatus';
 import { isQuoteExpired } from '@/invoicing/quotes/quoteValidity';
 import type { SeasonalAgreement } from '@/seasonal/types';
 import { jobDisplayAddress } from '@/jobs/place';

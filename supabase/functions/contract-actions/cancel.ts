@@ -8,6 +8,7 @@ import { contractClosedText } from '../_shared/contracts/messages.ts';
 import type { CancelAnswer, CancelRequest } from '../_shared/contracts/wire.ts';
 import { addresseeOf } from '../_shared/documents/records.ts';
 import type { MailContext } from '../_shared/mail/clientMail.ts';
+import { UNDELIVERED_INVOICE_EMAIL_STATUSES } from '../_shared/states.ts';
 import { addEvent } from './history.ts';
 import { contractMailFor, sendNow } from './mails.ts';
 
@@ -72,6 +73,6 @@ function endAfterNotice({ contract: { source, terms }, business }: ContractRecor
 async function noticeOf(server: Server, contract_id: string): Promise<CancelAnswer['client_notice']> {
   const read = server.from('email_queue').select('status').match({ contract_id, fingerprint: 'closed' });
   const { data: mail } = await read.maybeSingle().throwOnError();
-  if (!mail || ['failed', 'bounced'].includes(mail.status)) return 'none';
+  if (!mail || UNDELIVERED_INVOICE_EMAIL_STATUSES.includes(mail.status)) return 'none';
   return mail.status === 'pending' ? 'queued' : 'sent';
 }
