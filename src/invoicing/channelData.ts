@@ -1,6 +1,6 @@
 import { type ClientEmailChange, readClientEmailChange } from '@/clients/saving/emailChange';
+import { saveClientColumns } from '@/clients/saving/saveColumns';
 import { getClient } from '@/core/backend/state';
-import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { dataOf, messageOf } from '@/core/net';
 import { invoiceEmailStatusFrom, type LastInvoiceEmail } from '@/clients/emailStatus';
@@ -87,13 +87,8 @@ export async function saveClientInvoiceDelivery(
   clientId: string,
   channel: SendChannel,
 ): Promise<string | null> {
-  const businessId = getCachedBusinessId();
   try {
-    const write = getClient()
-      .from('clients')
-      .update({ invoice_delivery: channel })
-      .match({ id: clientId, ...(businessId && { user_id: businessId }) });
-    await dataOf(write.select('id').single(), WRITE_MS);
+    await saveClientColumns(clientId, { invoice_delivery: channel }, WRITE_MS);
     return null;
   } catch (failure) {
     const reason = messageOf(failure) || 'error';

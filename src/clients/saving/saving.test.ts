@@ -17,6 +17,7 @@ import { editClient, buildClientEdit } from './editClient';
 import { readClientEmailChange } from './emailChange';
 import { saveClientNotes } from './notes';
 import { toClientRecord } from './record';
+import { saveClientColumns } from './saveColumns';
 
 const backend = freshBackend();
 const phone = freshPhone(backend);
@@ -126,13 +127,17 @@ test('what was saved online is there without a network too', async () => {
   await mergeServerClients([client]);
   await edit(client, { name: 'Nora Hill' });
   await saveClientNotes(client.id, 'Gate 2');
-  expect(await getCachedClients()).toMatchObject([{ id: client.id, name: 'Nora Hill', notes: 'Gate 2' }]);
+  await saveClientColumns(client.id, { phone: '0499' });
+  expect(await getCachedClients()).toMatchObject([
+    { id: client.id, name: 'Nora Hill', notes: 'Gate 2', phone: '0499' },
+  ]);
 });
 
 test.each([
   ['waits', 'queued', (client: Client) => edit(client, { notes: 'new' })],
   ['has failed', 'error', (client: Client) => edit(client, { notes: 'new' })],
   ['has failed, for the notes alone', 'error', ({ id }: Client) => saveClientNotes(id, 'new')],
+  ['has failed, for a single column', 'error', ({ id }: Client) => saveClientColumns(id, { notes: 'new' })],
 ] as const)('an older change that %s does not come back', async (_case, status, save) => {
   const client = await stored();
   const waiting = { notes: 'old', phone: '0400' };

@@ -1,14 +1,9 @@
-import { checkWaitingAfterSync } from '@/clients/saving/waiting';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
-import { changeCachedClient } from '@/core/offline/caches';
-import { updateClientOffline } from '@/core/offline/writers';
 import { piecesOf } from '@/core/piecesOf';
 import { readAllPages } from '@/core/readAllPages';
-import { signedInAuthor } from '@/jobs/writes/member';
 import type { ComposerClient, ComposerJob, ComposerOptions } from './types';
 
-const ONE_ROW_MS = 8000;
 const IDS_PER_READ = 100;
 
 /** Without a `clientId`, fetches all active clients. */
@@ -48,25 +43,4 @@ export async function fetchSeasonalClientIds(businessId: string): Promise<string
   return plans
     .filter(({ billing_status }) => billing_status !== 'cancelled')
     .flatMap(({ client_id }) => client_id ?? []);
-}
-
-export async function updateContact(
-  businessId: string,
-  clientId: string,
-  contact: { email: string } | { phone: string },
-): Promise<void> {
-  const author = signedInAuthor();
-  const hasWaiting = await checkWaitingAfterSync(clientId);
-  await dataOf(
-    getClient()
-      .from('clients')
-      .update(contact)
-      .match({ id: clientId, user_id: businessId })
-      .select('id')
-      .single(),
-    ONE_ROW_MS,
-  );
-  await changeCachedClient(clientId, contact);
-  // An older edit that still waits on the phone would overwrite this one, so this one is queued as well.
-  if (hasWaiting) await updateClientOffline(clientId, contact, null, author);
 }

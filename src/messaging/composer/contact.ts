@@ -1,7 +1,6 @@
 import { cleanPhone, isLikelyEmail } from '@/clients/form/contactText';
 import { noteEmailChange } from '@/clients/saving/emailChange';
-import { getCachedBusinessId } from '@/core/identity';
-import { updateContact } from './composerData';
+import { saveClientColumns } from '@/clients/saving/saveColumns';
 import { loadComposerData } from './load';
 import type { ComposerClient, ComposerStore, ContactEditor } from './types';
 
@@ -27,17 +26,16 @@ export async function saveContact(store: ComposerStore, onSaved?: () => void): P
   const { editor, channel } = store.get();
   if (!editor || editor.status === 'saving') return;
   const { client, input } = editor;
-  const businessId = getCachedBusinessId();
   const value = channel === 'email' ? input.trim() : cleanPhone(input);
   const isValid = !!value && (channel === 'text' || isLikelyEmail(value));
-  if (!isValid || !businessId) return changeEditor(store, { status: 'failed' });
+  if (!isValid) return changeEditor(store, { status: 'failed' });
 
   const contact = channel === 'email' ? { email: value } : { phone: value };
   // While this saves, the user may close the editor and open it for another client.
   const isStillOpen = () => store.get().editor?.status === 'saving' && store.get().editor?.client === client;
   changeEditor(store, { status: 'saving' });
   try {
-    await updateContact(businessId, client.id, contact);
+    await saveClientColumns(client.id, contact);
   } catch {
     if (isStillOpen()) changeEditor(store, { status: 'failed' });
     return;

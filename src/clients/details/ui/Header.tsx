@@ -15,7 +15,7 @@ import {
   usualPaymentChoices,
   usualPaymentLabel,
 } from '../../usualPayment';
-import { saveUsualPayment } from '../usualPaymentData';
+import { saveClientColumns } from '../../saving/saveColumns';
 
 /** Connects the header card with the page's actions. */
 export function Header({ page, client }: PageProps) {
@@ -48,7 +48,7 @@ export function Header({ page, client }: PageProps) {
     if (place === null) return;
     const method = paymentChoices[place] ?? null;
     try {
-      await saveUsualPayment(page.businessId, client.id, method);
+      await saveClientColumns(client.id, { usual_payment_method: method });
       details.updateClient({ usual_payment_method: method });
     } catch {
       toastError(t('client.saveFailed'));
