@@ -2,12 +2,8 @@ import { USUAL_MINUTES } from '../../supabase/functions/_shared/minutesOrUsual';
 import { toDateKey } from '@/core/businessDay';
 import type { ColumnsOf, Database } from '@/core/database';
 import { isSameJson } from '@/core/json';
-import {
-  CLOSED_STATUSES,
-  MONEY_COMMITTED_STATES,
-  NOTHING_PAID_STATES,
-  type ShownStatus,
-} from '@/core/states';
+import type { CachedJob } from '@/core/offline/caches';
+import { CLOSED_STATUSES, MONEY_COMMITTED_STATES, NOTHING_PAID_STATES } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { timerCheckAfterMs } from './times/timerRules';
 import { normalizeFrequency } from './frequencies';
@@ -16,9 +12,7 @@ import { jobDisplayAddress, positionOf } from './place';
 type Tables = Database['public']['Tables'];
 
 /** A job's row with its client. On screens and in the phone's copy, columns may be missing. */
-export type JobRow = Partial<Omit<Tables['jobs']['Row'], 'status'>> & {
-  id: string;
-  status?: ShownStatus;
+export type JobRow = CachedJob & {
   clients?: Partial<Tables['clients']['Row']> | null;
   client_name?: string | null;
   client_address?: string | null;
