@@ -5,7 +5,8 @@ create table email_queue (
   id uuid primary key default gen_random_uuid(),
   merchant_id uuid not null references profiles on delete cascade deferrable,
   client_id uuid not null,
-  -- If a message in the business's own words is for several clients with the same address: the others
+  -- For a message in the business's own words: its other clients, if it was written to several who share the
+  -- address
   other_client_ids uuid[],
   job_id uuid,
   invoice_id uuid,
