@@ -3,6 +3,7 @@ import { type Embedded, embeddedRow } from '@/core/embedded';
 import { dataOf } from '@/core/net';
 import { subscribeLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
+import { type ReceivedPayment, wasPaidOnline } from '../../supabase/functions/_shared/invoices/financials';
 
 // What the card processor has collected, or is collecting, can't be marked unpaid by hand: the client could be
 // charged again. Only a refund takes it back.
@@ -25,24 +26,14 @@ function takeTexts(): void {
 takeTexts();
 subscribeLanguage(takeTexts);
 
-interface Payment {
-  stripe_payment_intent_id?: string | null;
-  stripe_fee?: number | string | null;
-}
-
-/**
- * Whether the processor collected the money. An invoice that was marked paid by hand has a fee of 0, even if a card
- * payment had begun.
- */
-const wasSettledByStripe = ({ stripe_payment_intent_id, stripe_fee }: Payment): boolean =>
-  !!stripe_payment_intent_id && Number(stripe_fee ?? Number.NaN) !== 0;
-
 /** Checks the invoice if its payment columns were loaded, or else the job. */
-export function jobLooksStripePaid(job?: (Payment & { invoice?: Embedded<Payment> }) | null): boolean {
+export function jobLooksStripePaid(
+  job?: (ReceivedPayment & { invoice?: Embedded<ReceivedPayment> }) | null,
+): boolean {
   if (!job) return false;
   const invoice = embeddedRow(job.invoice);
   const tellsOfPayment = invoice && ('stripe_payment_intent_id' in invoice || 'stripe_fee' in invoice);
-  return wasSettledByStripe(tellsOfPayment ? invoice : job);
+  return wasPaidOnline(tellsOfPayment ? invoice : job);
 }
 
 interface Delivery {
@@ -91,7 +82,7 @@ async function checkInvoice(id: string): Promise<RevertCheck> {
     .select('status, stripe_payment_intent_id, stripe_fee')
     .eq('id', id);
   const invoice = await dataOf(read.maybeSingle(), READ_MS);
-  return invoice?.status === 'paid' && wasSettledByStripe(invoice) ? 'stripe_paid' : 'ok';
+  return invoice?.status === 'paid' && wasPaidOnline(invoice) ? 'stripe_paid' : 'ok';
 }
 
 async function checkJob(id: string): Promise<RevertCheck> {
@@ -101,7 +92,7 @@ async function checkJob(id: string): Promise<RevertCheck> {
     .eq('id', id);
   const job = await dataOf(read.maybeSingle(), READ_MS);
   if (job?.payment_status === 'processing') return 'processing';
-  return job?.payment_status === 'paid' && wasSettledByStripe(job) ? 'stripe_paid' : 'ok';
+  return job?.payment_status === 'paid' && wasPaidOnline(job) ? 'stripe_paid' : 'ok';
 }
 
 /**

@@ -6,7 +6,7 @@ import { PROCESSOR_MS, refuseProcessorError } from '../_shared/cards/processor.t
 import { refuseIfAny } from '../_shared/cards/terms.ts';
 import type { MarkPaidAnswer, MarkPaidRequest } from '../_shared/cards/wire.ts';
 import { serverClient } from '../_shared/clients.ts';
-import type { Row } from '../_shared/database.ts';
+import { wasPaidOnline } from '../_shared/invoices/financials.ts';
 import { rowOf, staffBusinesses } from '../_shared/staff.ts';
 
 const Body = z.object({
@@ -42,10 +42,6 @@ export const handler: Handler = async (request, env) => {
   if (obstacle === 'already_paid' && wasPaidOnline(await read())) return marked(PAID_ONLINE);
   return marked(!invoice.client_id && hasPrepaidVisits(invoice.items) ? NO_BALANCE : undefined);
 };
-
-/** Marking paid by hand writes a fee of 0. */
-const wasPaidOnline = ({ stripe_payment_intent_id, stripe_fee }: Row<'invoices'>): boolean =>
-  !!stripe_payment_intent_id && stripe_fee !== 0;
 
 const marked = (warning?: string) => Response.json({ success: true, warning } satisfies MarkPaidAnswer);
 

@@ -1,6 +1,7 @@
 import { businessDayOf, daysAfter, daysApart } from '../businessDay.ts';
 import { CURRENCIES } from '../country.ts';
 import type { Row } from '../database.ts';
+import { wasPaidOnline } from '../invoices/financials.ts';
 import { toCents } from '../money.ts';
 import { isOneOf, OWED_INVOICE_STATUSES } from '../states.ts';
 import { advisedDeposits } from '../statements/advisedDeposits.ts';
@@ -238,8 +239,7 @@ export const paidInvoiceOf = ({ owner }: BankContext, invoice: StoredInvoice): P
   number: invoice.invoice_number,
   ...askedAmountsOf(invoice),
   paidDate: invoice.paid_at && businessDayOf(owner, new Date(invoice.paid_at)),
-  // A payment that was recorded by hand has a fee of 0.
-  card: !!invoice.stripe_payment_intent_id && invoice.stripe_fee !== 0,
+  card: wasPaidOnline(invoice),
   clientId: invoice.client_id,
 });
 

@@ -7,6 +7,15 @@ import { type InvoiceItem, safeFloat, type StoredInvoiceItem } from './invoiceIt
 
 // The money of one invoice or quote.
 
+export interface ReceivedPayment {
+  stripe_payment_intent_id?: string | null;
+  stripe_fee?: number | string | null;
+}
+
+/** Whether the card processor collected the money. An invoice that was marked paid by hand has a fee of 0. */
+export const wasPaidOnline = ({ stripe_payment_intent_id, stripe_fee }: ReceivedPayment): boolean =>
+  !!stripe_payment_intent_id && Number(stripe_fee ?? Number.NaN) !== 0;
+
 export interface FinancialsProfile {
   is_gst_registered?: boolean | null;
   custom_tax_rate?: number | null;
