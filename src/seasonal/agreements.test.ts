@@ -87,10 +87,10 @@ test.each([
   ['the card may pay the monthly bill', { max_amount_cents: 24_000 }, 'on'],
   ['the card has no limit', { max_amount_cents: null }, 'on'],
   ['the bill is a cent above the limit', { max_amount_cents: 23_999 }, 'over_limit'],
-  ['the card is paused too', { max_amount_cents: 23_999, is_paused: true }, 'paused'],
+  ['the card is paused too', { max_amount_cents: 23_999, autopay_state: 'paused' }, 'paused'],
   ['no bill is left to go out', { max_amount_cents: 23_999 }, 'on', { billing_status: 'completed' }],
 ] as const)('AutoPay of a season, when %s', (_case, card, autoPay, fields?) => {
-  const savedPayments = card ? [{ client_id: client.id, is_paused: false, ...card }] : [];
+  const savedPayments = card ? [{ client_id: client.id, autopay_state: 'on', ...card }] : [];
   const plans = [plan({ monthly_amount_cents: 24_000, ...fields })];
   expect(build({ plans, savedPayments })).toMatchObject([{ autoPay }]);
 });

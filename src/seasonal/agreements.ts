@@ -76,7 +76,7 @@ function autoPayOf(
   saved?: SeasonalPaymentMethod,
 ): AutoPayState | null {
   if (!saved) return null;
-  if (saved.is_paused) return 'paused';
+  if (saved.autopay_state === 'paused') return 'paused';
   const areBillsLeft = billingStatus !== 'completed';
   return areBillsLeft && !coversCharge(saved, monthlyAmountCents) ? 'over_limit' : 'on';
 }

@@ -56,7 +56,7 @@ const fetchAuthorities = (businessId: string, client: object) =>
   dataOf(
     getClient()
       .from('payment_authorities')
-      .select('client_id, is_paused, max_amount_cents')
+      .select('client_id, autopay_state, max_amount_cents')
       .match({ merchant_id: businessId, ...client })
       .neq('autopay_state', 'off'),
     READ_MS,
@@ -81,7 +81,7 @@ async function fetchSeasonals(businessId: string, clientId: string): Promise<Sea
     // While clients can't pay online, nothing is charged.
     savedPayments: savedPayments.map((saved) => ({
       ...saved,
-      is_paused: saved.is_paused || getCachedOnlinePaymentsOff(),
+      ...(getCachedOnlinePaymentsOff() && { autopay_state: 'paused' }),
     })),
     today: getBusinessToday(),
   });

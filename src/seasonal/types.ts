@@ -141,7 +141,7 @@ export interface SeasonalAgreement {
 /** A client's saved card or bank account. */
 export type SeasonalPaymentMethod = Pick<
   Row<'payment_authorities'>,
-  'client_id' | 'is_paused' | 'max_amount_cents'
+  'client_id' | 'autopay_state' | 'max_amount_cents'
 >;
 
 /** "over_limit": the monthly bill is above the client's AutoPay limit. */
