@@ -4,7 +4,7 @@ import type { CrewTimes } from './crewTimes';
 import { t } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
 import { isToDo } from '@/jobs/status';
-import { shiftOfJobs } from '../../supabase/functions/_shared/hours/sections';
+import { payOfDay, shiftOfJobs } from '../../supabase/functions/_shared/hours/sections';
 import type { HomeJob } from '@/run/home/types';
 import { isInFilter } from '@/scheduling/runLead';
 
@@ -97,7 +97,7 @@ export function workOf(
   const clocked = clockedHours.get(id ?? '');
   const stays = formerStays.filter(({ assigned_to }) => assigned_to === id);
   const shiftHours = clocked ?? hoursOnJobs([...own, ...stays]);
-  const rate = rates.get(id ?? '') ?? null;
+  const cost = payOfDay(shiftHours, rates.get(id ?? '') ?? null);
   return {
     credited,
     own,
@@ -106,7 +106,7 @@ export function workOf(
     done: credited.filter(({ status }) => status === 'completed').length,
     earned,
     shiftHours,
-    margin: rate === null || shiftHours === null ? null : earned - rate * shiftHours,
+    margin: cost === null ? null : earned - cost,
     derived: shiftHours !== null && clocked === undefined,
   };
 }
