@@ -8,7 +8,9 @@ import { countSmsNeedsYou } from '@/messaging/smsInboxData';
 import { isSetupItemDismissed } from '@/app/firstRun/checklist';
 import { UNDELIVERED_INVOICE_EMAIL_STATUSES as UNDELIVERED } from '@/core/states';
 import { countUndeliveredInvoices, fetchInvoiceAttentionCounts } from '@/payments/invoiceCounts';
+import { ownedOrHelping } from '@/jobs/ownedOrHelping';
 import { fetchQuoteBookings } from '@/invoicing/quotes/quoteBookings';
+import { LEFTOVER_DAYS } from '@/run/home/day/dayRules';
 import { visibleAcceptedQuotes } from '@/seasonal/agreements';
 import { countWaitingSeasons } from '@/seasonal/waitingSeasons';
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
@@ -78,8 +80,6 @@ export async function countAttention(member: AttentionViewer): Promise<Partial<A
 
 type Finding = Promise<Partial<AttentionFindings>>;
 
-const DAYS_BACK = 6;
-
 /** Crew members get only their own jobs. */
 async function findUnfinishedJobs({ userId, businessId, isCrew }: AttentionViewer): Finding {
   const today = getBusinessToday();
@@ -89,13 +89,11 @@ async function findUnfinishedJobs({ userId, businessId, isCrew }: AttentionViewe
     .eq('user_id', businessId)
     .eq('status', 'pending')
     .eq('archived', false)
-    .gte('scheduled_date', getBusinessDateOffset(today, -DAYS_BACK))
+    .gte('scheduled_date', getBusinessDateOffset(today, -LEFTOVER_DAYS))
     .lt('scheduled_date', today)
     .order('scheduled_date')
     .limit(1);
-  const { data, count } = await dataAndCountOf(
-    isCrew ? jobs.or(`assigned_to.eq.${userId},helper_id.eq.${userId}`) : jobs,
-  );
+  const { data, count } = await dataAndCountOf(isCrew ? jobs.or(ownedOrHelping(userId)) : jobs);
   return { notDone: count, oldestNotDone: data[0]?.scheduled_date ?? null };
 }
 

@@ -12,7 +12,8 @@ import type { HomeJob } from '../types';
 type Tables = Database['public']['Tables'];
 
 const WINDOW_DAYS = 14;
-const LEFTOVER_DAYS = 6;
+/** For how many days a job that wasn't done is still shown, and counted as needing attention. */
+export const LEFTOVER_DAYS = 6;
 const USUAL_GOAL = 500;
 
 /** The first and last day to load around `day`. So nearby days can be seen offline too. */
