@@ -1,5 +1,5 @@
-import { useEffect, useRef, useState } from 'react';
-import { useStableCallback } from '@/app/ui/useStableCallback';
+import { useEffect, useState } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
 import type { MileageContext } from '@/utils/mileage/records';
 import { searchTrips } from '@/utils/mileage/tripData';
 import { type CappedTrips, likePattern } from '@/utils/mileage/tripLists';
@@ -9,47 +9,32 @@ const SEARCH_DEBOUNCE_MS = 250;
 export type TripSearchState = { kind: 'idle' | 'searching' | 'failed' } | ({ kind: 'done' } & CappedTrips);
 
 const IDLE: TripSearchState = { kind: 'idle' };
+const SEARCHING: TripSearchState = { kind: 'searching' };
+const FAILED: TripSearchState = { kind: 'failed' };
 
 /** The text in the log's search, and the trips that it finds. The text is empty whenever the search opens. */
 export function useTripSearch(ctx: MileageContext | null, active: boolean) {
   const [text, setText] = useState('');
-  const [state, setState] = useState(IDLE);
-  const searches = useRef(0);
+  /** The text when the typing last paused. Each pause searches anew, also for the same text. */
+  const [query, setQuery] = useState({ text: '' });
 
   const [wasActive, setWasActive] = useState(active);
   if (active !== wasActive) {
     setWasActive(active);
     setText('');
-    setState(IDLE);
+    setQuery({ text: '' });
   }
-
-  const search = useStableCallback(async (): Promise<void> => {
-    const number = ++searches.current;
-    if (!ctx || !likePattern(text)) {
-      setState(IDLE);
-      return;
-    }
-    setState({ kind: 'searching' });
-    const found = await searchTrips(ctx, text).then(
-      (list): TripSearchState => ({ kind: 'done', ...list }),
-      (): TripSearchState => ({ kind: 'failed' }),
-    );
-    if (number === searches.current) setState(found);
-  });
-
   useEffect(() => {
-    if (!active) {
-      // Ignores an answer that is still on its way.
-      searches.current += 1;
-      return;
-    }
-    const timer = setTimeout(() => void search(), SEARCH_DEBOUNCE_MS);
+    const timer = setTimeout(() => setQuery({ text }), SEARCH_DEBOUNCE_MS);
     return () => clearTimeout(timer);
-  }, [active, text, ctx, search]);
+  }, [text]);
 
-  const refresh = useStableCallback(async () => {
-    if (active) await search();
-  });
-
-  return { text, setText, state, refresh };
+  const isAsked = active && !!ctx && !!likePattern(query.text);
+  const { data, failure, isLoading, reload } = useLoad(
+    async (): Promise<TripSearchState> =>
+      isAsked ? { kind: 'done', ...(await searchTrips(ctx, query.text)) } : IDLE,
+    [isAsked, ctx, query],
+  );
+  const found = isLoading ? SEARCHING : failure ? FAILED : data;
+  return { text, setText, state: (isAsked && found) || IDLE, refresh: reload };
 }
