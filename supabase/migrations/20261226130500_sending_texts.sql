@@ -464,7 +464,7 @@ create function texts_due(p_a_minute numeric default 1000) returns setof sms_mes
     ) kind
     where private.may_try('text', text.id)
   ) waiting
-  -- Texts that have failed come last: a run whose first text fails looks like an outage.
+  -- Texts that have failed come last: a run whose first texts fail looks like an outage.
   order by was_tried, turn, is_reminder, (waiting.text).created_at
   -- Rounded: if a fraction of a credit from the run before is still being sent, that mustn't hold up a whole
   -- text.

@@ -5,6 +5,7 @@ import type { Row } from './database.ts';
 import { postJson } from './postJson.ts';
 import type { PushLanguage } from './pushTexts.ts';
 import { storable } from './storable.ts';
+import { NoAnswer } from './turns.ts';
 
 export interface Push {
   /** Decides which of the receiver's switches applies, and which buttons the phone shows on the notice. */
@@ -143,7 +144,7 @@ async function ticketFor(env: Env, to: string, notice: Notice): Promise<z.output
     const answer = await postJson(`${env('PUSH_URL')}/--/api/v2/push/send`, message, env('PUSH_KEY'));
     return Answer.parse(await answer.json().catch(() => null)).data;
   } catch (error) {
-    if ((error as { status?: number }).status !== 400) throw error;
+    if ((error as { status?: number }).status !== 400) throw new NoAnswer((error as Error).message);
     return { status: 'error', details: { error: `it can't read one of ${category}` } };
   }
 }

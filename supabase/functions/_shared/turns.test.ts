@@ -1,10 +1,14 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { createClient } from '@supabase/supabase-js';
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { takeTurns } from './turns.ts';
+import { NoAnswer, takeTurns } from './turns.ts';
 
 const backend = freshBackend();
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  await backend.regions.AU.db.query('truncate queues, setbacks');
+});
 
 /** "a1" is the first thing of business a. */
 const thing = (name: string) => ({
@@ -14,7 +18,7 @@ const thing = (name: string) => ({
 });
 type Thing = ReturnType<typeof thing>;
 
-async function serve(names: string[], work: (item: Thing) => Promise<'stop' | void>, atOnce = 1) {
+async function serve(names: string[], work: (item: Thing) => Promise<void>, atOnce = 1) {
   const { url, keys } = backend.regions.AU;
   const server = createClient(url, keys.serviceRoleKey);
   const served: string[] = [];
@@ -44,14 +48,20 @@ test("side by side, one business's things still go one after another", async () 
   );
 });
 
-test('nothing more is tried once all would fail', async () => {
-  expect(await serve(['a1', 'b1', 'c1'], async ({ name }) => (name === 'b1' ? 'stop' : undefined))).toBe(
-    'a1 b1',
-  );
+const MANY = ['a1', 'a2', 'a3', 'a4', 'b1', 'b2', 'b3', 'c1', 'd1'];
+
+test('when a service answers nobody, a run tries three things', async () => {
+  expect(await serve(MANY, () => Promise.reject(new NoAnswer()))).toBe('a1 b1 c1');
+});
+
+test('a business whose things never get an answer keeps nobody from their turns', async () => {
+  const served = await serve(MANY, async ({ user_id }) => {
+    if (user_id === 'a') throw new NoAnswer();
+  });
+  expect(served.split(' ')).toEqual(expect.arrayContaining(['b1', 'b2', 'b3', 'c1', 'd1']));
 });
 
 test('what fails holds up nothing, and waits longer each time, but for minutes only', async () => {
-  const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { db } = backend.regions.AU;
   const { id } = thing('a1');
   const mayTry = async () => (await db.query(`select private.may_try('thing', $1) as may`, [id])).rows[0].may;
@@ -73,5 +83,4 @@ test('what fails holds up nothing, and waits longer each time, but for minutes o
   }
   // The fourth wait is 4 minutes, or 8 on a slow machine.
   expect([waits[0], waits[3]! > 3, waits[6]]).toEqual([1, true, 10]);
-  errors.mockRestore();
 });

@@ -1,62 +1,75 @@
 import type { Run } from './scheduled.ts';
 
-interface Turns {
-  /**
-   * The queue's name. If an item fails, the table `setbacks` notes the item and this name. The database function
-   * `private.may_try` can then delay the item's next try.
-   */
+interface Queue {
+  /** The queue's name in the tables `queues` and `setbacks`. */
   kind: string;
-  /** How many businesses are served side by side. */
+  /** How many items are worked on side by side. */
   atOnce: number;
 }
 
-/** This many items in a row without an answer mean an outage. At the start of a run, one is enough. */
+/** This many failures without a success between them mean that another company's service is down. */
 const OUTAGE = 3;
 
 /**
+ * Works through a queue in a scheduled run. `claim` returns the next items, at most `most`. Once the service that the
+ * queue needs `isDown`, `claim` returns only items that can do without it. `work` returns false if the service gave no
+ * answer.
+ */
+export async function workThrough<T>(
+  { server, hasRoom }: Pick<Run, 'server' | 'hasRoom'>,
+  { kind, atOnce }: Queue,
+  claim: (most: number, isDown: boolean) => T[] | Promise<T[]>,
+  work: (item: T) => Promise<boolean>,
+): Promise<void> {
+  const noteQueue = (p_is_held_up: boolean) => server.rpc('note_queue', { p_name: kind, p_is_held_up });
+  let isHeldUp: boolean | undefined;
+  let failures = 0;
+  // A few items go first, so that an outage affects only these.
+  for (let most = OUTAGE; hasRoom(); most = failures ? OUTAGE : atOnce) {
+    const isDown = failures >= OUTAGE;
+    const items = await claim(most, isDown);
+    if (!items.length) break;
+    const hasAnswered = (await Promise.all(items.map(work))).includes(true);
+    if (isDown) continue;
+    failures = hasAnswered ? 0 : failures + items.length;
+    if (hasAnswered && isHeldUp !== false) await noteQueue(false);
+    isHeldUp = isHeldUp !== false && !hasAnswered;
+  }
+  if (isHeldUp) await noteQueue(true);
+}
+
+/** Another company's service gave no answer, so it may be down. */
+export class NoAnswer extends Error {}
+
+/**
  * Works through the `due` items in a scheduled run. Businesses take turns, so that none waits while another has
- * thousands of items. `work` returns "stop" if all other items would fail too, "no answer" if they might, and "again"
- * if the item isn't finished.
+ * thousands of items.
+ *
+ * `work` returns "again" if the item isn't finished, and "busy" if another company's service takes nothing at present.
+ * If `work` throws, the table `setbacks` notes the item, and the database function `private.may_try` can then delay its
+ * next try. After "busy" or a `NoAnswer`, the business's other items wait for the next run.
  */
 export async function takeTurns<T extends { id: string; user_id: string }>(
-  { server, hasRoom }: Pick<Run, 'server' | 'hasRoom'>,
-  { kind, atOnce }: Turns,
+  run: Pick<Run, 'server' | 'hasRoom'>,
+  queue: Queue,
   due: T[],
-  work: (item: T) => Promise<'stop' | 'no answer' | 'again' | void>,
+  work: (item: T) => Promise<'again' | 'busy' | void>,
 ): Promise<void> {
   const turns = [...Map.groupBy(due, ({ user_id }) => user_id).values()];
-  let isOver = false;
-  let isHeldUp = true;
-  let unanswered = OUTAGE - 1;
-
-  async function serveNext(): Promise<void> {
-    const own = turns.shift()!;
+  const claim = (most: number, isDown: boolean) => (isDown ? [] : turns.splice(0, most));
+  await workThrough(run, queue, claim, async (own) => {
     const item = own.shift()!;
+    let hasAnswered: boolean;
     try {
       const outcome = await work(item);
       if (outcome === 'again') own.unshift(item);
-      if (outcome === 'stop') {
-        isOver = true;
-      } else if (outcome === 'no answer') {
-        unanswered += 1;
-        isOver ||= unanswered >= OUTAGE;
-        await server.rpc('note_setback', { p_kind: kind, p_subject: item.id });
-      } else {
-        unanswered = 0;
-        if (isHeldUp) await server.rpc('note_queue', { p_name: kind, p_is_held_up: false });
-        isHeldUp = false;
-      }
+      hasAnswered = outcome !== 'busy';
     } catch (error) {
-      console.error(`The ${kind} ${item.id} has to wait: ${(error as Error).message}`);
-      await server.rpc('note_setback', { p_kind: kind, p_subject: item.id });
+      console.error(`The ${queue.kind} ${item.id} has to wait: ${(error as Error).message}`);
+      await run.server.rpc('note_setback', { p_kind: queue.kind, p_subject: item.id });
+      hasAnswered = !(error instanceof NoAnswer);
     }
-    if (own.length) turns.push(own);
-  }
-  async function serve(): Promise<void> {
-    while (turns.length && !isOver && hasRoom()) await serveNext();
-  }
-  // A single item goes first: if `work` returns "no answer" for it, the others aren't tried.
-  if (turns.length) await serveNext();
-  await Promise.all(Array.from({ length: atOnce }, serve));
-  if (isHeldUp && due.length) await server.rpc('note_queue', { p_name: kind, p_is_held_up: true });
+    if (hasAnswered && own.length) turns.push(own);
+    return hasAnswered;
+  });
 }

@@ -1,8 +1,8 @@
 import { resumeCharge } from '../_shared/cards/charge.ts';
 import { closePayment, refreshPayment } from '../_shared/cards/payments.ts';
-import { PROCESSOR_MS } from '../_shared/cards/processor.ts';
+import { isTurnedDown, PROCESSOR_MS } from '../_shared/cards/processor.ts';
 import { scheduled } from '../_shared/scheduled.ts';
-import { takeTurns } from '../_shared/turns.ts';
+import { NoAnswer, takeTurns } from '../_shared/turns.ts';
 
 /** The processor limits the requests per second. */
 const TURNS = { kind: 'card_payment', atOnce: 10 };
@@ -16,6 +16,9 @@ export const handler = scheduled(async (run) => {
   await takeTurns(run, TURNS, due.data, async (payment) => {
     const goOn =
       payment.status !== 'open' ? refreshPayment : payment.via === 'charge' ? resumeCharge : closePayment;
-    await goOn({ ...run, deadline: AbortSignal.timeout(PROCESSOR_MS) }, payment);
+    const cards = { ...run, deadline: AbortSignal.timeout(PROCESSOR_MS) };
+    await goOn(cards, payment).catch((error: Error) => {
+      throw isTurnedDown(error) ? error : new NoAnswer(error.message);
+    });
   });
 });

@@ -6,7 +6,7 @@ import { composeSms, type SmsSubject } from '../_shared/sms/draft.ts';
 import { handOverSms } from '../_shared/sms/send.ts';
 import { findAtService, hasSmsService, type SmsOutcome } from '../_shared/sms/service.ts';
 import { smsRefusal, type Texting, type TextingBusiness, textingBusiness } from '../_shared/sms/texting.ts';
-import { takeTurns } from '../_shared/turns.ts';
+import { NoAnswer, takeTurns } from '../_shared/turns.ts';
 
 type DueText = SmsSubject & { id: string; user_id: string; send_after: string | null; created_at: string };
 
@@ -31,8 +31,8 @@ export const handler = scheduled(async (run) => {
   const { data } = await run.server.rpc('texts_due', { p_a_minute }).throwOnError();
   await takeTurns(run, TURNS, data as DueText[], async (text) => {
     const fate = (await sendOrEnd(run, text))?.fate;
-    if (fate === 'busy') return 'stop';
-    if (fate === 'unknown') return 'no answer';
+    if (fate === 'busy') return fate;
+    if (fate === 'unknown') throw new NoAnswer('it may have gone');
   });
 });
 

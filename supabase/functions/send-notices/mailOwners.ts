@@ -1,9 +1,10 @@
 import { z } from 'zod';
 import { amountText } from '../_shared/cards/terms.ts';
-import { sendMail } from '../_shared/mail/service.ts';
+import { hasToWait, sendMail } from '../_shared/mail/service.ts';
 import type { Pushing } from '../_shared/push.ts';
 import type { Run } from '../_shared/scheduled.ts';
 import { fingerprintOf } from '../_shared/fingerprint.ts';
+import { NoAnswer } from '../_shared/turns.ts';
 import { BillFacts, billWords } from './billNotice.ts';
 import { ContractFacts, contractWords } from './contractNotice.ts';
 import { type DueNotice, tellDue } from './dueNotices.ts';
@@ -47,9 +48,8 @@ async function mailOwner({ server, env }: Pushing, notice: DueNotice): Promise<v
   const words = wordsOf(notice, { ...business, language: business.language === 'es' ? 'es' : 'en' });
   const mail = { senderName: 'Tavrel', to: account.data.user.email ?? '', ...words };
   const outcome = await sendMail(env, mail, fingerprintOf(ids));
-  if (outcome.fate === 'sent') return;
-  if (outcome.fate === 'unknown' || outcome.isBusy) throw new Error(`its mail is ${outcome.fate}`);
-  console.error(`The mail service refused to tell an owner of ${kind}`);
+  if (hasToWait(outcome)) throw new NoAnswer(`its mail is ${outcome.fate}`);
+  if (outcome.fate === 'failed') console.error(`The mail service refused to tell an owner of ${kind}`);
 }
 
 function wordsOf(notice: DueNotice, owner: Owner): z.output<typeof Words> {

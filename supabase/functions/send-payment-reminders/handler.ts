@@ -6,8 +6,9 @@ import type { MailContext } from '../_shared/mail/clientMail.ts';
 import { documentLetter } from '../_shared/mail/documentLetter.ts';
 import { recordsWithLink } from '../_shared/mail/invoiceMail.ts';
 import { sendNotedMail } from '../_shared/mail/notedMail.ts';
+import { hasToWait } from '../_shared/mail/service.ts';
 import { scheduled } from '../_shared/scheduled.ts';
-import { takeTurns } from '../_shared/turns.ts';
+import { NoAnswer, takeTurns } from '../_shared/turns.ts';
 import { reminderWords } from './reminders.ts';
 
 const TURNS = { kind: 'reminder', atOnce: 5 };
@@ -31,10 +32,11 @@ async function remind(post: MailContext, invoiceId: string): Promise<void> {
   const document = documentOf(records, today);
   const { subject, opening } = reminderWords(document, invoice, today);
   const letter = documentLetter(document, opening, viewUrlOf(post.env, invoice.share_token!));
-  const { fate } = await sendNotedMail(
+  const outcome = await sendNotedMail(
     post,
     { invoiceId, kind: 'invoice_reminder', fingerprint: due.day },
     { business, to: billingEmailOf(client), cc: client.cc_email, subject, ...letter },
   );
-  if (fate !== 'sent') throw new Error(`its e-mail is ${fate}`);
+  if (outcome.fate !== 'sent')
+    throw new (hasToWait(outcome) ? NoAnswer : Error)(`its e-mail is ${outcome.fate}`);
 }

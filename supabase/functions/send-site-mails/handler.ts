@@ -5,11 +5,11 @@ import { businessNameOf } from '../_shared/documents/records.ts';
 import { limit } from '../_shared/limits.ts';
 import { sendWithinLimit, type MailContext } from '../_shared/mail/clientMail.ts';
 import { type Block, button, greeting, letterOf, letterPaper, paragraph } from '../_shared/mail/letter.ts';
-import { type MailOutcome, sendMail } from '../_shared/mail/service.ts';
+import { hasToWait, type MailOutcome, sendMail } from '../_shared/mail/service.ts';
 import { plainName } from '../_shared/names.ts';
 import { scheduled } from '../_shared/scheduled.ts';
 import { hashOf, linkSecretOf } from '../_shared/siteSession.ts';
-import { takeTurns } from '../_shared/turns.ts';
+import { NoAnswer, takeTurns } from '../_shared/turns.ts';
 import type { SitePageName } from '../site-sign-in/wire.ts';
 
 interface AskedLink {
@@ -152,9 +152,9 @@ async function sendOnce(
   send: () => Promise<MailOutcome>,
 ): Promise<void> {
   const outcome = await send();
-  if (outcome.fate === 'unknown' || (outcome.fate === 'failed' && outcome.isBusy)) {
+  if (hasToWait(outcome)) {
     await takeBack();
-    throw new Error(`it is ${outcome.fate}`);
+    throw new NoAnswer(`it is ${outcome.fate}`);
   }
   await server.from(table).update({ mailed_at: new Date() }).eq('id', id).throwOnError();
 }

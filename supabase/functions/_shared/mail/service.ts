@@ -30,6 +30,10 @@ export type MailOutcome =
   | { fate: 'failed'; isBusy?: boolean }
   | { fate: 'unknown'; isFinal?: boolean };
 
+/** Whether our mail service gave no answer or takes no mails at present, so that the mail is to be tried again. */
+export const hasToWait = (outcome: { fate: MailOutcome['fate']; isBusy?: boolean; isFinal?: boolean }) =>
+  outcome.fate === 'unknown' ? !outcome.isFinal : !!outcome.isBusy;
+
 // All tries together end within the 15 s that the app waits for most functions.
 const TRY_MS = 4000;
 const PAUSES_MS = [0, 300, 1000];
