@@ -1,11 +1,11 @@
 import { t, type TextKey } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
+import { isAllowedLimit } from '../../../supabase/functions/_shared/billing/autopayLimit';
 import { isLikelyEmail } from '../form/contactText';
 import type { ClientValues } from '../form/values';
 import type { SavedClient } from '../types';
 import { readLimit, readTaxRate } from './record';
 
-const LIMIT = { least: 50, most: 10_000 };
 const MOST_TAX_PERCENT = 30;
 
 export interface ClientFormProblem {
@@ -36,7 +36,7 @@ export function findProblem(
   const limit = readLimit(values.autopayLimit);
   if (limit === null && typeof stored?.autopay_limit === 'number')
     return problem('saveError', 'phase5.limitCannotClear');
-  if (limit !== null && !(limit >= LIMIT.least && limit <= LIMIT.most)) {
+  if (limit !== null && !isAllowedLimit(limit)) {
     return { place: 'saveError', message: t('client.invalidLimit', { symbol: getCurrencySymbol(country) }) };
   }
 

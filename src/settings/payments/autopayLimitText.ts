@@ -1,9 +1,8 @@
 import { withDecimalPoint } from '@/core/money';
+import { AUTOPAY_LIMIT, isAllowedLimit } from '../../../supabase/functions/_shared/billing/autopayLimit';
 import type { ProfileForm } from '../types';
 
-const LEAST = 50;
-const MOST = 10_000;
-const USUAL = 200;
+const { usual, least, most } = AUTOPAY_LIMIT;
 
 /** Keeps digits, one decimal point, and commas, as some keypads have no point. */
 export function typedLimit(text: string): string {
@@ -18,17 +17,17 @@ export function boundedLimit(typed: string): string {
   if (!typed) return typed;
   const text = withoutCommas(typed);
   const limit = Number.parseFloat(text);
-  if (limit > MOST) return String(MOST);
-  return limit >= LEAST ? text : String(LEAST);
+  if (limit > most) return String(most);
+  return limit >= least ? text : String(least);
 }
 
 export const autopayLimitOf = ({ default_autopay_limit }: ProfileForm): number =>
-  Number(boundedLimit(default_autopay_limit)) || USUAL;
+  Number(boundedLimit(default_autopay_limit)) || usual;
 
 /**
  * The limit that the autosave stores. A number outside the range may be half typed, so the usual limit is stored.
  */
 export function limitToSave(typed: string): number {
   const limit = Number(withoutCommas(typed));
-  return limit >= LEAST && limit <= MOST ? limit : USUAL;
+  return isAllowedLimit(limit) ? limit : usual;
 }

@@ -8,6 +8,7 @@ import { dataAndCountOf, dataOf } from '@/core/net';
 import { fetchSignedInUser } from '@/core/session';
 import { getCachedMessageTemplates } from '@/messaging/templates/store';
 import { normalizeValidDays } from '@/invoicing/quotes/quoteValidity';
+import { AUTOPAY_LIMIT } from '../../../supabase/functions/_shared/billing/autopayLimit';
 import { isRelayAddress } from '../../../supabase/functions/_shared/emailAddress';
 import { isAccountDefault } from '../../../supabase/functions/_shared/invoices/sendChannels';
 import {
@@ -78,7 +79,7 @@ export const formOf = (row: Partial<Profile>, email = ''): ProfileForm => ({
   payment_instructions: parsePaymentInstructions(row.payment_instructions),
   stripe_onboarded: row.stripe_onboarded ?? false,
   stripe_platform: row.stripe_platform ?? null,
-  default_autopay_limit: typed(row.default_autopay_limit, '200'),
+  default_autopay_limit: typed(row.default_autopay_limit, String(AUTOPAY_LIMIT.usual)),
   default_pass_fees: row.default_pass_fees ?? true,
   referral_fee_credits: row.referral_fee_credits ?? 0,
   is_gst_registered: row.is_gst_registered ?? false,

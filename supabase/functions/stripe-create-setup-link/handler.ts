@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, isRefusal } from '../_shared/answer.ts';
+import { isAllowedLimit } from '../_shared/billing/autopayLimit.ts';
 import { hasProcessor } from '../_shared/cards/processor.ts';
 import { createSetupLink, setupLimitCents } from '../_shared/cards/setup.ts';
 import { merchantOf, methodsOf, refuseIfAny, whyNotOnline } from '../_shared/cards/terms.ts';
@@ -10,7 +11,7 @@ import { rowOf, staffBusinesses } from '../_shared/staff.ts';
 
 const Body = z.object({
   clientId: z.guid(),
-  autoPayLimit: z.number().min(50).max(10_000).optional(),
+  autoPayLimit: z.number().refine(isAllowedLimit).optional(),
 }) satisfies z.ZodType<SetupLinkRequest>;
 
 export const handler: Handler = async (request, env) => {

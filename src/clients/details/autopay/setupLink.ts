@@ -9,6 +9,7 @@ import { openSMS } from '@/messaging/handOff';
 import { composeMessage } from '@/messaging/templates/store';
 import { autopayCardLine, clientTextWord } from '@/messaging/templates/words';
 import { shareText } from '@/platform/share';
+import { isAllowedLimit } from '../../../../supabase/functions/_shared/billing/autopayLimit';
 import type { SavedClient } from '../../types';
 import { requestSetupEmail, requestSetupLink } from '../../autopayData';
 import { markLinkSent } from './linkMarks';
@@ -23,8 +24,6 @@ interface SetupLink {
 }
 
 const STATUS = 'setup_link_sending';
-const LEAST_LIMIT = 50;
-const MOST_LIMIT = 10_000;
 
 /** Sends the client a new link to set up AutoPay. Proposes `limit` as the most for one charge. Never throws. */
 export async function sendSetupLink(
@@ -69,7 +68,7 @@ async function inviteMessage(
 
 /** Null if a link was already requested in the last minutes; the user is told so. */
 async function makeLink(clientId: string, limit?: number | null): Promise<SetupLink | null> {
-  const isOffered = typeof limit === 'number' && limit >= LEAST_LIMIT && limit <= MOST_LIMIT;
+  const isOffered = typeof limit === 'number' && isAllowedLimit(limit);
   const answer = await requestSetupLink({ clientId, ...(isOffered && { autoPayLimit: limit }) }).catch(
     (failure: unknown) => {
       logger.logError('setup_link_error', undefined, messageOf(failure));

@@ -1,8 +1,14 @@
 // The most that AutoPay may charge at a time. The limit saved with the client's card or bank account decides. It never
 // exceeds what the client agreed to.
 
-/** Applies if neither the client nor the business has a limit. The settings have the same number. */
-const USUAL_LIMIT = 200;
+/**
+ * `usual` applies if neither the client nor the business has a limit. The settings' `AutopayLimit` and the text
+ * `client.invalidLimit` name these numbers too.
+ */
+export const AUTOPAY_LIMIT = { usual: 200, least: 50, most: 10_000 };
+
+export const isAllowedLimit = (limit: number): boolean =>
+  limit >= AUTOPAY_LIMIT.least && limit <= AUTOPAY_LIMIT.most;
 
 interface Limited {
   autopay_limit?: number | null;
@@ -17,7 +23,7 @@ export const chosenLimit = (client: Client, business: Business): number | null =
 
 /** The limit that a new setup starts from. */
 export const usualLimit = (client: Client, business: Business): number =>
-  chosenLimit(client, business) ?? USUAL_LIMIT;
+  chosenLimit(client, business) ?? AUTOPAY_LIMIT.usual;
 
 export const coversCharge = (
   { max_amount_cents }: { max_amount_cents: number | null },
