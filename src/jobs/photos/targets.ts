@@ -1,4 +1,4 @@
-import { isOneOf, type PaymentStatus } from '@/core/states';
+import { isOneOf, type PaymentStatus, RECEIVED_STATES } from '@/core/states';
 import { INVOICE_PHOTO_LIMIT, type PhotoTarget } from './types';
 
 // Lists show jobs, invoices and instalments in rows of one shape. These functions tell whose photos belong to a row.
@@ -47,15 +47,7 @@ function invoicePhotoJobId(row: MaybeRow): string | null {
 export const invoicePhotoCapInvoiceId = (row: MaybeRow): string | null =>
   rowId(row?._invoiceId) ?? rowId(row?.invoice_id);
 
-const ISSUED: PaymentStatus[] = [
-  'invoiced',
-  'paid',
-  'processing',
-  'failed',
-  'refunded',
-  'disputed',
-  'refund_pending',
-];
+const ISSUED = [...RECEIVED_STATES, 'invoiced', 'processing', 'failed'] as const;
 
 /** "invoice" once the client has the job's invoice: new photos then show on it at once. */
 export const jobPhotosContext = (job: MaybeRow): 'invoice' | 'job' =>
