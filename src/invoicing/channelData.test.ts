@@ -3,6 +3,8 @@ import { freshBackend } from '../../tests/support/backend';
 import { freshPhone } from '../../tests/support/freshPhone';
 import { aClient, aJob, anInvoice } from '../../tests/support/records';
 import { loadChannelHints, saveClientInvoiceDelivery } from './channelData';
+import { pause } from '@/core/net';
+import { updateClientOffline } from '@/core/offline/writers';
 import { forgetOwnerMailboxStatus, ownerMailboxSendsEmail } from '@/messaging/ownerMailbox';
 
 const backend = freshBackend();
@@ -65,6 +67,14 @@ test('a channel that the backend didn’t save is no success', async () => {
   const id = await newClient();
   await phone.signIn('stranger');
   expect(await saveClientInvoiceDelivery(id, 'sms')).toEqual(expect.any(String));
+});
+
+test('an older change that can’t be sent holds the invoice up no longer than the channel itself', async () => {
+  const id = await newClient();
+  await updateClientOffline(id, { notes: 'Gate 5' });
+  backend.faults.next({ path: /^\/rest/ }, 'stall', { times: Infinity });
+  const saving = saveClientInvoiceDelivery(id, 'sms');
+  expect(await Promise.race([saving, pause(7000)])).toEqual(expect.any(String));
 });
 
 test('the mailbox’s answer is kept for ten minutes, for the member who asked', async () => {

@@ -2,7 +2,7 @@ import { type ClientEmailChange, readClientEmailChange } from '@/clients/saving/
 import { saveClientColumns } from '@/clients/saving/saveColumns';
 import { getClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
-import { dataOf, messageOf } from '@/core/net';
+import { dataOf, messageOf, withTimeout } from '@/core/net';
 import { invoiceEmailStatusFrom, type LastInvoiceEmail } from '@/clients/emailStatus';
 import { ownerMailboxSendsEmail } from '@/messaging/ownerMailbox';
 import type { SendChannel } from './sendChannels';
@@ -88,7 +88,7 @@ export async function saveClientInvoiceDelivery(
   channel: SendChannel,
 ): Promise<string | null> {
   try {
-    await saveClientColumns(clientId, { invoice_delivery: channel }, WRITE_MS);
+    await withTimeout(saveClientColumns(clientId, { invoice_delivery: channel }), WRITE_MS);
     return null;
   } catch (failure) {
     const reason = messageOf(failure) || 'error';
