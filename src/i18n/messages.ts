@@ -1,12 +1,10 @@
 import type { en } from './catalog/en';
 import { catalogs as siteCatalogs } from './catalog/ofSite';
 import { type Frequency, isFrequency } from '../../supabase/functions/_shared/frequencies';
+import { type Language, SUPPORTED_LANGUAGES } from '../../supabase/functions/_shared/language';
 import { fill, type MessageParams } from '../../supabase/functions/_shared/sentences';
 
-export type { MessageParams };
-
-export const SUPPORTED_LANGUAGES = ['en', 'es'] as const;
-export type Language = (typeof SUPPORTED_LANGUAGES)[number];
+export { type Language, type MessageParams, SUPPORTED_LANGUAGES };
 
 type Texts = { readonly [name: string]: string | Texts };
 

@@ -3,7 +3,7 @@ import type { Env } from './answer.ts';
 import type { Server } from './clients.ts';
 import type { Row } from './database.ts';
 import { postJson } from './postJson.ts';
-import type { PushLanguage } from './pushTexts.ts';
+import type { Language } from './language.ts';
 import { storable } from './storable.ts';
 import { NoAnswer } from './turns.ts';
 
@@ -12,7 +12,7 @@ export interface Push {
   category: string;
   /** Tells the phone where a tap leads: see `src/messaging/push/destination.ts`. */
   data: Record<string, unknown>;
-  wordsIn: (language: PushLanguage) => { title: string; body: string };
+  wordsIn: (language: Language) => { title: string; body: string };
 }
 
 type Switch = 'notify_crew_alerts' | 'notify_payment_reminders' | 'notify_updates';

@@ -1,10 +1,9 @@
+import type { Language } from './language.ts';
 import { fill } from './sentences.ts';
 import { clientDateLocaleTag } from './templates/dates.ts';
 
-export type PushLanguage = 'en' | 'es';
-
 /** Copied from the app, with the same keys, as functions are deployed without the app. A test compares both. */
-export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
+export const TEXTS: Record<Language, Partial<Record<string, string>>> = {
   en: {
     'admin.jobsAssignedToYouTitle': 'Jobs assigned to you',
     'admin.jobsForDate': '{count} jobs for {date}',
@@ -121,7 +120,7 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
 };
 
 /** "10 April", or "April 10" for a North American business */
-export const dayAndMonthIn = (language: PushLanguage, day: string, country: string | null): string =>
+export const dayAndMonthIn = (language: Language, day: string, country: string | null): string =>
   new Date(day).toLocaleDateString(language === 'en' ? clientDateLocaleTag(country) : language, {
     day: 'numeric',
     month: 'long',
@@ -130,7 +129,7 @@ export const dayAndMonthIn = (language: PushLanguage, day: string, country: stri
 
 /** The text of a key with its placeholders filled; `count` chooses a plural's form. Undefined for an unknown key. */
 export function textIn(
-  language: PushLanguage,
+  language: Language,
   key: string | null | undefined,
   params: Record<string, string | number | null> = {},
 ): string | undefined {

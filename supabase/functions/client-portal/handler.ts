@@ -4,6 +4,7 @@ import { type PaymentContext, PROCESSOR_MS, refusal } from '../_shared/cards/pro
 import { setupLinkToOffer, stopAutopay } from '../_shared/cards/setup.ts';
 import { serverClient } from '../_shared/clients.ts';
 import type { Row } from '../_shared/database.ts';
+import { SUPPORTED_LANGUAGES } from '../_shared/language.ts';
 import { signedInAddress } from '../_shared/siteSession.ts';
 import { fetchPortal } from './portal.ts';
 import type { PortalReadAnswer, PortalRequest, PortalSetUpAnswer, PortalStopAnswer } from './wire.ts';
@@ -12,7 +13,7 @@ const clientId = z.guid();
 const Body = z.discriminatedUnion('action', [
   z.object({
     action: z.literal('read'),
-    language: z.enum(['en', 'es']),
+    language: z.enum(SUPPORTED_LANGUAGES),
     opened: z.array(z.string()).max(20).optional(),
   }),
   z.object({ action: z.literal('stop'), clientId }),

@@ -16,6 +16,7 @@ import {
 } from '../_shared/documents/records.ts';
 import { trimmed, type Formatters, formattersFor } from '../_shared/documents/formatters.ts';
 import { isBankDebit } from '../_shared/fees/fees.ts';
+import type { Language } from '../_shared/language.ts';
 import { lockedTimeOf } from '../_shared/mail/notices.ts';
 import { fromCents } from '../_shared/money.ts';
 import { spokenTimes } from '../_shared/sms/wording.ts';
@@ -29,8 +30,6 @@ import type {
   PortalInvoice,
   PortalVisit,
 } from './wire.ts';
-
-type Language = 'en' | 'es';
 
 type ClientRow = Pick<Client, 'id' | 'user_id' | 'name'> & {
   archived: boolean;

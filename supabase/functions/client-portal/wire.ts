@@ -1,4 +1,5 @@
 import type { RefusalCode } from '../_shared/cards/wire.ts';
+import type { Language } from '../_shared/language.ts';
 
 // The requests and answers between the clients' page and this function. Sums, days and times are ready to show, in the
 // request's language and the country's format. All other texts are written by the page.
@@ -6,7 +7,7 @@ import type { RefusalCode } from '../_shared/cards/wire.ts';
 export type PortalRequest =
   | {
       action: 'read';
-      language: 'en' | 'es';
+      language: Language;
       /** The tokens of the links that were opened in this browser. */
       opened?: string[];
     }

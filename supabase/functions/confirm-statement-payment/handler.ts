@@ -3,6 +3,7 @@ import { bodyOf, type Env, type Handler, logFault, Refusal } from '../_shared/an
 import { candidateKey } from '../_shared/bank/candidateKey.ts';
 import { prepaidVisitsOf } from '../_shared/bank/invoiceFacts.ts';
 import type { MatchCandidate, SettleChoice, StatementCredit } from '../_shared/bank/types.ts';
+import { SUPPORTED_LANGUAGES } from '../_shared/language.ts';
 import { type FinanceCaller, financeCallerOf } from '../_shared/statements/financeCaller.ts';
 import { isSameDeposit, settledLines } from '../_shared/statements/feedDeposits.ts';
 import { recordCredit, type RecordedCredit } from './recordCredit.ts';
@@ -14,7 +15,7 @@ const Answer = z.object({
   jobId: id.optional(),
   clientId: id.optional(),
   settle: z.enum(['full', 'discount', 'job', 'income', 'reject']).optional(),
-  language: z.enum(['en', 'es']).default('en'),
+  language: z.enum(SUPPORTED_LANGUAGES).default('en'),
 });
 
 /**

@@ -14,12 +14,12 @@ import type { MatchCandidate, SettleChoice, StatementCredit } from '../_shared/b
 import { incomeDraft } from '../_shared/billing/drafts.ts';
 import { businessDayOf } from '../_shared/businessDay.ts';
 import { toCents } from '../_shared/money.ts';
-import type { PushLanguage } from '../_shared/pushTexts.ts';
+import type { Language } from '../_shared/language.ts';
 import type { FinanceCaller } from '../_shared/statements/financeCaller.ts';
 import { matchInvoiceOf, openOrDraftInvoices } from '../_shared/statements/openOrDraftInvoices.ts';
 import { mileageTz } from '../_shared/zone.ts';
 
-const INCOME = { en: 'Payment received', es: 'Pago recibido' } satisfies Record<PushLanguage, string>;
+const INCOME = { en: 'Payment received', es: 'Pago recibido' } satisfies Record<Language, string>;
 
 /** A row of the table `statement_credits`. */
 export interface RecordedCredit {
@@ -54,7 +54,7 @@ export async function recordCredit(
   credit: StatementCredit,
   candidate: MatchCandidate,
   mode: RecordedCredit['mode'],
-  language: PushLanguage,
+  language: Language,
   others: string[],
 ): Promise<void> {
   const { server, business } = bookkeeper;
@@ -98,7 +98,7 @@ async function invoicePayment(
   { amount, date }: StatementCredit,
   { invoiceIds, short, tipCents }: MatchCandidate,
   mode: RecordedCredit['mode'],
-  language: PushLanguage,
+  language: Language,
 ): Promise<Payment> {
   await closePayPages(bookkeeper, invoiceIds).catch((error: unknown) => {
     // If the client's page for paying online couldn't be closed, the client can still pay there. So the deposit isn't
@@ -132,7 +132,7 @@ async function incomePayment(
   { server, business }: FinanceCaller,
   { amount, date }: StatementCredit,
   clientId: string,
-  language: PushLanguage,
+  language: Language,
 ): Promise<Payment> {
   const read = server.from('clients').select().match({ id: clientId, user_id: business.id });
   const { data: client } = await read.maybeSingle().throwOnError();

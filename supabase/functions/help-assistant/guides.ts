@@ -1,7 +1,8 @@
+import type { Language } from '../_shared/language.ts';
 import type { Membership } from '../_shared/staff.ts';
 
 type Role = Membership['role'];
-type Words = Record<'en' | 'es', string>;
+type Words = Record<Language, string>;
 
 interface Guide {
   name: Words;

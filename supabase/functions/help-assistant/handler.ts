@@ -2,10 +2,11 @@ import { z } from 'zod';
 import { bodyOf, type Handler, isRefusal, logFault, Refusal } from '../_shared/answer.ts';
 import { ChatTurn } from '../_shared/chatTurn.ts';
 import { serverClient, signedInCaller, type Server } from '../_shared/clients.ts';
+import type { Language } from '../_shared/language.ts';
 import { limit } from '../_shared/limits.ts';
 import { type Model, modelFor } from '../_shared/model.ts';
 import { type Membership, shownMembership } from '../_shared/staff.ts';
-import { answerFromGuides, knowledgeFor, type Language } from './knowledge.ts';
+import { answerFromGuides, knowledgeFor } from './knowledge.ts';
 
 const Question = z.object({
   message: z.string().trim().min(1).max(2000),

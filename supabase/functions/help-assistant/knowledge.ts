@@ -1,8 +1,8 @@
+import type { Language } from '../_shared/language.ts';
 import type { Membership } from '../_shared/staff.ts';
 import { guidesFor } from './guides.ts';
 
 type Role = Membership['role'];
-export type Language = 'en' | 'es';
 
 const answersFor = (role: Role, language: Language) =>
   guidesFor(role, language).map((guide) => ({ ...guide, answer: `**${guide.name}**\n${guide.text}` }));

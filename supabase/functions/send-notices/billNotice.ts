@@ -1,10 +1,11 @@
 import { z } from 'zod';
-import { type PushLanguage, textIn } from '../_shared/pushTexts.ts';
+import type { Language } from '../_shared/language.ts';
+import { textIn } from '../_shared/pushTexts.ts';
 
 export const BillFacts = z.array(z.object({ number: z.number(), client: z.string().nullable() })).min(1);
 
 /** Asks the owner to send season bills that we couldn't send. */
-export function billWords(bills: z.output<typeof BillFacts>, language: PushLanguage) {
+export function billWords(bills: z.output<typeof BillFacts>, language: Language) {
   const named = bills.map(({ number, client }) => ({ number, client: client ?? '—' }));
   const params = {
     ...named[0],

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { amountText } from '../_shared/cards/terms.ts';
+import type { Language } from '../_shared/language.ts';
 import { hasToWait, sendMail } from '../_shared/mail/service.ts';
 import type { Pushing } from '../_shared/push.ts';
 import type { Run } from '../_shared/scheduled.ts';
@@ -26,7 +27,7 @@ const Notice = z.discriminatedUnion('kind', [
 
 interface Owner {
   country: string | null;
-  language: 'en' | 'es';
+  language: Language;
 }
 
 /** The mail service takes only a few a second. */
@@ -45,7 +46,7 @@ async function mailOwner({ server, env }: Pushing, notice: DueNotice): Promise<v
     server.auth.admin.getUserById(user_id),
   ]);
   if (account.error) throw account.error;
-  const words = wordsOf(notice, { ...business, language: business.language === 'es' ? 'es' : 'en' });
+  const words = wordsOf(notice, { ...business, language: business.language ?? 'en' });
   const mail = { senderName: 'Tavrel', to: account.data.user.email ?? '', ...words };
   const outcome = await sendMail(env, mail, fingerprintOf(ids));
   if (hasToWait(outcome)) throw new NoAnswer(`its mail is ${outcome.fate}`);

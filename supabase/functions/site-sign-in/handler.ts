@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { bodyOf, type Env, type Handler, Refusal } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { isEmailAddress } from '../_shared/emailAddress.ts';
+import { SUPPORTED_LANGUAGES } from '../_shared/language.ts';
 import { limit, networkOf } from '../_shared/limits.ts';
 import { seal, unseal } from '../_shared/sealed.ts';
 import { hashOf, sessionHashOf, sessionSecretOf } from '../_shared/siteSession.ts';
@@ -16,7 +17,7 @@ const Body = z.discriminatedUnion('action', [
     action: z.literal('ask'),
     email: z.string().trim().toLowerCase().max(320).refine(isEmailAddress),
     page: z.enum(['portal', 'accountant']),
-    language: z.enum(['en', 'es']),
+    language: z.enum(SUPPORTED_LANGUAGES),
   }),
   z.object({ action: z.literal('open'), key: z.string() }),
   z.object({ action: z.literal('join'), pass: z.string() }),

@@ -1,3 +1,5 @@
+import type { Language } from '../_shared/language.ts';
+
 // What our site's sign-in page and the function tell each other.
 
 /** The pages that a mailed link opens. */
@@ -5,7 +7,7 @@ export type SitePageName = 'portal' | 'accountant';
 
 export type SignInRequest =
   /** Asks for a link by e-mail. The answer is the same for every address. */
-  | { action: 'ask'; email: string; page: SitePageName; language: 'en' | 'es' }
+  | { action: 'ask'; email: string; page: SitePageName; language: Language }
   /** Opens a session with the key in a link. */
   | { action: 'open'; key: string }
   /** Takes over a session that another region has opened. */

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { Refusal } from '../answer.ts';
-import type { PushLanguage } from '../pushTexts.ts';
+import { SUPPORTED_LANGUAGES } from '../language.ts';
 import { type ConfirmSelection, exactSplit, parseConfirmBody } from './differences.ts';
 import {
   amountsOf,
@@ -27,7 +27,7 @@ export const FeedAnswer = z.looseObject({
   remember: z.boolean().optional(),
   override_duplicate: z.boolean().optional(),
   payer_override: z.boolean().optional(),
-  language: z.enum(['en', 'es']).catch('en'),
+  language: z.enum(SUPPORTED_LANGUAGES).catch('en'),
 });
 type Answer = z.output<typeof FeedAnswer>;
 
@@ -102,7 +102,7 @@ async function confirm(
     reason: 'owner_confirmed',
     payerKey: answer.remember ? learnablePayer(line.description, state.owner, banks.country) : null,
     isOther: answer.override_duplicate,
-    language: answer.language satisfies PushLanguage,
+    language: answer.language,
   });
 }
 

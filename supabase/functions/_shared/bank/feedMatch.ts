@@ -1,7 +1,8 @@
 import { Refusal } from '../answer.ts';
 import { fromCents } from '../money.ts';
 import { type Push, sendPush } from '../push.ts';
-import { type PushLanguage, textIn } from '../pushTexts.ts';
+import type { Language } from '../language.ts';
+import { textIn } from '../pushTexts.ts';
 import { classifyFeed } from './classifyFeed.ts';
 import {
   clientNameOf,
@@ -130,7 +131,7 @@ async function tellOwner(
   invoice: StoredInvoice,
   currency: string,
 ): Promise<void> {
-  const moneyIn = (language: PushLanguage) =>
+  const moneyIn = (language: Language) =>
     new Intl.NumberFormat(language === 'es' ? 'es-419' : `en-${banks.country}`, {
       style: 'currency',
       currency,

@@ -1,5 +1,5 @@
 import type { PaymentContext } from '../cards/processor.ts';
-import type { PushLanguage } from '../pushTexts.ts';
+import type { Language } from '../language.ts';
 import { auBanks } from './importAu.ts';
 import { usBanks } from './importUs.ts';
 import type { BankLinkStart } from './types.ts';
@@ -34,7 +34,7 @@ export interface BankOwner {
   email: string | null;
   tzid: string | null;
   country: string | null;
-  language: PushLanguage | null;
+  language: Language | null;
 }
 
 /** What we need of a service that reads bank accounts. Each country has its own. */

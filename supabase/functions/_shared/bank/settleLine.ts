@@ -3,7 +3,7 @@ import { makeWayForPayment, runningPayment } from '../cards/payments.ts';
 import { type PaymentContext, refuseProcessorError } from '../cards/processor.ts';
 import type { Row } from '../database.ts';
 import { fromCents, round2Money } from '../money.ts';
-import type { PushLanguage } from '../pushTexts.ts';
+import type { Language } from '../language.ts';
 import { mileageTz } from '../zone.ts';
 import { checkDifference, checkSplit, type ConfirmSelection } from './differences.ts';
 import { amountsOf, isOpen, type StoredInvoice, type StoredLine } from './feedState.ts';
@@ -15,14 +15,12 @@ import type { DifferenceKind, MatchReason } from './types.ts';
 const WORDS = {
   en: { discount: 'Discount', tip: 'Tip', fee: 'Bank fee', invoice: 'invoice' },
   es: { discount: 'Descuento', tip: 'Propina', fee: 'Comisión del banco', invoice: 'factura' },
-} satisfies Record<PushLanguage, object>;
+} satisfies Record<Language, object>;
 
-export const bankFeeText = (
-  language: PushLanguage,
-  { invoice_number }: Pick<StoredInvoice, 'invoice_number'>,
-) => `${WORDS[language].fee}, ${WORDS[language].invoice} ${invoice_number ?? '—'}`;
+export const bankFeeText = (language: Language, { invoice_number }: Pick<StoredInvoice, 'invoice_number'>) =>
+  `${WORDS[language].fee}, ${WORDS[language].invoice} ${invoice_number ?? '—'}`;
 
-export const visitBankFeeText = (language: PushLanguage, clientName: string) =>
+export const visitBankFeeText = (language: Language, clientName: string) =>
   `${WORDS[language].fee}, ${clientName}`;
 
 /** How one deposit pays one invoice, as the database's `private.receive_deposit` takes it. */
@@ -59,7 +57,7 @@ export function depositPayment(
   invoice: PayableRow,
   receivedCents: number,
   kind: DifferenceKind | null,
-  language: PushLanguage,
+  language: Language,
 ): DepositPayment {
   const { cents, faceCents } = amountsOf(invoice);
   const { id, updated_at: version } = invoice;
@@ -107,7 +105,7 @@ interface LineMatch {
   knownKeys?: string[];
   /** The owner says that this isn't the deposit that a statement has recorded. */
   isOther?: boolean;
-  language: PushLanguage;
+  language: Language;
 }
 
 export const invoiceIdsOf = (selection: ConfirmSelection): string[] =>

@@ -1,4 +1,5 @@
 import { clockTime } from '../clockTime.ts';
+import type { Language } from '../language.ts';
 import { round2Money } from '../money.ts';
 import { getCurrencySymbol, getTaxConfig } from '../tax.ts';
 
@@ -12,7 +13,7 @@ export interface Formatters {
 }
 
 /** Formats figures and dates as in the business's country. In Spanish, only the dates differ. */
-export function formattersFor(country: string | null, language: 'en' | 'es' = 'en'): Formatters {
+export function formattersFor(country: string | null, language: Language = 'en'): Formatters {
   const locale = getTaxConfig(country).currencyLocale;
   const figures = new Intl.NumberFormat(locale, { minimumFractionDigits: 2 });
   const days = new Intl.DateTimeFormat(language === 'en' ? locale : language, {

@@ -1,6 +1,7 @@
 import { unlessSeen } from '../outsideEvents.ts';
 import { sendPush } from '../push.ts';
-import { type PushLanguage, textIn } from '../pushTexts.ts';
+import type { Language } from '../language.ts';
+import { textIn } from '../pushTexts.ts';
 import { isStaff } from '../staff.ts';
 import { CLOCK_DIFFERENCE_MS, type IncomingText } from './service.ts';
 import type { Texting } from './texting.ts';
@@ -16,7 +17,7 @@ interface Conversation {
   user_id: string;
   client_id: string;
   client: { name: string };
-  business: { language: PushLanguage | null };
+  business: { language: Language | null };
 }
 
 /** Stores a text to one of our numbers, and tells the business of a reply. The same text may come several times. */
