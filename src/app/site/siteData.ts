@@ -1,5 +1,6 @@
 import { abortAfter } from '@/core/net';
 import { buildSettings } from '@/core/buildSettings';
+import { REGIONS } from '../../../supabase/functions/_shared/regions';
 
 const CALL_MS = 30_000;
 
@@ -28,11 +29,7 @@ export async function callPublicFunction<Answer>(
   }
 }
 
-export const backendUrls = (): string[] => [
-  buildSettings.AU().url,
-  buildSettings.US().url,
-  buildSettings.UK().url,
-];
+export const backendUrls = (): string[] => REGIONS.map((region) => buildSettings[region]().url);
 
 /**
  * Asks all regions, as a client's link doesn't name one. Returns the first result, or null if all regions have answered

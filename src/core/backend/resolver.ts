@@ -1,6 +1,6 @@
 import { abortAfter, pause } from '@/core/net';
 import { buildSettings } from '@/core/buildSettings';
-import { regionForCountry } from '../../../supabase/functions/_shared/regions';
+import { regionForCountry, REGIONS } from '../../../supabase/functions/_shared/regions';
 import { RegionRecord } from './regionRecord';
 import { bundledConfig, getBundledRegionConfig, type RegionConfig, RegionUnavailableError } from './state';
 
@@ -82,7 +82,8 @@ export async function getAuthRegionCandidates(
 
   // The sign-in tries these regions in order, and stops at one that is down. The resolver runs in Australia. If it
   // didn't answer because Australia is down, the other regions must come first.
-  const everywhere = await Promise.all(['US', 'UK', 'AU'].map((code) => resolveRegionByCode(code)));
+  const others = REGIONS.filter((region) => region !== 'US' && region !== 'AU');
+  const everywhere = await Promise.all(['US', ...others, 'AU'].map((code) => resolveRegionByCode(code)));
   const configs = everywhere.filter((found) => found !== null);
   if (configs[0]?.region !== 'US') throw new RegionUnavailableError();
   return { configs, resolved: false };

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import type { NoticeTap } from '@/platform/push/types';
+import { REGIONS } from '../../../supabase/functions/_shared/regions';
 
 export const BANK_FEED_PAID_CATEGORY = 'bank_feed_paid';
 export const UNDO_ACTION = 'undo';
@@ -44,9 +45,11 @@ export function destinationOf(tap: Pick<NoticeTap, 'action' | 'data'>, siteUrl: 
   return { to: 'screen', name: screen, params };
 }
 
+const CONVERSATION = new RegExp(`^\\?c=(?:${REGIONS.join('|')}):(.*)$`, 'i');
+
 /** A notice may choose a conversation on our support page, but never another page. */
 function supportPage(siteUrl: string, asked = ''): string {
   const page = `${siteUrl}/admin/support`;
-  const [, conversation] = /^\?c=(?:AU|US|UK):(.*)$/i.exec(asked.slice(page.length)) ?? [];
+  const [, conversation] = CONVERSATION.exec(asked.slice(page.length)) ?? [];
   return asked.startsWith(page) && z.guid().safeParse(conversation).success ? asked : page;
 }
