@@ -42,29 +42,40 @@ export interface NeedsYouCounts {
   strayPayments: number;
 }
 
-export const NO_COUNTS: NeedsYouCounts = {
-  notDone: 0,
-  toInvoice: 0,
-  owed: 0,
-  declined: 0,
-  quotes: 0,
-  seasonal: 0,
-  bank: 0,
-  bankBroken: 0,
-  bankUnknown: 0,
-  setup: 0,
-  payout: 0,
-  bounced: 0,
-  bouncedUnknown: 0,
-  noticesLost: 0,
-  offlineNotes: 0,
-  updates: 0,
-  hoursRequests: 0,
-  smsReplies: 0,
-  smsFailed: 0,
-  visitsGone: 0,
-  strayPayments: 0,
+type Count = keyof NeedsYouCounts;
+
+/** Who may see each count. */
+const VIEWERS: Record<Count, 'all' | 'staff' | 'finances' | 'owner' | 'bank'> = {
+  notDone: 'all',
+  toInvoice: 'staff',
+  owed: 'finances',
+  declined: 'finances',
+  quotes: 'staff',
+  seasonal: 'finances',
+  bank: 'bank',
+  bankBroken: 'bank',
+  bankUnknown: 'bank',
+  setup: 'owner',
+  payout: 'owner',
+  bounced: 'staff',
+  bouncedUnknown: 'staff',
+  noticesLost: 'staff',
+  offlineNotes: 'staff',
+  updates: 'all',
+  hoursRequests: 'owner',
+  smsReplies: 'staff',
+  smsFailed: 'staff',
+  visitsGone: 'owner',
+  strayPayments: 'owner',
 };
+
+const countsOf = (valueOf: (count: Count) => number): NeedsYouCounts =>
+  Object.fromEntries(Object.keys(VIEWERS).map((count) => [count, valueOf(count as Count)])) as Record<
+    Count,
+    number
+  >;
+
+export const NO_COUNTS = countsOf(() => 0);
 
 /** The member's rights on which the counts depend. */
 export interface Rights {
@@ -74,38 +85,19 @@ export interface Rights {
   hasBankFeed: boolean;
 }
 
-type Count = keyof NeedsYouCounts;
-
-const STAFF: Count[] = [
-  'toInvoice',
-  'quotes',
-  'bounced',
-  'bouncedUnknown',
-  'noticesLost',
-  'offlineNotes',
-  'smsReplies',
-  'smsFailed',
-];
-const FINANCES: Count[] = ['owed', 'declined', 'seasonal'];
-const OWNER: Count[] = ['setup', 'payout', 'hoursRequests', 'visitsGone', 'strayPayments'];
-const BANK: Count[] = ['bank', 'bankBroken', 'bankUnknown'];
-
 /** Hides counts that the member may no longer see. */
 export function visibleCounts(
   counts: NeedsYouCounts,
   { isCrew, isOwner, seesFinances, hasBankFeed }: Rights,
 ): NeedsYouCounts {
-  const hidden = [
-    ...(isCrew ? STAFF : []),
-    ...(seesFinances ? [] : FINANCES),
-    ...(isOwner ? [] : OWNER),
-    ...(isOwner && seesFinances && hasBankFeed ? [] : BANK),
-  ];
-  const visible = { ...NO_COUNTS };
-  for (const count of Object.keys(visible) as Count[]) {
-    if (!hidden.includes(count)) visible[count] = counts[count];
-  }
-  return visible;
+  const sees = {
+    all: true,
+    staff: !isCrew,
+    finances: seesFinances,
+    owner: isOwner,
+    bank: isOwner && seesFinances && hasBankFeed,
+  };
+  return countsOf((count) => (sees[VIEWERS[count]] ? counts[count] : 0));
 }
 
 /** `owed` includes the declined invoices, and updates need no action. */

@@ -307,6 +307,14 @@ test('however often it is asked for during a load, one more follows', async () =
   expect(backend.faults.requests(counts)).toHaveLength(2);
 });
 
+test('who may no longer see the finances loses their counts at once', async () => {
+  await signIn('office', true);
+  await show();
+  expect(listed()).toContain('owed 4, declined 2');
+  act(() => setCachedMemberPermissions({ canSeePay: null, canSeeFinances: false }));
+  expect(listed()).toBe('not_done 3, not_invoiced 1, quotes 1, email_undelivered 1');
+});
+
 test('what was counted for one member is not shown to the next', async () => {
   await signIn('crew');
   const held = backend.faults.next({ path: '/rest/v1/jobs' }, 'stall');
