@@ -27,7 +27,7 @@ export const regionAddresses = (keys: Record<Region, RegionKeys>): Record<string
   EXPO_PUBLIC_UK_ANON_KEY: keys.UK.anonKey,
 });
 
-/** The build settings with which the app finds this backend; `src/core/settings.ts` reads them. */
+/** The build settings with which the app finds this backend; `src/core/buildSettings.ts` reads them. */
 export function appSettings(keys: Record<Region, RegionKeys>): Record<string, string> {
   return {
     ...regionAddresses(keys),

@@ -69,7 +69,7 @@ export function chooseQuote(w: Wizard, selectedQuoteId: string | null, descripti
   const before = w.store.get();
   // An accepted season keeps its quote, or the server would create a second plan.
   if (seasonalTerms(w) || selectedQuoteId === before.selectedQuoteId) return;
-  // Without the field, nobody would see the description before it is saved.
+  // Where the wizard doesn't show the notes, nobody could check the description before it is saved.
   const notes = showsNotesFields(w) ? description : '';
   const isTyped = before.notes && before.notes !== before.serviceNotes;
   w.store.set({ selectedQuoteId, ...(!isTyped && { notes, serviceNotes: notes }) });

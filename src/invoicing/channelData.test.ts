@@ -69,7 +69,7 @@ test('a channel that the backend didn’t save is no success', async () => {
   expect(await saveClientInvoiceDelivery(id, 'sms')).toEqual(expect.any(String));
 });
 
-test('an older change that can’t be sent holds the invoice up no longer than the channel itself', async () => {
+test('saving the channel gives up within seconds, also behind an older change that can’t be sent', async () => {
   const id = await newClient();
   await updateClientOffline(id, { notes: 'Gate 5' });
   backend.faults.next({ path: /^\/rest/ }, 'stall', { times: Infinity });

@@ -29,8 +29,8 @@ create trigger user_services_version before update on user_services
 
 /**
  * What the visit's invoice says about the work: the description of the service, without remarks for the crew.
- * The booking writes it at the beginning of the visit's notes. As notes aren't copied to the later visits of a
- * series, these find it in an earlier visit with the same work. The app selects this like a column.
+ * The booking writes it at the beginning of the visit's notes. Notes aren't copied to the later visits of a
+ * series: their description comes from an earlier visit with the same work. The app selects this like a column.
  */
 create function work_description(job jobs) returns text
   language sql stable set search_path = '' as $$

@@ -5,8 +5,8 @@ create table email_queue (
   id uuid primary key default gen_random_uuid(),
   merchant_id uuid not null references profiles on delete cascade deferrable,
   client_id uuid not null,
-  -- For a message in the business's own words: its other clients, if it was written to several who share the
-  -- address
+  -- If a message in the business's own words was written to several clients with the same address, they get a
+  -- single mail. These are the clients besides `client_id`.
   other_client_ids uuid[],
   job_id uuid,
   invoice_id uuid,

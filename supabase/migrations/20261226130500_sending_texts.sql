@@ -339,7 +339,7 @@ begin
     update public.invoices
       set status = case when status = 'sent' and new.sent_at is null then 'draft' else status end,
         last_sent_at = null,
-        -- A season's bill keeps the due date that was agreed.
+        -- "none" means that the days to pay haven't begun. A season's bill keeps the agreed due date.
         sent_via = case when new.sent_at is not null and seasonal_plan_id is null then 'none' end
       where id = new.invoice_id and last_sent_at in (old.created_at, old.sent_at) and status = any (private.open_invoice_statuses());
   else

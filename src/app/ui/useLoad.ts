@@ -37,7 +37,7 @@ export function useLoad<Data>(load: (isCurrent: () => boolean) => Promise<Data>,
   const reload = useCallback(async function reload(): Promise<void> {
     const attempt = ++attempts.current;
     const isCurrent = () => attempt === attempts.current;
-    // Before its first answer, `useLoad` returns `NOTHING` without another render.
+    // Until the first answer comes, `useLoad` returns `NOTHING` anyway, so the state needn't change.
     setLoaded((before) =>
       before.reload === reload
         ? { ...before, failure: before.data === undefined ? '' : before.failure, isLoading: true }

@@ -90,7 +90,7 @@ const waitingChanges = (queue: QueuedAction[], kind: Kind): QueuedAction[] =>
 export const getWaitingJobChanges = async (): Promise<QueuedAction[]> =>
   waitingChanges(await getQueue(), 'JOB');
 
-/** The member's waiting edits of clients, by the client's id, without those that the backend has refused before. */
+/** By client id, the member's edits that wait to be sent. Leaves out edits that the backend has refused before. */
 export async function getWaitingClientEdits(): Promise<Map<string, Partial<CachedClient>>> {
   const edits = new Map<string, Partial<CachedClient>>();
   for (const { entityId, op, payload, attempts } of waitingChanges(await getQueue(), 'CLIENT'))

@@ -29,7 +29,7 @@ async function loadNotes(): Promise<Notes> {
 /** Holds what is new in the app, and whether the member is reading it. */
 export function AppUpdatesProvider({ children }: { children: ReactNode }) {
   const { data: { updates, lastSeen } = NO_NOTES, reload } = useLoad(loadNotes, []);
-  /** When the newest note was published, as of the last closing of the notes. */
+  /** The publication time of the newest note, set when the member closes the notes. */
   const [seenHere, setSeenHere] = useState('');
   const [modalVisible, setModalVisible] = useState(false);
   const open = useCallback(() => setModalVisible(true), []);

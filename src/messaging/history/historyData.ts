@@ -78,7 +78,7 @@ function fetchEmails({ user_id: merchant_id, client_id }: Own) {
         .from('email_queue')
         .select()
         .match({ merchant_id, client_id })
-        // `fetchLog` reads these.
+        // `fetchLog` reads the e-mails of these kinds.
         .not('kind', 'in', '(letter,visit_message)')
         .order('created_at', NEWEST_FIRST)
         .limit(MOST_ROWS),

@@ -36,7 +36,7 @@ export const RESENDABLE_INVOICE_STATUSES = [...OWED_INVOICE_STATUSES, 'processin
 /** The invoice was paid, whatever became of the money since. */
 export const PAID_INVOICE_STATUSES = ['paid', 'refunded', 'disputed'] as const;
 
-/** Of all e-mails to clients, such as the notices of their visits. */
+/** The states of any e-mail that a client didn't get, also of one that isn't about an invoice. */
 export const UNDELIVERED_INVOICE_EMAIL_STATUSES = ['bounced', 'suppressed', 'complained', 'failed'];
 
 /** The states of a season's plan that is still billed. "processing": a bill is being charged. */

@@ -92,8 +92,8 @@ export function wizardStartOf(rows: WizardRows, opening: OpenedDocument): Start 
 }
 
 /**
- * The saved note, or for a new invoice the visit's notes. The notes of a follow-up visit are added. A visit's notes may
- * have remarks for the crew, so the user must see them before sending.
+ * The saved note, or for a new invoice the service's description and the visit's notes. Those of a follow-up visit are
+ * added. A visit's notes may have remarks for the crew, so the user must see them before sending.
  */
 function storedNoteOf({ job, saved, appendTarget }: WizardRows, isQuoteRow: boolean): string {
   if (isQuoteRow) return saved?.invoice_note ?? '';

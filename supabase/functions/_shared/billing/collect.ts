@@ -36,7 +36,10 @@ const SETTLED = ['already_paid', 'invoice_closed', 'invoice_not_found'];
 
 type Work = Row<'invoices_to_collect'> & { begun_at: string; tried_at: string };
 
-/** "later" and "busy" are tried again. "busy" means that no more mails are taken at present. */
+/**
+ * "later" and "busy" are tried again. "busy" means that no more mails are taken at present. "uncharged": the card can't
+ * be charged, so the invoice waits to be sent instead.
+ */
 type Outcome = 'done' | 'refused' | 'later' | 'busy' | 'uncharged';
 
 /** Charges and sends the invoices of `invoices_to_collect`. */
@@ -51,7 +54,7 @@ export async function collectInvoices(run: Run): Promise<void> {
   await Promise.all([collectBy('mail', MAILS_AT_ONCE), collectBy('charge', CHARGES_AT_ONCE)]);
 }
 
-/** Returns false if the invoice has to wait, as while the card processor or the mail service is down. */
+/** Returns false if the invoice has to wait, for example while the card processor or the mail service is down. */
 async function settle(post: MailContext, work: Work): Promise<boolean> {
   const { invoice_id, tried_at } = work;
   const outcome = await collect(post, work).catch((error: Error): Outcome => {

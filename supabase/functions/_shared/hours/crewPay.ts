@@ -163,7 +163,7 @@ const totalsOf = (months: readonly CrewMonth[]): Pick<CrewMemberPay, 'hours' | '
 
 /** Shorter names are too often ordinary words. */
 const SHORTEST_NAME = 3;
-/** First names that are also months: "Wages June" can be those of the whole crew. */
+/** First names that are also months: "Wages June" can be the whole crew's wages for June. */
 const MONTH = /^(?:jan|april|may|june?|august|abril|julio)$/i;
 
 /** The user id of the member whom the expense names; undefined if it names several. */
