@@ -1,6 +1,6 @@
 import { TEXTING_COUNTRIES, type TextingCountry } from './wire.ts';
 
-/** `private.has_stopped_texts` in the database knows the codes too. */
+/** Add a new country's code to `private.has_stopped_texts` in the database too. */
 const NUMBERS: Record<TextingCountry, { code: string; ignored: RegExp; national: RegExp }> = {
   // The dialling prefix 0011, the country code 61 and the national 0 are optional.
   AU: { code: '+61', ignored: /\D/g, national: /^(?:0011)?(?:61)?0?(4\d{8})$/ },
