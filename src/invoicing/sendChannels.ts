@@ -6,7 +6,7 @@ export * from '../../supabase/functions/_shared/invoices/sendChannels';
 
 type Delivery = { status?: InvoiceStatus | null; sent_via?: string | null };
 
-/** Whether an unpaid invoice was never sent, as its client couldn't be reached. */
+/** Whether an invoice is owed, but has reached nobody: there was no way to send it, or its text wasn't delivered. */
 export const couldReachNobody = (invoice?: Delivery | null): boolean =>
   invoice?.sent_via === 'none' && isOneOf(OWED_INVOICE_STATUSES, invoice.status);
 
