@@ -6,6 +6,7 @@ import { RetryRow } from '@/app/ui/RetryRow';
 import { SearchField } from '@/app/ui/SearchField';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles, useThemePreference } from '@/app/ui/theme';
+import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { useHasOperators } from '@/app/useHasOperators';
 import { isOperator } from '@/core/identity';
 import { useHelp } from '@/app/help/help';
@@ -42,6 +43,7 @@ export function SettingsList({ search: { typed, search, matches }, onOpen, onSen
   const { openHelp } = useHelp();
   const { store, settings } = useSettingsStore();
   const isShown = useShownRows();
+  const signOut = useOneAtATime(askToSignOut); // on a slow line, the question takes a moment to appear
   const isFound = (key: string) => !matches || matches.has(key);
   // A word may match only rows that this owner doesn't have.
   const isAnyFound =
@@ -83,7 +85,7 @@ export function SettingsList({ search: { typed, search, matches }, onOpen, onSen
       {isFound('legal') ? <LegalGroup /> : null}
       <Pressable
         role="button"
-        onPress={() => void askToSignOut('settings_sign_out')}
+        onPress={() => void signOut('settings_sign_out')}
         style={({ pressed }) => [styles.signOut, pressed && styles.pressed]}
       >
         <Icon name="log-out-outline" size={20} color={styles.signOutLabel.color} />

@@ -18,6 +18,7 @@ import { navigationRef } from '@/app/navigation/ref';
 import type { Routes } from '@/app/navigation/routes';
 import { __registerDialogHost } from '@/core/dialogs';
 import { setCachedBusinessId, setCachedRole } from '@/core/identity';
+import { pause } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import { SettingsScreen } from './SettingsScreen';
 import { settingsStore } from './store';
@@ -186,6 +187,23 @@ test('a search that finds nothing leads to help', async () => {
   screen.getByRole('button', { name: 'Sign out' });
   press(t('invoices.clearSearch'));
   screen.getByRole('button', { name: /^Getting paid/ });
+});
+
+test('a second tap on “Sign out”, while the last edit is still being saved, doesn’t ask twice', async () => {
+  const ask = vi.fn().mockResolvedValue(false);
+  __registerDialogHost(ask);
+  await open();
+  await waitFor(() => expect(settingsStore().get().row).not.toBeNull());
+  const saving = { method: 'PATCH', path: '/rest/v1/profiles' };
+  const line = backend.faults.next(saving, 'stall');
+  act(() => settingsStore().editProfile((old) => ({ ...old, phone: '0400 000 000' })));
+  press('Sign out');
+  press('Sign out');
+  await vi.waitFor(() => expect(backend.faults.requests(saving)).toHaveLength(1));
+  line.release();
+  await vi.waitFor(() => expect(ask).toHaveBeenCalled());
+  await pause(50);
+  expect(ask).toHaveBeenCalledOnce();
 });
 
 test('a log is sent to our team, also without a ticket', async () => {
