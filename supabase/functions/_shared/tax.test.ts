@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { getTaxConfig } from './tax.ts';
+import { COUNTRIES, CURRENCIES } from './country.ts';
+import { getCurrencySymbol, getTaxConfig } from './tax.ts';
 
 test.each([
   ['NZ', null, 0.15, 'IRD Number'],
@@ -11,3 +12,15 @@ test.each([
   expect(getTaxConfig(country, percent)).toMatchObject({ taxRate, taxRegistrationLabel: label });
   expect(getTaxConfig('NZ').taxRate).toBe(0.15); // the shared record is unchanged
 });
+
+test.each(COUNTRIES)(
+  'invoices in %s show the symbol of the currency in which cards are charged',
+  (country) => {
+    const style = {
+      style: 'currency',
+      currency: CURRENCIES[country],
+      currencyDisplay: 'narrowSymbol',
+    } as const;
+    expect((0).toLocaleString('en', style)).toBe(`${getCurrencySymbol(country)}0.00`);
+  },
+);
