@@ -1,9 +1,8 @@
 import { sitePage } from '@/platform/sitePage';
 import type { RouteName } from './routes';
 
-// The screens that are also pages of our web site, with their addresses.
-
-const PAGES = new Map<string, RouteName>([
+/** The screens that are also pages of our web site, by address. */
+export const PAGES = new Map<string, RouteName>([
   ['/import', 'ImportClients'],
   ['/account/texts', 'BuyTexts'],
   ['/account/delete', 'DeleteAccount'],

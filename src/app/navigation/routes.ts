@@ -2,6 +2,7 @@ import type { NativeStackScreenProps } from '@react-navigation/native-stack';
 import type { BookingSeed } from '@/booking/types';
 import { buildSettings } from '@/core/buildSettings';
 import { sitePage } from '@/platform/sitePage';
+import { PAGES } from './pageAddress';
 
 interface FromAlert {
   /** A new value for each tap on an alert, so that a screen which is already open reacts again. */
@@ -90,9 +91,6 @@ declare global {
   }
 }
 
-/** Crew can open these pages too. A page that isn't for the member says so. */
-const PAGE_ROUTES = ['ImportClients', 'BuyTexts', 'DeleteAccount'] as const satisfies RouteName[];
-
 const OFFICE_ROUTES = [
   'ResetPassword',
   'Onboarding',
@@ -125,9 +123,9 @@ const OFFICE_ROUTES = [
 export function routesFor(isSignedIn: boolean, role: string): readonly RouteName[] {
   if (!isSignedIn) return ['Auth', 'SignUp'];
   if (role === 'deactivated') return ['Deactivated'];
-  // Only in browsers: one of these pages sells text messages, and app stores forbid links to purchases outside the
-  // store. If phones had these routes, a notification could open that page.
-  const pages = sitePage.address() ? PAGE_ROUTES : [];
+  // Crew can open these too, as a page that isn't for the member says so. Phones don't have them: one page sells text
+  // messages, and app stores forbid links to purchases outside the store. A notification could open it.
+  const pages = sitePage.address() ? PAGES.values() : [];
   if (role === 'operator') {
     return ['ResetPassword', 'OperatorHome', 'MyHours', 'Settings', 'Mileage', ...pages];
   }
