@@ -2,7 +2,7 @@ import type Stripe from 'stripe';
 import type { Server } from '../clients.ts';
 import { type Country, CURRENCIES, normalizeBusinessCountry } from '../country.ts';
 import type { Row } from '../database.ts';
-import { calculateInvoiceFee, isBankDebit } from '../fees/fees.ts';
+import { calculateInvoiceFee, type DEBIT_METHODS, isBankDebit } from '../fees/fees.ts';
 import { fromCents, toCents } from '../money.ts';
 import { DEBIT_FEE_KEY } from './debitFee.ts';
 import { refusal } from './processor.ts';
@@ -48,7 +48,7 @@ const BANK_DEBITS = {
   NZ: [],
 } as const satisfies Record<
   Country,
-  { method: string; capability: keyof Stripe.AccountCreateParams.Capabilities }[]
+  { method: (typeof DEBIT_METHODS)[number]; capability: keyof Stripe.AccountCreateParams.Capabilities }[]
 >;
 type BankDebit = (typeof BANK_DEBITS)[Country][number];
 

@@ -1,5 +1,6 @@
 import { fromCents, round2Money } from '../money.ts';
 import { COUNTRIES, type Country } from '../country.ts';
+import { isOneOf } from '../states.ts';
 import { type CountryCode, isAustralia } from './surcharge.ts';
 
 // What a card or bank-debit payment costs. The app previews with these rules, and the server charges by them.
@@ -27,7 +28,13 @@ const FEES: Record<Country, RegionFees> = {
   GB: { card_percent: 0.015, bank_percent: 0.01, fixed: 1, hv_fixed: 1, bank_cap: 2 },
   CA: { card_percent: 0.029, bank_percent: 0.01, fixed: 1, hv_fixed: 1, bank_cap: 5 },
 };
-const BANK_DEBITS: Method[] = ['payto', 'au_becs_debit', 'us_bank_account', 'acss_debit', 'bacs_debit'];
+export const DEBIT_METHODS = [
+  'payto',
+  'au_becs_debit',
+  'us_bank_account',
+  'acss_debit',
+  'bacs_debit',
+] as const;
 
 const AU_BANK_TAVREL_MARGIN_CENTS = 50;
 const AU_BANK_CEILING = 3.5;
@@ -38,7 +45,7 @@ const SMALL_AMOUNTS_BELOW = 50;
 const getRegionFees = (country: CountryCode): RegionFees =>
   FEES[COUNTRIES.find((known) => known === country) ?? 'AU'];
 
-export const isBankDebit = (method: Method): boolean => BANK_DEBITS.includes(method);
+export const isBankDebit = (method: Method): boolean => isOneOf(DEBIT_METHODS, method);
 
 /** The method that an invoice's fee assumes: with cards switched off, Australian clients pay from their bank. */
 export function previewFeeBrand(
