@@ -123,8 +123,8 @@ const OFFICE_ROUTES = [
 export function routesFor(isSignedIn: boolean, role: string): readonly RouteName[] {
   if (!isSignedIn) return ['Auth', 'SignUp'];
   if (role === 'deactivated') return ['Deactivated'];
-  // Crew can open these too, as a page that isn't for the member says so. Phones don't have them: one page sells text
-  // messages, and app stores forbid links to purchases outside the store. A notification could open it.
+  // Crew have these pages too: a page that isn't for the member says so. Phones don't have them, as a notification could
+  // then open the page that sells text messages. App stores forbid links to purchases outside the store.
   const pages = sitePage.address() ? PAGES.values() : [];
   if (role === 'operator') {
     return ['ResetPassword', 'OperatorHome', 'MyHours', 'Settings', 'Mileage', ...pages];
