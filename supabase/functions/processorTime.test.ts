@@ -138,7 +138,13 @@ const WORK: Record<string, () => Promise<unknown>> = {
     await backend.insert(
       'email_queue',
       jobs.map((job, n) =>
-        aBookingMail(job, { status: 'pending', sent_at: null, recipient: `client${n}@clients.example` }),
+        aBookingMail(job, {
+          status: 'pending',
+          sent_at: null,
+          recipient: `client${n}@clients.example`,
+          subject: 'Your visit',
+          body: 'See you soon',
+        }),
       ),
     );
   },
@@ -221,7 +227,10 @@ test.each(Object.keys(WORK))('%s', { timeout: 120_000 }, async (name) => {
   expect(run.processorTime() - before).toBeLessThan(MOST_MS);
 });
 
-test.each(Object.keys(WORK).filter((name) => !['bill-seasons', 'renew-drafts'].includes(name)))(
+/** Banks aren't among these: if one can't be read, only its own business waits, for an hour. */
+const ASK_OTHERS = /^(send|collect|check)-/;
+
+test.each(Object.keys(WORK).filter((name) => ASK_OTHERS.test(name)))(
   'while other companies are down, %s asks them a few times, and goes on once they are back',
   { timeout: 120_000 },
   async (name) => {

@@ -453,19 +453,15 @@ create function texts_due(p_a_minute numeric default 1000) returns setof sms_mes
     ) waiting
   )
   select (waiting.text).* from (
-    select text, is_reminder, was_tried, row_number() over (partition by text.user_id order by is_reminder, text.created_at) as turn
+    select text, is_reminder, row_number() over (partition by text.user_id order by is_reminder, text.created_at) as turn
     from business
     join public.sms_messages text on text.user_id = business.user_id and text.status = 'scheduled'
       and (text.send_after <= now() or text.send_after is null and text.credits <= credits_left)
       and (is_day or private.is_just_asked(coalesce(text.send_after, text.created_at)))
-    cross join lateral (
-      select text.template is not distinct from 'day_before' as is_reminder,
-        exists (select from public.setbacks where kind = 'text' and subject = text.id) as was_tried
-    ) kind
+    cross join lateral (select text.template is not distinct from 'day_before' as is_reminder) kind
     where private.may_try('text', text.id)
   ) waiting
-  -- Texts that have failed come last: a run whose first texts fail looks like an outage.
-  order by was_tried, turn, is_reminder, (waiting.text).created_at
+  order by turn, is_reminder, (waiting.text).created_at
   -- Rounded: if a fraction of a credit from the run before is still being sent, that mustn't hold up a whole
   -- text.
   limit greatest(0, least(200, round(p_a_minute - private.credits_under_way(p_a_minute))::integer))

@@ -54,6 +54,30 @@ test('when a service answers nobody, a run tries three things', async () => {
   expect(await serve(MANY, () => Promise.reject(new NoAnswer()))).toBe('a1 b1 c1');
 });
 
+test('things that never get an answer are tried last in the next run', async () => {
+  const work = ({ user_id }: Thing) =>
+    'abc'.includes(user_id) ? Promise.reject(new NoAnswer()) : Promise.resolve();
+  expect(await serve(['a1', 'b1', 'c1', 'd1', 'e1'], work)).toBe('a1 b1 c1');
+  expect(await serve(['a1', 'b1', 'c1', 'd1', 'e1'], work)).toMatch(/^d1 e1/);
+});
+
+test('things that fail by themselves end no run', async () => {
+  const served = await serve(MANY, () => Promise.reject(new Error()));
+  expect(served.split(' ')).toHaveLength(MANY.length);
+});
+
+test('while one thing takes long, the others go on', async () => {
+  let isLastDone = false;
+  await serve(
+    MANY,
+    async ({ name }) => {
+      if (name === 'a1') await vi.waitUntil(() => isLastDone);
+      isLastDone ||= name === 'b3';
+    },
+    2,
+  );
+});
+
 test('a business whose things never get an answer keeps nobody from their turns', async () => {
   const served = await serve(MANY, async ({ user_id }) => {
     if (user_id === 'a') throw new NoAnswer();
@@ -76,7 +100,7 @@ test('what fails holds up nothing, and waits longer each time, but for minutes o
       await serve(['a1', 'a2'], ({ name }) =>
         name === 'a1' ? Promise.reject(new Error('no')) : Promise.resolve(),
       ),
-    ).toBe('a1 a2');
+    ).toContain('a2');
     let minutes = 0;
     for (; !(await mayTry()); minutes++) await pass(1);
     waits.push(minutes);

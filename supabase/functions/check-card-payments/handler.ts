@@ -1,6 +1,6 @@
 import { resumeCharge } from '../_shared/cards/charge.ts';
 import { closePayment, refreshPayment } from '../_shared/cards/payments.ts';
-import { isTurnedDown, PROCESSOR_MS } from '../_shared/cards/processor.ts';
+import { isUnreachable, PROCESSOR_MS } from '../_shared/cards/processor.ts';
 import { scheduled } from '../_shared/scheduled.ts';
 import { NoAnswer, takeTurns } from '../_shared/turns.ts';
 
@@ -18,7 +18,7 @@ export const handler = scheduled(async (run) => {
       payment.status !== 'open' ? refreshPayment : payment.via === 'charge' ? resumeCharge : closePayment;
     const cards = { ...run, deadline: AbortSignal.timeout(PROCESSOR_MS) };
     await goOn(cards, payment).catch((error: Error) => {
-      throw isTurnedDown(error) ? error : new NoAnswer(error.message);
+      throw isUnreachable(error) ? new NoAnswer(error.message) : error;
     });
   });
 });

@@ -127,10 +127,11 @@ test('a text that the service never reported is told as failed after a day, unti
 });
 
 test.each([
-  ['An outage of the service costs a run one text', 503, [0, 1, 1]],
-  ['All texts wait while our key is refused', 401, [1, 1, 1]],
+  ['An outage of the service costs a run three texts', 503, [0, 0, 0, 1, 1]],
+  ['All texts wait while our key is refused', 401, [1, 1, 1, 1, 1]],
 ])('%s, and the others go afterwards', async (_case, status, sent) => {
-  const clients = [await aScheduledText(), await aScheduledText(), await aScheduledText()];
+  const clients = [];
+  for (const _ of sent) clients.push(await aScheduledText());
   const outage = backend.faults.next(SMS_SERVICE, { status }, { times: Infinity });
   await sendWaitingTexts(backend);
   outage.release();
@@ -164,7 +165,7 @@ test.each([
   const tries = () => backend.faults.requests({ ...SMS_SERVICE, method: 'POST' }).length;
   const before = tries();
   for (let minute = 0; minute < 3; minute++) await sendWaitingTexts(backend);
-  expect(tries() - before).toBe(3);
+  expect(tries() - before).toBe(9);
   outage.release();
   // Not longer ago: the search at the SMS service could then find older texts with the same words.
   await sql(`update sms_messages set sent_at = sent_at - interval '70 seconds' where status = 'queued'`);

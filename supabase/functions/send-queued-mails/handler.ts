@@ -17,19 +17,18 @@ export const handler = scheduled(async (run) => {
     return (await run.server.rpc('claim_queued_mails', wanted).throwOnError()).data;
   };
   await workThrough(run, QUEUE, claim, async (mail) => {
-    const isSettled = await send(run, mail);
-    if (!isSettled) held.push(mail.business.id);
-    return isSettled;
+    const hasAnswered = await send(run, mail);
+    if (hasAnswered === false) held.push(mail.business.id);
+    return hasAnswered;
   });
 });
 
-/** Returns false if our mail service gave no answer. */
-async function send(post: MailContext, claimed: QueuedMail): Promise<boolean> {
+/** Returns whether the mail service answered, or nothing if it wasn't asked. */
+async function send(post: MailContext, claimed: QueuedMail): Promise<boolean | void> {
   try {
     const mail = await renewMail(post, claimed);
-    return !mail || !hasToWait(await sendWaitingMail(post, mail));
+    if (mail) return !hasToWait(await sendWaitingMail(post, mail));
   } catch (error) {
     console.error(`Mail ${claimed.id} has to wait: ${(error as Error).message}`);
-    return true;
   }
 }

@@ -229,6 +229,23 @@ test.each<[string, Fault]>([
   },
 );
 
+test("charges whose outcome can't be stored don't keep the check from the others", async () => {
+  const { db } = backend.regions.AU;
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const trouble = backend.faults.next(CONFIRM, 'cut', { times: Infinity });
+  const owed = [];
+  for (let count = 0; count < 4; count++) {
+    owed.push(await anOwedInvoice(backend));
+    await charge(owed.at(-1)!);
+  }
+  trouble.release();
+  await db.query(`update card_payments set created_at = now() - interval '2 minutes'`);
+  backend.faults.next({ path: '/rest/v1/rpc/record_card_payment' }, { status: 400, body: {} }, { times: 3 });
+  await runServerJob(backend, 'check-card-payments');
+  const statuses = await Promise.all(owed.map(async ({ now }) => (await now()).status));
+  expect(statuses.filter((status) => status === 'paid')).toHaveLength(1);
+});
+
 test('a client who saves another card while a charge is prepared pays by that one', async () => {
   const owed = await anOwedInvoice(backend);
   const request = { at: 'outside', path: /payment_intents$/ } as const;

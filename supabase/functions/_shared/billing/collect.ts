@@ -55,7 +55,7 @@ export async function collectInvoices(run: Run): Promise<void> {
 }
 
 /** Returns false if the invoice has to wait, for example while the card processor or the mail service is down. */
-async function settle(post: MailContext, work: Work): Promise<boolean> {
+async function settle(post: MailContext, work: Work): Promise<boolean | void> {
   const { invoice_id, tried_at } = work;
   const outcome = await collect(post, work).catch((error: Error): Outcome => {
     console.error(`Invoice ${invoice_id} has to wait: ${error.message}`);
@@ -67,7 +67,7 @@ async function settle(post: MailContext, work: Work): Promise<boolean> {
     await notBegun.match({ invoice_id, tried_at }).throwOnError();
   }
   if (outcome === 'later' || outcome === 'busy') return false;
-  if (outcome === 'uncharged') return true;
+  if (outcome === 'uncharged') return;
   const { error } = await post.server.rpc('end_collecting', {
     p_invoice_id: invoice_id,
     p_tried_at: tried_at,

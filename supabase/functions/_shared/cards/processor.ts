@@ -57,6 +57,10 @@ const isOwnAnswer = (response: Response): Promise<boolean> =>
 export const isTurnedDown = (error: unknown): error is InstanceType<typeof Stripe.errors.StripeError> =>
   error instanceof Stripe.errors.StripeInvalidRequestError || error instanceof Stripe.errors.StripeCardError;
 
+/** Whether the processor gave no answer, or takes no requests at present. */
+export const isUnreachable = (error: unknown): boolean =>
+  error instanceof Stripe.errors.StripeError && !isTurnedDown(error);
+
 /** The processor's own sentence. In `message`, the library puts the id of the request before it. */
 export const sentenceOf = ({ raw }: { raw: unknown }): string => (raw as Error).message;
 
