@@ -7,6 +7,7 @@ create function private.service_key(name text) returns text
 
 -- Sets of states in `functions/_shared/states.ts`, by the same names. Indexes list the states themselves: an index
 -- that calls a function would be wrong once that function changes.
+create function private.billed_plan_states() returns text[] language sql immutable return array['active', 'processing'];
 create function private.settled_states() returns text[] language sql immutable return array['paid', 'prepaid'];
 create function private.settled_or_settling_states() returns text[]
   language sql immutable return private.settled_states() || array['processing'];

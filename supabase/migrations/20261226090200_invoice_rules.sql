@@ -286,6 +286,9 @@ create function add_visit_invoice(p_job_id uuid, p_invoice json) returns timesta
   language plpgsql set search_path = '' as $$
 declare
   draft public.invoices := json_populate_record(null::public.invoices, p_invoice);
+  columns text := (
+    select string_agg(quote_ident(key), ', ') from unnest(private.columns_of_members('public.invoices', 'insert')) key
+    where p_invoice -> key is not null);
   visit public.jobs;
 begin
   perform private.require(draft.user_id = any (array(select private.staff_of())));
@@ -296,16 +299,8 @@ begin
     or exists (select from public.invoices where id = visit.invoice_id and id <> draft.id and status <> 'void') then
     raise exception 'visit_billed_elsewhere';
   end if;
-  insert into public.invoices (id, user_id, client_id, type, invoice_number, share_token, client_name_snapshot,
-      client_email_snapshot, issue_date, due_date, service_date, valid_until, valid_days, invoice_note, items,
-      total_amount, net_amount, stripe_fee, fees_passed, gst_free, gst_amount, secondary_tax_amount,
-      secondary_tax_label)
-    values (draft.id, draft.user_id, draft.client_id, draft.type, draft.invoice_number, draft.share_token,
-      draft.client_name_snapshot, draft.client_email_snapshot, draft.issue_date, draft.due_date, draft.service_date,
-      draft.valid_until, draft.valid_days, draft.invoice_note, draft.items, draft.total_amount, draft.net_amount,
-      draft.stripe_fee, draft.fees_passed, draft.gst_free, draft.gst_amount, draft.secondary_tax_amount,
-      draft.secondary_tax_label)
-    returning created_at into draft.created_at;
+  execute format('insert into public.invoices (%1$s) select %1$s from (select ($1).*) draft returning created_at', columns)
+    into draft.created_at using draft;
   -- A visit can be "invoiced" without an invoice, if a member marked it as owed. Now that it has a draft, it
   -- is "unpaid" until the draft is sent.
   update public.jobs

@@ -372,7 +372,7 @@ begin
     return json_build_object('archived', false, 'changed', true);
   end if;
   if not visit.archived and exists (select from public.seasonal_plans
-      where (id = visit.seasonal_plan_id or root_job_id = visit.id) and billing_status in ('active', 'processing')) then
+      where (id = visit.seasonal_plan_id or root_job_id = visit.id) and billing_status = any (private.billed_plan_states())) then
     raise exception 'seasonal_visit_delete_refused';
   end if;
   -- Lock the invoices, so that no payment that begins right now is missed.

@@ -36,7 +36,7 @@ create function has_portal(client clients) returns boolean
       where client_id = client.id and type = 'invoice' and status = any (private.resendable_invoice_statuses())
         and total_amount > 0)
     or exists (
-      select from public.seasonal_plans where client_id = client.id and billing_status in ('active', 'processing')))
+      select from public.seasonal_plans where client_id = client.id and billing_status = any (private.billed_plan_states())))
 $$;
 
 /** The clients, of any business, who can sign in on our site with this address. */

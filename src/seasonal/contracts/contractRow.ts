@@ -105,7 +105,11 @@ export function contractDisplayState(contract: Contract): ContractDisplayState {
   return contract.signed_at ? 'ended' : 'withdrawn';
 }
 
-const RANKS = { signed: 4, sent: 3, draft: 2 };
+const RANKS: Record<Exclude<Row<'contracts'>['status'], 'cancelled'>, number> = {
+  signed: 4,
+  sent: 3,
+  draft: 2,
+};
 
 const rankOf = ({ status, signed_at }: Contract): number =>
   status === 'cancelled' ? Number(!!signed_at) : RANKS[status];
