@@ -291,13 +291,13 @@ $$;
  * Reserves invoices for this run to charge or to send. Each business's first invoice comes first, and
  * invoices that have failed before come last.
  *
- * `p_is_down` is true while the card processor or our mail service is down. Then only invoices are taken that
- * go as a text, or from the owner's own mailbox.
+ * `p_is_mail_out` is true while our mail service is down. Then only invoices are taken that go as a text, or
+ * from the owner's own mailbox.
  *
  * An owner's mailbox gets one invoice at a time. If it doesn't say whether it sent the mail, that mail isn't
  * tried again, and the next ones go from our address.
  */
-create function claim_invoices_to_collect(p_charges boolean, p_most integer, p_is_down boolean default false)
+create function claim_invoices_to_collect(p_charges boolean, p_most integer, p_is_mail_out boolean default false)
   returns setof invoices_to_collect
   language plpgsql set search_path = '' as $$
 begin
@@ -313,7 +313,7 @@ begin
           cross join lateral (
             select work.user_id in (select user_id from public.mailbox_senders where status = 'active') as has_mailbox
           ) sender
-          where (way = 'charge') = p_charges and (not p_is_down or way in ('sms', 'both') or has_mailbox and not p_charges)
+          where (way = 'charge') = p_charges and (not p_is_mail_out or way in ('sms', 'both') or has_mailbox)
         ) free where p_charges or turn = 1 or not has_mailbox order by tried_at is not null, turn, created_at limit p_most)
       for update skip locked)
     returning *;

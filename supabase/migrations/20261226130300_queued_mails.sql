@@ -407,7 +407,7 @@ $$;
 
 /**
  * Reserves mails for this run, one of each business. Notices come first, then receipts and letters, which can
- * be hundreds. Mails that have failed before come last: a run whose first mails fail looks like an outage.
+ * be hundreds. Mails that have failed before come last: a run whose first mail fails looks like an outage.
  *
  * Each call reads the whole queue, so ask for many mails. With `p_from_mailboxes`, only mails of businesses
  * that send from their own mailbox are reserved. `p_without` are businesses to leave out.

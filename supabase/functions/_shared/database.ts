@@ -2827,7 +2827,7 @@ export type Database = {
         Returns: Json | null;
       };
       claim_invoices_to_collect: {
-        Args: { p_charges: boolean | null; p_most: number | null; p_is_down?: boolean | null };
+        Args: { p_charges: boolean | null; p_most: number | null; p_is_mail_out?: boolean | null };
         Returns: Database['public']['Tables']['invoices_to_collect']['Row'][];
         SetofOptions: { from: '*'; to: 'invoices_to_collect'; isSetofReturn: true };
       };

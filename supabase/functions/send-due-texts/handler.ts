@@ -31,7 +31,7 @@ export const handler = scheduled(async (run) => {
   const { data } = await run.server.rpc('texts_due', { p_a_minute }).throwOnError();
   await takeTurns(run, TURNS, data as DueText[], async (text) => {
     const fate = (await sendOrEnd(run, text))?.fate;
-    if (fate === 'busy') return fate;
+    if (fate === 'busy') return 'stop';
     if (fate === 'unknown') throw new NoAnswer('it may have gone');
   });
 });

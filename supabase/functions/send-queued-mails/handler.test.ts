@@ -1,5 +1,3 @@
-import { inTransaction } from '../../../local/db.ts';
-import { createAccounts, createBusiness } from '../../../local/demo/createBusiness.ts';
 import { backgroundWork } from '../../../local/functions.ts';
 import { Temporal } from 'temporal-polyfill';
 import { beforeEach, describe, expect, test } from 'vitest';
@@ -182,28 +180,7 @@ test('the minute job leaves mails about invoices, and those for later, alone', a
 });
 
 test("owners' own mailboxes send while the service refuses our key, also after one turned a mail down", async () => {
-  const { AU } = backend.regions;
-  const others = ['kim', 'lee', 'max'].map((name) => ({
-    email: `${name}@businesses.example`,
-    full_name: name,
-  }));
-  const ids = await createAccounts(AU, others);
-  const clients = ids.map((user_id) => aClient({ user_id }));
-  for (const [place, owner] of others.entries()) {
-    const person = { ...owner, id: ids[place]!, role: 'admin' as const };
-    await inTransaction(AU.db, (tx) => createBusiness(tx, { country: 'AU', tzid: zoneAt(12) }, [person]));
-  }
-  await backend.insert('clients', clients);
-  const notice = {
-    kind: 'booking' as const,
-    subject: 'Hello',
-    body: 'Hello',
-    recipient: 'ada@clients.example',
-  };
-  await backend.insert(
-    'email_queue',
-    clients.map(({ id, user_id }) => ({ ...notice, merchant_id: user_id, client_id: id })),
-  );
+  const { db, outbox } = backend.regions.AU;
   const ours = await queued('own words');
   await connectMailbox(backend, 'gmail');
   const neighbour = aClient({ user_id: people.stranger.id, email: 'cleo@clients.example' });
@@ -214,11 +191,8 @@ test("owners' own mailboxes send while the service refuses our key, also after o
   backend.faults.next({ at: 'outside', path: /messages\/send$/ }, { status: 400 });
   backend.faults.next(MAIL_SERVICE, { status: 401, body: { statusCode: 401 } }, ALWAYS);
   expect(await countMailsDuring(backend, () => sendQueuedMails(backend))).toBe(1);
-  // Both mailboxes were asked at the same moment, and either may have turned its mail down.
-  const isOurs = AU.outbox.list()[0]!.to === ours.client.email;
-  expect(await ours.noted()).toEqual([isOurs ? 'sent' : 'pending']);
-  expect(backend.faults.requests(MAIL_SERVICE)).toHaveLength(4);
-  await AU.db.query('delete from mailbox_senders; delete from email_queue');
+  expect([outbox.list()[0]!.to, await ours.noted()]).toEqual([neighbour.email, ['pending']]);
+  await db.query('delete from mailbox_senders');
 });
 
 test("a notice that can't be worded holds up no others", async () => {

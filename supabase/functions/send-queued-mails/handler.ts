@@ -2,33 +2,44 @@ import type { MailContext } from '../_shared/mail/clientMail.ts';
 import { hasToWait } from '../_shared/mail/service.ts';
 import { sendWaitingMail } from '../_shared/mail/waitingMail.ts';
 import { scheduled } from '../_shared/scheduled.ts';
-import { workThrough } from '../_shared/turns.ts';
 import { type QueuedMail, renewMail } from './queuedMail.ts';
 
-const QUEUE = { kind: 'mail', atOnce: 50 };
+const AT_ONCE = 50;
 
 /** Sends the waiting mails each minute, one after the other for each business. */
 export const handler = scheduled(async (run) => {
-  /** Businesses of which a mail couldn't be sent in this run. */
+  let isOurServiceOut = false;
+  /** Businesses whose own mailbox has failed to send a mail in this run. */
   const held: string[] = [];
-  // An outage of our mail service can last. Meanwhile, mails from the owners' own mailboxes are still sent.
-  const claim = async (p_most: number, p_from_mailboxes: boolean): Promise<QueuedMail[]> => {
-    const wanted = { p_most, p_from_mailboxes, p_without: p_from_mailboxes ? held : [] };
-    return (await run.server.rpc('claim_queued_mails', wanted).throwOnError()).data;
-  };
-  await workThrough(run, QUEUE, claim, async (mail) => {
-    const hasAnswered = await send(run, mail);
-    if (hasAnswered === false) held.push(mail.business.id);
-    return hasAnswered;
-  });
+  // Starts with a single mail, so that an outage affects few.
+  for (let p_most = 1; run.hasRoom(); p_most = AT_ONCE) {
+    const claim = run.server.rpc('claim_queued_mails', {
+      p_most,
+      p_from_mailboxes: isOurServiceOut,
+      p_without: held,
+    });
+    const mails: QueuedMail[] = (await claim.throwOnError()).data;
+    if (!mails.length) break;
+    const outcomes = await sendAll(run, mails);
+    const isAnySent = outcomes.some((outcome) => outcome?.fate === 'sent');
+    const waiting = mails.filter((_mail, place) => outcomes[place] && hasToWait(outcomes[place]));
+    if (isOurServiceOut) held.push(...waiting.map(({ business }) => business.id));
+    // An outage of our mail service can last. Meanwhile, mails from the owners' own mailboxes are still sent.
+    isOurServiceOut ||= waiting.length > 0 && !isAnySent;
+    if (isAnySent || isOurServiceOut)
+      await run.server.rpc('note_queue', { p_name: 'mail', p_is_held_up: isOurServiceOut });
+  }
 });
 
-/** Returns whether the mail service answered, or nothing if it wasn't asked. */
-async function send(post: MailContext, claimed: QueuedMail): Promise<boolean | void> {
-  try {
-    const mail = await renewMail(post, claimed);
-    if (mail) return !hasToWait(await sendWaitingMail(post, mail));
-  } catch (error) {
-    console.error(`Mail ${claimed.id} has to wait: ${(error as Error).message}`);
-  }
-}
+/** The outcome of each mail. One that fails doesn't hold up the others. */
+const sendAll = (post: MailContext, mails: QueuedMail[]) =>
+  Promise.all(
+    mails.map(async (claimed) => {
+      try {
+        const mail = await renewMail(post, claimed);
+        return mail && (await sendWaitingMail(post, mail));
+      } catch (error) {
+        console.error(`Mail ${claimed.id} has to wait: ${(error as Error).message}`);
+      }
+    }),
+  );

@@ -8,7 +8,6 @@ import type { Run } from '../scheduled.ts';
 import { sendClientSms } from '../sms/send.ts';
 import { textingBusiness } from '../sms/texting.ts';
 import { isOneOf, OPEN_INVOICE_STATUSES } from '../states.ts';
-import { workThrough } from '../turns.ts';
 import { invoiceChannel, seasonBillChannel } from './invoiceChannel.ts';
 
 /** The processor limits requests per second. For mails, `sendMail` waits as the mail service demands. */
@@ -30,32 +29,43 @@ const PASSING = [
 ];
 /** AutoPay isn't possible any more, so the invoice is sent to the client instead. */
 const UNCHARGED = ['setup_required', 'online_payments_off', 'card_payments_disabled', 'stripe_not_onboarded'];
+const TEXTED = ['sms', 'both'];
 /** Refusals after which the text message may have been sent, or will be */
 const MAY_HAVE_GONE = ['unconfirmed', 'already_scheduled', 'already_sent'];
 const SETTLED = ['already_paid', 'invoice_closed', 'invoice_not_found'];
 
 type Work = Row<'invoices_to_collect'> & { begun_at: string; tried_at: string };
 
-/**
- * "later" and "busy" are tried again. "busy" means that no more mails are taken at present. "uncharged": the card can't
- * be charged, so the invoice waits to be sent instead.
- */
-type Outcome = 'done' | 'refused' | 'later' | 'busy' | 'uncharged';
+/** "later" and "busy" are tried again. "busy" means that no more mails are taken at present. */
+type Outcome = 'done' | 'refused' | 'later' | 'busy';
 
 /** Charges and sends the invoices of `invoices_to_collect`. */
 export async function collectInvoices(run: Run): Promise<void> {
-  async function collectBy(kind: 'charge' | 'mail', atOnce: number): Promise<void> {
-    const claim = async (p_most: number, p_is_down: boolean) => {
-      const wanted = { p_charges: kind === 'charge', p_most, p_is_down };
-      return (await run.server.rpc('claim_invoices_to_collect', wanted).throwOnError()).data as Work[];
-    };
-    await workThrough(run, { kind, atOnce }, claim, (work) => settle(run, work));
+  async function workThrough(p_charges: boolean): Promise<void> {
+    let p_is_mail_out = false;
+    const atOnce = p_charges ? CHARGES_AT_ONCE : MAILS_AT_ONCE;
+    // One mail or a few charges go first, so that an outage affects only these.
+    for (let p_most = p_charges ? 3 : 1; run.hasRoom(); p_most = atOnce) {
+      const claim = run.server.rpc('claim_invoices_to_collect', { p_charges, p_most, p_is_mail_out });
+      const claimed = (await claim.throwOnError()).data as Work[];
+      if (!claimed.length) return;
+      const outcomes = await Promise.all(claimed.map((work) => settle(run, work)));
+      const isHeldUp = !outcomes.some((outcome) => outcome === 'done' || outcome === 'refused');
+      // If all claimed mails have to wait, the mail service may be down. Invoices that also go as a text message don't
+      // show this: their mail may be waiting because of the business's daily limit.
+      p_is_mail_out ||= isHeldUp && claimed.some(({ way }) => way !== 'charge' && !TEXTED.includes(way));
+      await run.server.rpc('note_queue', {
+        p_name: p_charges ? 'charge' : 'mail',
+        p_is_held_up: isHeldUp || p_is_mail_out,
+      });
+      // The card processor may be down.
+      if (p_charges && isHeldUp) return;
+    }
   }
-  await Promise.all([collectBy('mail', MAILS_AT_ONCE), collectBy('charge', CHARGES_AT_ONCE)]);
+  await Promise.all([workThrough(false), workThrough(true)]);
 }
 
-/** Returns false if the invoice has to wait, for example while the card processor or the mail service is down. */
-async function settle(post: MailContext, work: Work): Promise<boolean | void> {
+async function settle(post: MailContext, work: Work): Promise<Outcome> {
   const { invoice_id, tried_at } = work;
   const outcome = await collect(post, work).catch((error: Error): Outcome => {
     console.error(`Invoice ${invoice_id} has to wait: ${error.message}`);
@@ -66,15 +76,14 @@ async function settle(post: MailContext, work: Work): Promise<boolean | void> {
     const notBegun = post.server.from('invoices_to_collect').update({ begun_at: null });
     await notBegun.match({ invoice_id, tried_at }).throwOnError();
   }
-  if (outcome === 'later' || outcome === 'busy') return false;
-  if (outcome === 'uncharged') return;
+  if (outcome === 'later' || outcome === 'busy') return outcome;
   const { error } = await post.server.rpc('end_collecting', {
     p_invoice_id: invoice_id,
     p_tried_at: tried_at,
     p_is_refused: outcome === 'refused',
   });
   if (error) console.error(`Invoice ${invoice_id} is ${outcome}, but that was not noted: ${error.message}`);
-  return true;
+  return outcome;
 }
 
 async function collect(post: MailContext, work: Work): Promise<Outcome> {
@@ -106,7 +115,7 @@ async function charge(
       .from('invoices_to_collect')
       .update({ way: 'declined', begun_at: null, tried_at: null });
     await send.match({ invoice_id, tried_at }).throwOnError();
-    return 'uncharged';
+    return 'later';
   }
   return PASSING.includes(answer.code) ? 'later' : 'refused';
 }
