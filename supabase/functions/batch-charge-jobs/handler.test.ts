@@ -328,6 +328,16 @@ test('a card that is declined leaves invoice and job failed, what no card pays i
   expect((await sql('select from invoices_to_collect')).rowCount).toBe(0);
 });
 
+test('if the owner stops taking cards meanwhile, the whole batch is sent at once', async () => {
+  const works = await Promise.all(Array.from({ length: 9 }, () => finishedWork(backend, {}, {}, {})));
+  await batch(works, charging);
+  await setBusiness(backend, { online_payments_disabled: true });
+  await collect();
+  await collect();
+  for (const { now } of works)
+    expect(await now()).toMatchObject({ invoices: [{ status: 'sent', sent_via: 'email' }] });
+});
+
 test('an invoice goes the way that is listed for its client', async () => {
   await setBusiness(backend, { default_invoice_delivery: 'both' });
   const ways = [

@@ -36,8 +36,11 @@ const SETTLED = ['already_paid', 'invoice_closed', 'invoice_not_found'];
 
 type Work = Row<'invoices_to_collect'> & { begun_at: string; tried_at: string };
 
-/** "later" and "busy" are tried again. "busy" means that no more mails are taken at present. */
-type Outcome = 'done' | 'refused' | 'later' | 'busy';
+/**
+ * "later" and "busy" are tried again. "busy" means that no more mails are taken at present. "uncharged": it is sent
+ * instead, at its next turn.
+ */
+type Outcome = 'done' | 'refused' | 'later' | 'busy' | 'uncharged';
 
 /** Charges and sends the invoices of `invoices_to_collect`. */
 export async function collectInvoices(run: Run): Promise<void> {
@@ -59,7 +62,7 @@ export async function collectInvoices(run: Run): Promise<void> {
         p_is_held_up: isHeldUp || p_is_mail_out,
       });
       // The card processor may be down.
-      if (p_charges && isHeldUp) return;
+      if (p_charges && outcomes.every((outcome) => outcome === 'later')) return;
     }
   }
   await Promise.all([workThrough(false), workThrough(true)]);
@@ -76,7 +79,7 @@ async function settle(post: MailContext, work: Work): Promise<Outcome> {
     const notBegun = post.server.from('invoices_to_collect').update({ begun_at: null });
     await notBegun.match({ invoice_id, tried_at }).throwOnError();
   }
-  if (outcome === 'later' || outcome === 'busy') return outcome;
+  if (outcome !== 'done' && outcome !== 'refused') return outcome;
   const { error } = await post.server.rpc('end_collecting', {
     p_invoice_id: invoice_id,
     p_tried_at: tried_at,
@@ -115,7 +118,7 @@ async function charge(
       .from('invoices_to_collect')
       .update({ way: 'declined', begun_at: null, tried_at: null });
     await send.match({ invoice_id, tried_at }).throwOnError();
-    return 'later';
+    return 'uncharged';
   }
   return PASSING.includes(answer.code) ? 'later' : 'refused';
 }
