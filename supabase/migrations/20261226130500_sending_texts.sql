@@ -461,7 +461,9 @@ create function texts_due(p_a_minute numeric default 1000) returns setof sms_mes
     cross join lateral (select text.template is not distinct from 'day_before' as is_reminder) kind
     where private.may_try('text', text.id)
   ) waiting
-  order by turn, is_reminder, (waiting.text).created_at
+  -- Texts that have failed come last, as they could fill the limit below in each run.
+  order by exists (select from public.setbacks where kind = 'text' and subject = (waiting.text).id),
+    turn, is_reminder, (waiting.text).created_at
   -- Rounded: if a fraction of a credit from the run before is still being sent, that mustn't hold up a whole
   -- text.
   limit greatest(0, least(200, round(p_a_minute - private.credits_under_way(p_a_minute))::integer))

@@ -68,14 +68,16 @@ test('things that fail by themselves end no run', async () => {
 
 test('while one thing takes long, the others go on', async () => {
   let isLastDone = false;
+  let hasSeenLast = false;
   await serve(
     MANY,
     async ({ name }) => {
-      if (name === 'a1') await vi.waitUntil(() => isLastDone);
+      if (name === 'd1') hasSeenLast = await vi.waitUntil(() => isLastDone);
       isLastDone ||= name === 'b3';
     },
     2,
   );
+  expect(hasSeenLast).toBe(true);
 });
 
 test('a business whose things never get an answer keeps nobody from their turns', async () => {

@@ -220,3 +220,14 @@ test('a text to which the SMS service always answers with an error holds up no o
   }
   expect(bad!.texts()).toHaveLength(1);
 });
+
+test('while our number can send only one text, one that has failed gives way to another', async () => {
+  setSpeed('0.017');
+  await sql('delete from sms_messages');
+  const [failed, other] = [await aScheduledText(), await aScheduledText()];
+  const anHourAgo = `now() - interval '1 hour'`;
+  await sql(`insert into setbacks select 'text', id, ${anHourAgo}, ${anHourAgo} from sms_messages
+    where client_id = '${failed.client.id}'`);
+  await sendWaitingTexts(backend);
+  expect([failed, other].map(({ texts }) => texts().length)).toEqual([0, 1]);
+});
