@@ -78,11 +78,8 @@ create function private.is_unpaid_work(job public.jobs) returns boolean
     and job.payment_status = any (private.owed_states())
     and num_nonnulls(job.seasonal_plan_id, job.quote_visit_id) = 0;
 
-/**
- * Whether the job is unpaid work that isn't billed on the invoice of an earlier visit. The edge functions
- * select this like a column.
- */
-create function is_billable(job jobs) returns boolean
+/** Whether the job is unpaid work that isn't billed on the invoice of an earlier visit. */
+create function private.is_billable(job public.jobs) returns boolean
   language sql immutable
   return private.is_unpaid_work(job) and job.bill_to_invoice_id is null;
 
@@ -94,7 +91,7 @@ create function is_billable(job jobs) returns boolean
  */
 create function private.is_to_invoice(job public.jobs) returns boolean
   language sql stable
-  return public.is_billable(job) and case
+  return private.is_billable(job) and case
     when job.invoice_id is null then job.payment_status <> 'invoiced'
     else exists (select from public.invoices
         where id = job.invoice_id and type = 'invoice' and last_sent_at is null

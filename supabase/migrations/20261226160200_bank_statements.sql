@@ -129,7 +129,7 @@ begin
         price = case credit.mode when 'discount' then credit.amount_cents / 100.0 else price end
       where id = credit.job_id and user_id = credit.user_id and client_id = credit.client_id
         and price * 100 = (p_match ->> 'visit_cents')::bigint and stripe_payment_intent_id is null
-        and invoice_id is null and public.is_billable(job);
+        and invoice_id is null and private.is_billable(job);
     if not found then
       raise exception 'reconcile_job_changed';
     end if;

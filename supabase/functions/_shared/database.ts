@@ -1221,7 +1221,6 @@ export type Database = {
           resend_message_id: string | null;
           confirmation_sent_at: string | null;
           day_told_at?: string | null;
-          is_billable?: boolean | null;
           work_description?: string | null;
         },
         'user_id',

@@ -189,7 +189,7 @@ describe('reading', () => {
     const proposed = read.review.flatMap(({ candidates }) =>
       candidates.flatMap(({ note, job }) => (note === 'job_exact' ? job!.id : [])),
     );
-    const billable = await sql('select id from jobs job where is_billable(job)');
+    const billable = await sql('select id from jobs job where private.is_billable(job)');
     expect(billable.length).toBeGreaterThan(0);
     expect(new Set(proposed)).toEqual(new Set(billable.map(({ id }) => id)));
   });
