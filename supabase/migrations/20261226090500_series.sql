@@ -385,6 +385,9 @@ begin
   return visit;
 end $$;
 
+/** How many days ahead the visits of a series are booked */
+create function private.horizon_days() returns integer language sql immutable return 56;
+
 /**
  * Books the missing visits at the end of this visit's series: those of the next `days_ahead` days, and at
  * least one, or a quarterly series would seem to have ended. Returns the last visit. Called again, it adds
@@ -400,7 +403,7 @@ end $$;
  * as a note, is preferred. If another price or service was agreed from a certain day on, it still applies
  * from that day. No visit is booked from `until` on, where another rhythm begins.
  */
-create function private.grow_series(visit_id uuid, days_ahead integer default 56,
+create function private.grow_series(visit_id uuid, days_ahead integer default private.horizon_days(),
     from_the_start boolean default false, former public.jobs[] default '{}', until date default null)
   returns public.jobs
   language plpgsql security definer set search_path = '' as $$
@@ -635,7 +638,8 @@ begin
         join public.clients client on client.id = client_id and not client.archived
         where seasonal_plan_id is null
           and (scheduled_date < current_date
-            or recurrence_anchor_date + private.frequency_days(frequency) <= private.today_of(business) + 56)
+            or recurrence_anchor_date + private.frequency_days(frequency)
+              <= private.today_of(business) + private.horizon_days())
         -- The longest series first: when a day gets full, the same clients keep it each time.
         order by coalesce(visit_number, 1) desc, client_id);
     exception when others then

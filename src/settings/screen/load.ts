@@ -15,14 +15,13 @@ import {
   hasUsableInstructions,
   parsePaymentInstructions,
 } from '../../../supabase/functions/_shared/invoices/instructions';
+import { REMINDER_DAYS } from '../../../supabase/functions/_shared/invoices/reminderDays';
 import { normalizeMessageTemplates } from '../../../supabase/functions/_shared/templates/templateTypes';
 import type { ProfileForm, SettingsState, WeekForm } from '../types';
 
 type Profile = Row<'profiles'>;
 
 const READ_MS = 15_000;
-
-export const REMINDER_DAYS = [3, 7, 10];
 
 export async function fetchSettings(businessId: string) {
   const client = getClient();

@@ -7,10 +7,10 @@ import { dataOf } from '@/core/net';
 import type { TextKey } from '@/i18n/messages';
 import { validatePaymentInstructions } from '@/invoicing/howToPay/instructions';
 import { isRelayAddress } from '../../../supabase/functions/_shared/emailAddress';
+import { REMINDER_DAYS } from '../../../supabase/functions/_shared/invoices/reminderDays';
 import { limitToSave } from '../payments/autopayLimitText';
 import { boundedNotifyDay } from '../sections/reminderFigures';
 import type { FieldErrors, ProfileForm, SettingsState } from '../types';
-import { REMINDER_DAYS } from './load';
 import type { DayRow } from './schedule';
 
 const WRITE_MS = 10_000;
