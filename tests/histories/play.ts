@@ -208,9 +208,11 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
     };
     if (what === 'visit') {
       const fields = { description: `booking ${count}` };
+      // If two members book the same work, they mean one visit, and the app keeps one.
+      const service_type = `Mowing ${member}`;
       visits.push(subject);
       await act({ name: 'booking', subject, fields }, killed, (app) =>
-        app.createJobOffline({ ...booking, ...fields }),
+        app.createJobOffline({ ...booking, service_type, ...fields }),
       );
     }
     // After the weekly visit is done the phone books the next one, which the server has booked already.
