@@ -44,6 +44,10 @@ $$;
  * Refuses links to records of another business. Unlike the error of a foreign key, this one tells the app
  * what is wrong. Only new links are checked, here and in `check_job_quotes`: a visit can still be changed
  * after its quote became void.
+ *
+ * Also skips an update that links a visit to a void invoice. The app sends one if somebody voids the invoice
+ * while it is being saved. If the client already had that invoice, the visit would never be invoiced again.
+ * Nothing of the update is kept, as the visit's new lines may bill work that is to be invoiced by itself now.
  */
 create function private.check_job_links() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -63,6 +67,10 @@ begin
       and not exists (select from public.invoices
         where id = new.bill_to_invoice_id and user_id = new.user_id) then
     raise exception 'job_invoice_business_mismatch';
+  end if;
+  if tg_op = 'UPDATE' and private.is_newly_set(new.invoice_id, old.invoice_id)
+    and exists (select from public.invoices where id = new.invoice_id and status = 'void') then
+    return null;
   end if;
   return new;
 end $$;

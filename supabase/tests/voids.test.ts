@@ -80,6 +80,15 @@ test('the visits of an invoice are to be invoiced again once it is void, but for
   ]);
 });
 
+test('a phone that saves an invoice while another voids it leaves the visit to be invoiced', async () => {
+  const [visit] = (await billed({ last_sent_at: '2025-01-07T08:00:00Z' }, { status: 'completed' })) as [Job];
+  await owner.from('invoices').update({ status: 'void' }).eq('id', invoice.id).throwOnError();
+  const saved = { invoice_id: invoice.id, price: 85, extra_items: [{ description: 'Edging', price: 25 }] };
+  await owner.from('jobs').update(saved).eq('id', visit.id).select().throwOnError();
+  const { rows } = await sql('select * from billable_jobs($1, array[$2::uuid])', visit.user_id, visit.id);
+  expect(rows).toMatchObject([{ invoice_id: null, price: '60.00', extra_items: null }]);
+});
+
 const skip = ({ id }: Job) =>
   owner.from('jobs').update({ status: 'skipped' }).eq('id', id).select().single().throwOnError();
 

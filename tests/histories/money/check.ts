@@ -16,7 +16,6 @@ type Invoice = Pick<
   | 'stripe_payment_intent_id'
   | 'stripe_fee'
   | 'items'
-  | 'last_sent_at'
 > & { created_at: Date; updated_at: Date };
 
 interface CardPayment {
@@ -58,7 +57,7 @@ export async function check(
 ): Promise<void> {
   const { ledger } = town.region.cards;
   const invoices = await town.rows<Invoice>(
-    `select id, client_id, created_at, updated_at, invoice_number, status, total_amount, stripe_payment_intent_id, stripe_fee, items, last_sent_at from invoices
+    `select id, client_id, created_at, updated_at, invoice_number, status, total_amount, stripe_payment_intent_id, stripe_fee, items from invoices
      order by created_at, id`,
   );
   const jobs = await town.rows<Visit>('select * from jobs order by service_type');
@@ -97,11 +96,6 @@ export async function check(
     throw new Error(`${what}\n${rows.join('\n')}`);
   };
 
-  // One phone may void a draft while another saves it. The visit is then linked to the void invoice, but can still be
-  // invoiced.
-  const neverSent = new Set(
-    invoices.filter(({ status, last_sent_at }) => status === 'void' && !last_sent_at).map(({ id }) => id),
-  );
   const isDone = (id: string) => !jobs.find((job) => job.id === id)!.archived;
   for (const [place, { id, service_type }] of visits.entries()) {
     const bills = (what: unknown) => JSON.stringify(what).includes(`"${service_type}"`);
@@ -109,10 +103,7 @@ export async function check(
     /** Jobs that are still to be invoiced, or were paid without an invoice. */
     const open = jobs.filter(
       ({ archived, invoice_id, price, service_type: own, extra_items }) =>
-        !archived &&
-        (!invoice_id || neverSent.has(invoice_id)) &&
-        Number(price) > 0 &&
-        bills([own, extra_items]),
+        !archived && !invoice_id && Number(price) > 0 && bills([own, extra_items]),
     );
     // A visit that was marked paid by hand can have an invoice that it isn't linked to.
     if (open.some(({ payment_status }) => payment_status === 'paid')) continue;
