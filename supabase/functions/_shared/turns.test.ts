@@ -18,7 +18,7 @@ const thing = (name: string) => ({
 });
 type Thing = ReturnType<typeof thing>;
 
-async function serve(names: string[], work: (item: Thing) => Promise<void>, atOnce = 1) {
+async function serve(names: string[], work: (item: Thing) => Promise<'stop' | void>, atOnce = 1) {
   const { url, keys } = backend.regions.AU;
   const server = createClient(url, keys.serviceRoleKey);
   const served: string[] = [];
@@ -31,7 +31,9 @@ async function serve(names: string[], work: (item: Thing) => Promise<void>, atOn
 }
 
 test('a business with much to do lets the others have their turns', async () => {
-  expect(await serve(['a1', 'a2', 'a3', 'b1', 'c1', 'c2'], async () => {})).toBe('a1 b1 c1 a2 c2 a3');
+  const served = await serve(['a1', 'a2', 'a3', 'b1', 'c1', 'c2'], async () => {});
+  // The first three go side by side, so either a or c can be ready first.
+  expect(served).toMatch(/^a1 b1 c1 (a2 c2|c2 a2) a3$/);
 });
 
 test("side by side, one business's things still go one after another", async () => {
@@ -49,6 +51,10 @@ test("side by side, one business's things still go one after another", async () 
 });
 
 const MANY = ['a1', 'a2', 'a3', 'a4', 'b1', 'b2', 'b3', 'c1', 'd1'];
+
+test('nothing more is tried once all would fail', async () => {
+  expect(await serve(MANY, async ({ name }) => (name === 'b1' ? 'stop' : undefined))).toBe('a1 b1 c1');
+});
 
 test('when a service answers nobody, a run tries three things', async () => {
   expect(await serve(MANY, () => Promise.reject(new NoAnswer()))).toBe('a1 b1 c1');

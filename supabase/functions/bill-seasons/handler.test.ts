@@ -302,10 +302,13 @@ test('nor is a bill that is written while its client cancels the contract', asyn
   expect((await season.now()).bills).toMatchObject([{ status: 'void' }]);
 });
 
-test('with online payments off a saved card is left alone', async () => {
+test.each([
+  ['online payments', { online_payments_disabled: true }],
+  ['cards', { card_payments_disabled: true }],
+])('with %s off a saved card is left alone', async (_case, setting) => {
   const season = await aDueSeason();
   await saveCard(backend, season.client);
-  await setBusiness(backend, { online_payments_disabled: true });
+  await setBusiness(backend, setting);
   await runServerJob(backend, 'bill-seasons');
   // So the owner can end the season, even if the bill has to wait for the mail service.
   expect(await season.now()).toMatchObject({ billing_status: 'active', bills: [{}] });

@@ -3,6 +3,7 @@ import { seasonDraft, usableAuthorities } from '../_shared/billing/drafts.ts';
 import { seasonBillChannel } from '../_shared/billing/invoiceChannel.ts';
 import { whyNotOnline } from '../_shared/cards/terms.ts';
 import { fetchBusiness } from '../_shared/documents/records.ts';
+import { isBankDebit } from '../_shared/fees/fees.ts';
 import type { MailContext } from '../_shared/mail/clientMail.ts';
 import { toCents } from '../_shared/money.ts';
 import { scheduled } from '../_shared/scheduled.ts';
@@ -28,7 +29,10 @@ async function bill({ server }: MailContext, id: string): Promise<void> {
   const authority = authorities.get(client.id);
   const draft = seasonDraft(season, { business, client, authority });
   const isCharged =
-    !whyNotOnline(business) && authority && coversCharge(authority, toCents(draft.total_amount));
+    !whyNotOnline(business) &&
+    authority &&
+    (!business.card_payments_disabled || isBankDebit(authority.brand)) &&
+    coversCharge(authority, toCents(draft.total_amount));
   const way = isCharged ? 'charge' : seasonBillChannel(business, client);
   await server.rpc('add_season_bill', { p_draft: { ...draft, way } }).throwOnError();
 }

@@ -42,8 +42,9 @@ export async function sendNotedMail(
   const isUnknown = outcome.fate === 'unknown' || (outcome.fate === 'failed' && found === 'pending');
   // If a mailbox doesn't say whether it sent an invoice, the row becomes "failed", and a member can send it again. A
   // reminder stays pending, or the next run would send a second one.
-  const isFinal = kind === 'invoice' && outcome.fate === 'unknown' && outcome.isFinal;
-  if (isUnknown && !isFinal) return { fate: 'unknown', found };
+  const isInDoubt = outcome.fate === 'unknown' && outcome.isFinal;
+  const isFinal = kind === 'invoice' && isInDoubt;
+  if (isUnknown && !isFinal) return { fate: 'unknown', found, isFinal: isInDoubt };
 
   const isBusy = outcome.fate === 'failed' && outcome.isBusy;
   const notes = server.from('email_queue');

@@ -1,3 +1,4 @@
+import { createClient } from '@supabase/supabase-js';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { addressOf } from '../../../../local/addresses.ts';
 import type { Fault } from '../../../../local/faults.ts';
@@ -13,8 +14,11 @@ import {
 } from '../../../../tests/support/mail.ts';
 import { connectMailbox } from '../../../../tests/support/mailboxes.ts';
 import { people } from '../../../../tests/support/people.ts';
+import { fetchBusiness } from '../documents/records.ts';
 import { type HandOver, meaningOf } from './mailboxProvider.ts';
+import { sendNotedMail } from './notedMail.ts';
 import { sealedKeys } from './ownMailbox.ts';
+import { hasToWait } from './service.ts';
 
 const backend = freshBackend();
 const OWN = 'olive@own.example';
@@ -146,6 +150,21 @@ test.each<[string, Fault]>([
   await callFunction(backend, 'owner', 'batch-notify', { jobIds: [visit.job.id] });
   await sendQueuedMails(backend);
   expect([bill.mails().length, visit.mails().length]).toEqual([gone + 1, gone + 1]);
+});
+
+test("a reminder that an owner's mailbox leaves in doubt is no outage of our mail service", async () => {
+  await connectMailbox(backend, 'gmail');
+  const { invoice, client } = await aMailableInvoice(backend);
+  const { url, keys, settings } = backend.regions.AU;
+  const post = { server: createClient(url, keys.serviceRoleKey), env: (name: string) => settings[name] };
+  const business = await fetchBusiness(post.server, people.owner.id);
+  backend.faults.next(SEND, 'cut', { times: Infinity });
+  const outcome = await sendNotedMail(
+    post,
+    { invoiceId: invoice.id, kind: 'invoice_reminder', fingerprint: '2025-01-07' },
+    { business, to: client.email!, subject: 'Still open', text: 'Hello', html: 'Hello' },
+  );
+  expect([outcome.fate, hasToWait(outcome)]).toEqual(['unknown', false]);
 });
 
 test("after one bad minute of the mailbox a rainy day's other notices leave from our address", async () => {
