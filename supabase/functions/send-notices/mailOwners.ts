@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { amountText } from '../_shared/cards/terms.ts';
 import type { Language } from '../_shared/language.ts';
-import { hasToWait, sendMail } from '../_shared/mail/service.ts';
+import { hasToWait, isUnanswered, sendMail } from '../_shared/mail/service.ts';
 import type { Pushing } from '../_shared/push.ts';
 import type { Run } from '../_shared/scheduled.ts';
 import { fingerprintOf } from '../_shared/fingerprint.ts';
@@ -49,7 +49,7 @@ async function mailOwner({ server, env }: Pushing, notice: DueNotice): Promise<v
   const words = wordsOf(notice, { ...business, language: business.language ?? 'en' });
   const mail = { senderName: 'Tavrel', to: account.data.user.email ?? '', ...words };
   const outcome = await sendMail(env, mail, fingerprintOf(ids));
-  if (hasToWait(outcome)) throw new NoAnswer(`its mail is ${outcome.fate}`);
+  if (hasToWait(outcome)) throw new (isUnanswered(outcome) ? NoAnswer : Error)(`its mail is ${outcome.fate}`);
   if (outcome.fate === 'failed') console.error(`The mail service refused to tell an owner of ${kind}`);
 }
 

@@ -6,7 +6,7 @@ import type { MailContext } from '../_shared/mail/clientMail.ts';
 import { documentLetter } from '../_shared/mail/documentLetter.ts';
 import { recordsWithLink } from '../_shared/mail/invoiceMail.ts';
 import { sendNotedMail } from '../_shared/mail/notedMail.ts';
-import { hasToWait } from '../_shared/mail/service.ts';
+import { isUnanswered } from '../_shared/mail/service.ts';
 import { scheduled } from '../_shared/scheduled.ts';
 import { NoAnswer, takeTurns } from '../_shared/turns.ts';
 import { reminderWords } from './reminders.ts';
@@ -38,5 +38,5 @@ async function remind(post: MailContext, invoiceId: string): Promise<void> {
     { business, to: billingEmailOf(client), cc: client.cc_email, subject, ...letter },
   );
   if (outcome.fate !== 'sent')
-    throw new (hasToWait(outcome) ? NoAnswer : Error)(`its e-mail is ${outcome.fate}`);
+    throw new (isUnanswered(outcome) ? NoAnswer : Error)(`its e-mail is ${outcome.fate}`);
 }

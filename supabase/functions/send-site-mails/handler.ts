@@ -5,7 +5,7 @@ import { businessNameOf } from '../_shared/documents/records.ts';
 import { limit } from '../_shared/limits.ts';
 import { sendWithinLimit, type MailContext } from '../_shared/mail/clientMail.ts';
 import { type Block, button, greeting, letterOf, letterPaper, paragraph } from '../_shared/mail/letter.ts';
-import { hasToWait, type MailOutcome, sendMail } from '../_shared/mail/service.ts';
+import { hasToWait, isUnanswered, type MailOutcome, sendMail } from '../_shared/mail/service.ts';
 import { plainName } from '../_shared/names.ts';
 import { scheduled } from '../_shared/scheduled.ts';
 import { hashOf, linkSecretOf } from '../_shared/siteSession.ts';
@@ -154,7 +154,7 @@ async function sendOnce(
   const outcome = await send();
   if (hasToWait(outcome)) {
     await takeBack();
-    throw new NoAnswer(`it is ${outcome.fate}`);
+    throw new (isUnanswered(outcome) ? NoAnswer : Error)(`it is ${outcome.fate}`);
   }
   await server.from(table).update({ mailed_at: new Date() }).eq('id', id).throwOnError();
 }

@@ -30,9 +30,16 @@ export type MailOutcome =
   | { fate: 'failed'; isBusy?: boolean }
   | { fate: 'unknown'; isFinal?: boolean };
 
-/** Whether our mail service gave no answer or takes no mails at present, so that the mail is to be tried again. */
-export const hasToWait = (outcome: { fate: MailOutcome['fate']; isBusy?: boolean; isFinal?: boolean }) =>
-  outcome.fate === 'unknown' ? !outcome.isFinal : !!outcome.isBusy;
+type Waiting = { fate: MailOutcome['fate']; isBusy?: boolean; isFinal?: boolean };
+
+/** Whether our mail service gave no answer, so that it may be down. */
+export const isUnanswered = ({ fate, isFinal }: Waiting): boolean => fate === 'unknown' && !isFinal;
+
+/**
+ * Whether the mail is to be tried again: our mail service gave no answer, or takes no mails at present. The latter can
+ * pass within a second, as all functions together may only send a few mails a second.
+ */
+export const hasToWait = (outcome: Waiting): boolean => isUnanswered(outcome) || !!outcome.isBusy;
 
 // All tries together end within the 15 s that the app waits for most functions.
 const TRY_MS = 4000;
