@@ -3,6 +3,7 @@ import { Button } from '@/app/ui/Button';
 import { EmptyState } from '@/app/ui/EmptyState';
 import { Icon } from '@/app/ui/Icon';
 import { Sheet } from '@/app/ui/Sheet';
+import { SheetFooter } from '@/app/ui/SheetContent';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { toastError } from '@/core/dialogs';
@@ -31,8 +32,10 @@ export function AppUpdatesModal() {
         ))}
         {updates.length ? null : <EmptyState text={t('menu.whatsNewEmpty')} />}
       </ScrollView>
-      <Text style={styles.hint}>{t('menu.whatsNewRestartHint')}</Text>
-      <Button label={t('common.gotIt')} onPress={close} />
+      <SheetFooter>
+        <Text style={styles.hint}>{t('menu.whatsNewRestartHint')}</Text>
+        <Button label={t('common.gotIt')} onPress={close} />
+      </SheetFooter>
     </Sheet>
   );
 }
@@ -78,5 +81,5 @@ const makeStyles = (colors: ThemePalette) =>
     date: { ...boldText(13), textTransform: 'uppercase', color: colors.textSecondary },
     body: textStyles(colors).body,
     link: { alignSelf: 'flex-start', marginTop: Spacing.xs },
-    hint: { ...textStyles(colors).hint, paddingVertical: Spacing.sm },
+    hint: textStyles(colors).hint,
   });

@@ -5,6 +5,7 @@ import { Chip, ChipRow } from '@/app/ui/Chip';
 import { EmptyState } from '@/app/ui/EmptyState';
 import { Field } from '@/app/ui/Field';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { SheetFooter } from '@/app/ui/SheetContent';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { useStableCallback } from '@/app/ui/useStableCallback';
@@ -69,11 +70,13 @@ export function WhoStep({ wizard }: { wizard: NotifyWizard }) {
         keyboardShouldPersistTaps="handled"
         style={styles.list}
       />
-      <Button
-        label={ticked.size ? t('notify.nextCount', { count: ticked.size }) : t('notify.pickSomeone')}
-        disabled={!ticked.size}
-        onPress={wizard.goOn}
-      />
+      <SheetFooter>
+        <Button
+          label={ticked.size ? t('notify.nextCount', { count: ticked.size }) : t('notify.pickSomeone')}
+          disabled={!ticked.size}
+          onPress={wizard.goOn}
+        />
+      </SheetFooter>
     </View>
   );
 }
@@ -140,7 +143,7 @@ function dayName(date: string, { today, tomorrow }: NotifyWizard): string {
 }
 
 const styles = StyleSheet.create({
-  step: { flexShrink: 1, gap: Spacing.sm },
+  step: { flexShrink: 1 },
   list: { flex: 1 },
   finder: { gap: Spacing.sm },
   link: { alignSelf: 'flex-start' },
