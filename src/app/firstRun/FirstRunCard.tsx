@@ -37,5 +37,6 @@ const makeStyles = (colors: ThemePalette) =>
       backgroundColor: colors.bgCard,
     },
     heading: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.md },
-    title: { ...boldText(19), flex: 1, color: colors.textPrimary },
+    // The padding shows only above and below a title of two lines.
+    title: { ...boldText(19), flex: 1, paddingVertical: Spacing.sm, color: colors.textPrimary },
   });
