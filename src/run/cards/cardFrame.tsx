@@ -89,6 +89,7 @@ export const workCardStyles = StyleSheet.create({
     flexShrink: 1,
     justifyContent: 'center',
     paddingHorizontal: 12,
+    paddingVertical: Spacing.sm,
     borderRadius: Radius.sm,
     backgroundColor: Colors.bgSecondary,
   },
