@@ -51,6 +51,7 @@ const makeStyles = (colors: ThemePalette) => {
       gap: Spacing.sm,
       minHeight: 50,
       paddingHorizontal: Spacing.md,
+      paddingVertical: Spacing.sm,
       borderRadius: Radius.md,
       backgroundColor: colors.bgTertiary,
     },

@@ -7,7 +7,8 @@ export function TermsLine() {
   const styles = useThemedStyles(makeStyles);
   const link = (label: string, path: string) => (
     <Text role="link" onPress={() => void openSitePage(path)} style={styles.link}>
-      {label}
+      {/* On one line, as the lines lie far apart. */}
+      {label.replaceAll(' ', '\u00A0')}
     </Text>
   );
   return (
