@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
-import { Spacing } from '@/app/ui/theme';
+import { Spacing, useTheme } from '@/app/ui/theme';
 import { StepServiceDetails } from '../../fields/StepServiceDetails';
 import { t } from '@/i18n/messages';
 import { cadenceFrequencyOf, isByQuantity } from '../edit';
@@ -18,10 +18,11 @@ interface Props {
 /** What is changed most often: the work, its price and length, and the notes. */
 export function ServiceView({ editor, onShowAll }: Props) {
   const { job, edit, change, problems } = editor;
+  const { border } = useTheme();
   return (
     <View style={styles.view}>
       <InlineError variant="banner" message={problems.banner} />
-      <View style={styles.client}>
+      <View style={[styles.client, { borderBottomColor: border }]}>
         <ClientName job={job} />
       </View>
       <StepServiceDetails
@@ -62,5 +63,5 @@ export function ServiceView({ editor, onShowAll }: Props) {
 
 const styles = StyleSheet.create({
   view: { flex: 1 },
-  client: { paddingTop: Spacing.md, paddingHorizontal: Spacing.md },
+  client: { padding: Spacing.md, borderBottomWidth: 1 },
 });
