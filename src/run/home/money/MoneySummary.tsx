@@ -1,10 +1,9 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { boldText, Colors, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { currencySymbol, wholeAmount } from '@/core/money';
 import { useOfficePermissions } from '@/core/permissions';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { ensureLegibleColor } from '../../cards/crewColors';
 import { formatHours } from '@/scheduling/capacity';
 import { capacityOfRuns, type RunWorkload } from '@/scheduling/runWorkload';
 import type { HomeScope } from '../scope';
@@ -60,11 +59,18 @@ export function MoneySummary({ scope: { data, navigation }, counts, sync }: Prop
 
 function Capacity({ workload, dayMinutes }: { workload: RunWorkload; dayMinutes: number }) {
   const styles = useThemedStyles(makeStyles);
+  const { successText, warningText, dangerText } = useTheme();
   const { bookedMinutes, maxMinutes, phrase, color } = capacityOfRuns(workload, dayMinutes);
+  // The colours of the levels are too pale for words.
+  const inks = {
+    [Colors.success]: successText,
+    [Colors.warning]: warningText,
+    [Colors.danger]: dangerText,
+  };
   const [work, travel] = [formatHours(workload.workMinutes), formatHours(workload.travelMinutes)];
   return (
     <>
-      <Text style={[styles.capacity, { color: ensureLegibleColor(color) }]}>
+      <Text style={[styles.capacity, { color: inks[color] ?? styles.note.color }]}>
         {`${formatHours(bookedMinutes)} / ${formatHours(maxMinutes)}  •  ${phrase}`}
       </Text>
       <Text style={[styles.note, styles.atRight]}>{t('home.capacityBreakdown', { work, travel })}</Text>
