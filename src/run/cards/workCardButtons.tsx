@@ -118,14 +118,14 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', gap: Spacing.sm },
   extras: { flexWrap: 'wrap', rowGap: 0, marginTop: Spacing.xs },
   below: { minHeight: 56 },
-  // The icon stands above the text, to leave the client's name more room.
+  // The icon stands above the text, to leave the client's name more room. "Invoiced · view" fits on one line.
   beside: {
     minWidth: 48,
-    maxWidth: 96,
+    maxWidth: 106,
     flexDirection: 'column',
     gap: 2,
     paddingVertical: 6,
-    paddingHorizontal: 10,
+    paddingHorizontal: 8,
   },
   half: { flex: 1 },
   chip: { gap: 6, paddingHorizontal: 10, borderWidth: 1 },
