@@ -129,13 +129,14 @@ function BestGuess(props: Props & { guess: FeedInvoice }) {
           label={t('bankFeed.confirm')}
           disabled={disabled}
           onPress={() => onConfirm?.(guess.id, canRemember && remembers)}
-          style={styles.main}
+          style={styles.answer}
         />
         <Button
           variant="quiet"
           label={t('bankFeed.notThisOne')}
           disabled={disabled}
           onPress={() => onReject?.()}
+          style={styles.answer}
         />
       </View>
     </>
@@ -155,7 +156,7 @@ function Review({ payment, canPick, disabled, onPick, onDismiss }: Props) {
             label={t('bankFeed.whoPaid')}
             disabled={disabled}
             onPress={() => onPick?.()}
-            style={styles.main}
+            style={styles.answer}
           />
         ) : null}
         <Button
@@ -163,6 +164,7 @@ function Review({ payment, canPick, disabled, onPick, onDismiss }: Props) {
           label={t('bankFeed.notAnInvoice')}
           disabled={disabled}
           onPress={() => onDismiss?.()}
+          style={styles.answer}
         />
       </View>
     </>
@@ -213,7 +215,7 @@ const makeStyles = (colors: ThemePalette) => {
     /** In the main text colour: the paler colour of hints is hard to read on the tinted and muted cards. */
     text: { ...hint, color: colors.textPrimary },
     answers: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.sm },
-    main: { flexGrow: 1 },
+    answer: { flexGrow: 1 },
     pill: {
       flexShrink: 1,
       flexDirection: 'row',
