@@ -117,7 +117,8 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     controls: { gap: Spacing.sm, paddingTop: Spacing.md },
     line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm, paddingHorizontal: Spacing.md },
-    wrapping: { flexWrap: 'wrap' },
+    // The icons bring space of their own.
+    wrapping: { flexWrap: 'wrap', columnGap: Spacing.xs },
     total: {
       flex: 1,
       padding: Spacing.sm + Spacing.xs,
