@@ -84,7 +84,8 @@ const makeStyles = (colors: ThemePalette) =>
     side: { flexGrow: 1, alignItems: 'flex-start' },
     room: { width: 48 },
     end: { alignItems: 'flex-end' },
-    titles: { flexShrink: 1 },
+    // The padding shows only above and below titles of two lines.
+    titles: { flexShrink: 1, paddingVertical: Spacing.xs },
     title: { ...textStyles(colors).title, textAlign: 'center' },
     subtitle: { ...textStyles(colors).hint, textAlign: 'center' },
   });
