@@ -1,7 +1,7 @@
-import { Fragment, useEffect, useEffectEvent, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { Fragment, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { StyleSheet, View, type ViewInstance } from 'react-native';
 import { InlineError } from '@/app/ui/InlineError';
-import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { KeyboardSafeScrollView, type ScrollHandle } from '@/app/ui/KeyboardSafeScrollView';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { PageSheet } from '@/app/ui/PageSheet';
 import { Spacing } from '@/app/ui/theme';
@@ -39,6 +39,15 @@ export function AddClientModal(props: Props) {
   const choices = useInvoiceChoices(opening, isVisible);
   const save = useAddClientSave({ ...form, ...choices, onClientAdded, onClose });
   const [showsDetails, setShowsDetails] = useDetails(!!clientToEdit, save);
+  const scroll = useRef<ScrollHandle>(null);
+  const details = useRef<ViewInstance>(null);
+  const wereDetailsShown = useRef(showsDetails);
+
+  /** Scrolls to the details when they open, as they begin below the screen's edge. */
+  function onDetailsLayout(): void {
+    if (showsDetails && !wereDetailsShown.current) scroll.current?.show(details.current);
+    wereDetailsShown.current = showsDetails;
+  }
 
   return (
     <PageSheet
@@ -69,7 +78,7 @@ export function AddClientModal(props: Props) {
           </View>
         ) : null}
         <InlineError variant="banner" message={save.saveError} />
-        <KeyboardSafeScrollView>
+        <KeyboardSafeScrollView ref={scroll}>
           <View style={styles.form}>
             <ContactImport form={form} />
             <FormField
@@ -94,8 +103,10 @@ export function AddClientModal(props: Props) {
               problem={save.emailError ? save.problem : null}
               onChange={(email) => change({ email })}
             />
-            <DetailsToggle isOpen={showsDetails} onToggle={() => setShowsDetails(!showsDetails)} />
-            {showsDetails ? <DetailsSection form={form} save={save} choices={choices} /> : null}
+            <View ref={details} onLayout={onDetailsLayout} style={styles.details}>
+              <DetailsToggle isOpen={showsDetails} onToggle={() => setShowsDetails(!showsDetails)} />
+              {showsDetails ? <DetailsSection form={form} save={save} choices={choices} /> : null}
+            </View>
             <MapTip values={values} />
           </View>
         </KeyboardSafeScrollView>
@@ -129,5 +140,6 @@ function useViewLog({ isVisible, clientToEdit, autoOpenImport }: Props): void {
 const styles = StyleSheet.create({
   guide: { paddingHorizontal: Spacing.md, paddingVertical: Spacing.sm },
   form: { gap: Spacing.lg, padding: Spacing.md },
+  details: { gap: Spacing.lg },
   save: { justifyContent: 'flex-end' },
 });
