@@ -23,6 +23,8 @@ export interface ActionSheetItem {
 interface Props {
   visible: boolean;
   title?: string;
+  /** Explains the title. */
+  message?: string;
   items: ActionSheetItem[];
   /** For a long list, so that it fits on a phone. */
   dense?: boolean;
@@ -32,13 +34,13 @@ interface Props {
   footer?: ReactNode;
 }
 
-export function ActionSheet({ visible, title, items, dense, onClose, children, footer }: Props) {
+export function ActionSheet({ visible, title, message, items, dense, onClose, children, footer }: Props) {
   useLanguage();
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   useNotifyChoicesClosed(visible);
   return (
-    <Sheet visible={visible} title={title} animationType="none" onClose={onClose}>
+    <Sheet visible={visible} title={title} message={message} animationType="none" onClose={onClose}>
       {children}
       <View style={!dense && styles.rows}>
         {items.map(

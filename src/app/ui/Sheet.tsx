@@ -22,6 +22,8 @@ import { useSheetDrag } from './useSheetDrag';
 interface Props {
   visible: boolean;
   title?: string;
+  /** Explains the title, in plain text below it. */
+  message?: string;
   /** What a screen reader calls it, when the body holds the title. */
   label?: string;
   icon?: ReactNode;
@@ -55,6 +57,7 @@ export function Sheet(props: Props) {
   const {
     visible,
     title,
+    message,
     label = title,
     icon,
     animationType = 'slide',
@@ -109,6 +112,7 @@ export function Sheet(props: Props) {
                 {icon}
                 <Text role="heading" style={styles.title}>
                   {title}
+                  {message ? <Text style={styles.message}>{`\n\n${message}`}</Text> : null}
                 </Text>
                 {closeButton ? (
                   <IconButton
@@ -162,6 +166,8 @@ const makeStyles = (colors: ThemePalette) =>
     },
     header: { flexDirection: 'row', alignItems: 'center', gap: 8, marginBottom: 8 },
     title: { flex: 1, ...boldText(18), color: colors.textPrimary },
+    // Part of the title, so it has to name the usual font.
+    message: { fontFamily: 'System', fontSize: 16, lineHeight: 22 },
     close: { marginRight: -10 },
     body: { paddingBottom: 2 },
     ownScroller: { flexShrink: 1 },

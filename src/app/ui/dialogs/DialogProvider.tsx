@@ -92,7 +92,8 @@ function Chooser({ request, onAnswer }: { request: ChooseRequest; onAnswer: (val
   return (
     <ActionSheet
       visible
-      title={[request.title, request.message].filter(Boolean).join('\n\n')}
+      title={request.title || request.message}
+      message={request.title && request.message}
       items={request.items.map(({ destructive, color, ...item }, place) => ({
         ...item,
         color: destructive ? colors.dangerText : color,
