@@ -36,7 +36,13 @@ export function ExpenseLines({ pnl, money, isOpen, onToggle }: Props) {
 }
 
 const styles = StyleSheet.create({
-  total: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.xs },
+  total: {
+    minHeight: 48, // for a thumb
+    marginVertical: -Spacing.sm, // or the row would stand apart from the others
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.xs,
+  },
   figures: { flex: 1 },
   line: { paddingLeft: Spacing.md },
 });

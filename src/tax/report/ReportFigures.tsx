@@ -50,7 +50,7 @@ export function ReportFigures({ loaded, pnl, seePay, isOpen, onToggleExpenses }:
       {seePay && pnl.crew.source !== 'none' ? (
         <FigureRow label={crewLineLabel(pnl)} value={money(-pnl.crew.amount)} />
       ) : null}
-      {seePay ? <FigureRow label={netProfitLabel(pnl)} value={money(pnl.netProfit)} /> : null}
+      {seePay ? <FigureRow isTotal label={netProfitLabel(pnl)} value={money(pnl.netProfit)} /> : null}
       <TaxFigures loaded={loaded} pnl={pnl} />
       {pnl.complete ? null : <Text style={texts.hint}>{t('pnl.exportBlocked')}</Text>}
     </SettingsGroup>
