@@ -61,7 +61,9 @@ export const handler: Handler = async (request, env) => {
   if (preview) {
     const [mail] = p_mails;
     const offer = mail && (await autopayOfferWithVisit({ server, env }, visits[0]!));
-    const words = mail ? { subject: mail.subject, text: present([mail.body, offer]).join('\n\n') } : null;
+    const words = mail
+      ? { subject: mail.subject, text: present([mail.body, offer?.text]).join('\n\n') }
+      : null;
     return Response.json({ success: true, preview: words } satisfies BatchNotifyPreview);
   }
 

@@ -61,7 +61,8 @@ export async function renewMail(post: MailContext, mail: QueuedMail): Promise<Qu
     isReschedule: details.isReschedule && (knownDay ?? details.previousDay) !== p_day,
   };
   const { subject, ...notice } = bookingNotice(visit, p_details);
-  const body = present([notice.body, await autopayOfferWithVisit(post, visit)]).join('\n\n');
+  const offer = await autopayOfferWithVisit(post, visit);
+  const body = present([notice.body, offer?.text]).join('\n\n');
   const words = { p_recipient: recipient, p_subject: subject, p_body: body };
   await server.rpc('reword_booking_mail', { p_mail_id, p_day, p_details, ...words }).throwOnError();
   return { ...mail, recipient, subject, body };

@@ -36,6 +36,7 @@ test('mails about visits and invoices offer AutoPay by one link, for as long as 
   const [link, other] = await offersTo(owed);
   expect(link).toContain('/card-link/setup?t=');
   expect(other).toBe(link);
+  expect(owed.mails()[0]!.html).toContain(`<a href="${link}">Set up AutoPay</a> once, and`);
 
   const { db } = backend.regions.AU;
   await db.query(`update setup_links set created_at = now() - interval '60 days'`);

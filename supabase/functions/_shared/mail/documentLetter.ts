@@ -11,7 +11,7 @@ export function documentLetter(
   document: ClientDocument,
   opening: string,
   viewUrl: string,
-  closing?: string | null,
+  closing?: Block | null,
 ): Block {
   const { title, kind, standing, from, to, facts, lines, breakdown, total, sections, action } = document;
   return letterOf(
@@ -34,7 +34,7 @@ export function documentLetter(
       ]),
       ...sections.flatMap((section) => [heading(section.heading), ...section.paragraphs.map(paragraph)]),
       paragraph(`All your invoices and visits: ${new URL('portal', viewUrl)}`),
-      closing && paragraph(closing),
+      closing,
     ]),
   );
 }
