@@ -45,12 +45,12 @@ export async function ensureBrowser(): Promise<Outcome> {
       ? installFromDebian('chromium')
       : runTool('playwright-core', ['install', 'chromium']));
   }
-  if (findBrowser()) return { ok: true, output: '' };
-  return {
-    ok: false,
-    output:
-      'No browser could be fetched: install Chromium or Chrome, or name its program in CHROME_PATH, then run this again.',
-  };
+  // A browser that was fetched may lack libraries of the system. One that is installed brings them.
+  const { ok, output } = await run(findBrowser() ?? 'chromium', ['--version']).catch(
+    ({ message }: Error): Outcome => ({ ok: false, output: message }),
+  );
+  const wayOut = 'install Chromium or Chrome, or name its program in CHROME_PATH, then run this again.';
+  return ok ? { ok, output } : { ok, output: `${output.trim()}\nNo browser starts: ${wayOut}` };
 }
 
 const isRootOnDebian = () =>

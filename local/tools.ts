@@ -42,8 +42,9 @@ export function run(program: string, args: string[], options: RunOptions = {}): 
     child.stdout!.setEncoding('utf8').on('data', collect);
     child.stderr!.setEncoding('utf8').on('data', collect);
     child.once('error', reject);
-    child.once('close', (code) => {
+    child.once('close', (code, signal) => {
       process.off('exit', stop);
+      if (signal === 'SIGKILL') output += '\nIt was killed, probably because this machine ran out of memory.';
       resolve({ ok: code === 0, output });
     });
   });

@@ -56,14 +56,19 @@ async function runAll(scratch: string, cleanup: AsyncDisposableStack): Promise<T
   return [web, await tests, ...(await Promise.all(checks))];
 }
 
+/** Without a browser this fails, but runs all tests except the journeys. */
 async function runTests(scratch: string, browser: Promise<Outcome>, args: string[]): Promise<Tally> {
   const report = join(scratch, 'tests.json');
   const reporters = ['minimal', 'json', './local/testProgress.ts'].map((name) => `--reporter=${name}`);
   const flags = ['run', ...reporters, `--outputFile.json=${report}`, ...args];
-  const run = browser
-    .then((found) => (found.ok ? runTool('vitest', flags, { onMessage: tellProgress }) : found))
-    .finally(() => showProgress(''));
-  return check('Tests', run, ({ ok }) => readTally(report, ok));
+  const run = async (): Promise<Outcome> => {
+    const found = await browser;
+    if (!found.ok) flags.push('--project=!journeys');
+    const tests = await runTool('vitest', flags, { onMessage: tellProgress });
+    showProgress('');
+    return found.ok ? tests : { ok: false, output: `${tests.output}\n${found.output}` };
+  };
+  return check('Tests', run(), ({ ok }) => readTally(report, ok));
 }
 
 function tellProgress(message: unknown): void {

@@ -41,11 +41,11 @@ afterEach(async () => {
 
 /** Waits for real work, while the phone's clock stands still. */
 async function until(isSo: () => unknown) {
-  for (let turn = 0; turn < 5000; turn++) {
-    if (await isSo()) return;
+  const patience = performance.now() + 30_000;
+  while (!(await isSo())) {
+    if (performance.now() > patience) throw new Error(`Never came true: ${String(isSo)}`);
     await tick();
   }
-  throw new Error(`Never came true: ${String(isSo)}`);
 }
 
 const sends = () => backend.faults.requests({ method: 'POST', ...LOG_EVENTS }).length;
