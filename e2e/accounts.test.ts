@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { addressOf } from '../local/addresses.ts';
 import { DEMO_DOMAIN, DEMO_PASSWORD } from '../local/demo/businesses.ts';
 import type { Region } from '../local/region.ts';
 import { freshDemo } from './support/demo.ts';
@@ -155,7 +156,7 @@ test('who continues with Google comes to their business, also from a phone far a
   const page = await openGoogle(phone);
   await continueAs(page, `owner.uk@${DEMO_DOMAIN}`);
   // The phone's own region knows nobody by this address.
-  await page.waitForURL(/uk\.localhost/);
+  await page.waitForURL(`${addressOf('UK')}/**`);
   await continueAs(page, `owner.uk@${DEMO_DOMAIN}`);
   await home(phone).waitFor();
   expect(page.isClosed()).toBe(true);

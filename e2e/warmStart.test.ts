@@ -32,9 +32,8 @@ async function restart(phone: Phone, isThere = tab(phone, /^Pending \([1-9]/)): 
   const open = new Set<Request>();
   await phone.goto('about:blank');
   phone.on('request', (request) => {
-    const { hostname, pathname } = new URL(request.url());
-    const isAppFile = !hostname.endsWith('.localhost');
-    if (isAppFile || pathname.endsWith('/log-events')) return;
+    const { origin, pathname } = new URL(request.url());
+    if (origin === addressOf('app') || pathname.endsWith('/log-events')) return;
     asked.push(`${request.method()} ${pathname}`);
     open.add(request);
   });

@@ -1,21 +1,14 @@
 import { outsideKey, type RegionKeys } from './keys.ts';
 import type { Region } from './region.ts';
 
-/** Every address is a name of this machine on one port. Most browsers resolve these names by themselves. */
+/** The app's port. The other places have the next ones: Safari finds no names such as `au.localhost`. */
 export const PORT = Number(process.env.PORT || 4600);
 
-const NAMES = {
-  app: 'localhost',
-  AU: 'au.localhost',
-  US: 'us.localhost',
-  UK: 'uk.localhost',
-  outside: 'outside.localhost',
-} as const;
+export const PLACES = ['app', 'AU', 'US', 'UK', 'outside'] as const;
+export type Place = (typeof PLACES)[number];
 
-export type Place = keyof typeof NAMES;
-export const PLACES = Object.keys(NAMES) as Place[];
-
-export const hostOf = (place: Place) => `${NAMES[place]}:${PORT}`;
+export const portOf = (place: Place) => PORT + PLACES.indexOf(place);
+export const hostOf = (place: Place) => `localhost:${portOf(place)}`;
 export const addressOf = (place: Place) => `http://${hostOf(place)}`;
 
 export const regionAddresses = (keys: Record<Region, RegionKeys>): Record<string, string> => ({

@@ -17,7 +17,7 @@ import { REGIONS, type Region, type RegionSetup, type Service } from './region.t
 import { restService } from './rest/rest.ts';
 import { storageService } from './storage/storage.ts';
 
-/** The services by host and port, such as "au.localhost:4600". */
+/** The services by host and port, such as "localhost:4601". */
 export type Hosts = Record<string, Service>;
 
 export interface Backend {

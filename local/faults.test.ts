@@ -27,8 +27,8 @@ describe.each(['over the network', 'inside this process'])('%s', (road) => {
 
   beforeAll(async () => {
     if (road === 'inside this process') {
-      address = 'http://au.localhost:4600';
-      return routeOwnHosts({ 'au.localhost:4600': service });
+      address = 'http://localhost:4601';
+      return routeOwnHosts({ 'localhost:4601': service });
     }
     const hosts: Hosts = {};
     const server = await serve(hosts, 0);
@@ -82,11 +82,11 @@ describe.each(['over the network', 'inside this process'])('%s', (road) => {
 });
 
 test('a fault that is planned for a request spares those by which the log is written meanwhile', async () => {
-  const write = new Request('http://au.localhost/rest/v1/jobs', { method: 'DELETE' });
+  const write = new Request('http://localhost:4601/rest/v1/jobs', { method: 'DELETE' });
   const backend = faults.wrap(async ({ url }) =>
     url.includes('log-events') ? backend(write) : new Response(),
   );
   faults.next({ method: 'DELETE' }, { status: 500 });
-  const log = await backend(new Request('http://au.localhost/functions/v1/log-events', { method: 'POST' }));
+  const log = await backend(new Request('http://localhost:4601/functions/v1/log-events', { method: 'POST' }));
   expect([log.status, (await backend(write)).status]).toEqual([200, 500]);
 });

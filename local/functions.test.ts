@@ -38,7 +38,7 @@ beforeAll(() => {
 /** Without a token, the call has only the app's key, as from a phone on which nobody is signed in. */
 const call = (path: string, token?: string) =>
   service(
-    new Request(`http://au.localhost/functions/v1/${path}`, {
+    new Request(`http://localhost:4601/functions/v1/${path}`, {
       method: 'POST',
       headers:
         token === undefined
@@ -71,7 +71,7 @@ test.each([
 // Unlike the local key, a hosted project's key is no token. So its gateway could refuse these calls.
 test.each(['crew-login', 'log-events'])('%s hears a phone on which nobody is signed in', async (name) => {
   const headers = { apikey: 'sb_publishable_key', authorization: 'Bearer sb_publishable_key' };
-  const request = new Request(`http://au.localhost/functions/v1/${name}`, { method: 'POST', headers });
+  const request = new Request(`http://localhost:4601/functions/v1/${name}`, { method: 'POST', headers });
   expect((await functionService(backend.regions.AU)(request)).status).toBe(400);
 });
 

@@ -12,7 +12,7 @@ import { serve } from './http.ts';
 import { allowOwnPages } from './origins.ts';
 import type { Service } from './region.ts';
 
-const OWN = 'au.localhost:4600';
+const OWN = 'localhost:4601';
 
 async function start(service: Service, port = 0): Promise<number> {
   const server = await serve({ [OWN]: service } satisfies Hosts, port);
@@ -37,7 +37,7 @@ async function get(port: number, { at = '127.0.0.1', host = OWN, method, path, b
   return { status, headers, body: await text(response) };
 }
 
-test.each(['evil.example:4600', 'au.localhost', 'au.localhost:80', 'constructor'])(
+test.each(['evil.example:4601', 'localhost', 'localhost:80', 'constructor'])(
   'a request for the host %s is refused',
   async (host) => {
     const port = await start(async () => new Response('secret'));
@@ -108,14 +108,14 @@ test('a page of the app reads the answers of its region, and repeats no request 
     0,
   );
   onTestFinished(server.close);
-  const rule = `--host-resolver-rules=MAP *:4600 127.0.0.1:${server.port}`;
+  const rule = `--host-resolver-rules=MAP localhost 127.0.0.1:${server.port}`;
   const browser = await chromium.launch({ executablePath: findBrowser(), args: [rule] });
   onTestFinished(() => browser.close());
   const page = await browser.newPage();
   await page.goto('http://localhost:4600');
   const post = () =>
     page.evaluate(async () => {
-      const response = await fetch('http://au.localhost:4600/', { method: 'POST', body: 'mine' });
+      const response = await fetch('http://localhost:4601/', { method: 'POST', body: 'mine' });
       return response.text();
     });
 

@@ -24,7 +24,7 @@ export async function serve(hosts: Hosts, port: number): Promise<HttpServer> {
     await Promise.all(servers.map(closeServer));
   };
   try {
-    // Some browsers resolve `*.localhost` to ::1. With port 0, callers use 127.0.0.1 itself.
+    // Some browsers resolve `localhost` to ::1. With port 0, callers use 127.0.0.1 itself.
     if (port) servers.push(await listen(listener, '::1', port));
   } catch (error) {
     const hasNoSuchAddress = ['EADDRNOTAVAIL', 'EAFNOSUPPORT'].includes(
@@ -83,8 +83,8 @@ function serviceAt(hosts: Hosts, url: string): Service | undefined {
 }
 
 /**
- * Sends this process's requests to our own hosts straight to their service, as Node can't resolve names such as
- * `au.localhost`. Returns a function that undoes this.
+ * Sends this process's requests to our own hosts straight to their service, as tests don't serve them at their usual
+ * ports. Returns a function that undoes this.
  */
 export function routeOwnHosts(hosts: Hosts): () => void {
   const outward = globalThis.fetch;

@@ -8,7 +8,7 @@ const ask = async (origin?: string, method = 'POST') => {
     return Response.json([], { headers: { 'content-range': '*/0' } });
   });
   const { headers } = await service(
-    new Request('http://au.localhost:4600/', { method, headers: origin ? { origin } : {} }),
+    new Request('http://localhost:4601/', { method, headers: origin ? { origin } : {} }),
   );
   return { wasServed, mayRead: headers.get('access-control-allow-origin') === origin, headers };
 };

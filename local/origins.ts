@@ -7,7 +7,7 @@ const ALLOWED_HEADERS =
   'content-profile x-upsert cache-control x-retry-count x-region x-site-session x-site-business';
 
 /**
- * Lets pages of this machine read the answers, as the app's page has another host name than its backend. Other web
+ * Lets pages of this machine read the answers, as the app's page has another port than its backend. Other web
  * sites in the same browser are refused, also their sandboxed frames, whose origin is "null". Apps on a phone send no
  * origin.
  */

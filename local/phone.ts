@@ -56,7 +56,7 @@ export async function signedInStorage(
   return {
     ...(!isOfferedMileage && { [`tavrel.firstRun.v1.${region}.${userId}.mileageOffer`]: mileageOffer }),
     '@tavrel_region_config': { region, url, anonKey: keys.anonKey },
-    [`sb-${region.toLowerCase()}-auth-token`]: await startSession(setup, userId),
+    [`sb-${new URL(url).host}-auth-token`]: await startSession(setup, userId),
   };
 }
 

@@ -14,7 +14,7 @@ export { REGIONS, type Region };
 /** What the services of one region share. */
 export interface RegionSetup {
   region: Region;
-  /** The address that the app knows, such as http://au.localhost:4600. */
+  /** The address that the app knows, such as http://localhost:4601. */
   url: string;
   /** Connected as `postgres`, so row security decides only within `asCaller`. */
   db: Pool;

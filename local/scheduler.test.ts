@@ -51,7 +51,7 @@ test('a scheduled job calls a function of its region, and one that fails stops n
   await sendRequests(setup);
   await sendRequests(setup);
 
-  const address = 'http://us.localhost:4600/functions/v1/remind?at=6+%26+7';
+  const address = 'http://localhost:4602/functions/v1/remind?at=6+%26+7';
   expect(received).toEqual([`POST ${address} ${setup.keys.serviceRoleKey} {"days":3}`]);
   expect(failure.mock.calls).toEqual([['The scheduled job broken failed in US: division by zero']]);
 });
@@ -67,7 +67,9 @@ test('the calls of the database wait until each one before has an answer or no t
     return new Response(null);
   });
   const call = (name: string) =>
-    setup.db.query('select net.http_post($1, timeout_milliseconds := 100)', [`http://uk.localhost/${name}`]);
+    setup.db.query('select net.http_post($1, timeout_milliseconds := 100)', [
+      `http://localhost:4603/${name}`,
+    ]);
   await call('slow');
   for (const name of ['next', 'last']) {
     await sendRequests(setup);

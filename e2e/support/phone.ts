@@ -1,6 +1,6 @@
 import type { Browser, Page } from 'playwright-core';
 import { Temporal } from 'temporal-polyfill';
-import { addressOf, PORT } from '../../local/addresses.ts';
+import { addressOf, PLACES } from '../../local/addresses.ts';
 import { businesses } from '../../local/demo/businesses.ts';
 import { newPhone } from '../../local/phone.ts';
 import type { Region } from '../../local/region.ts';
@@ -35,6 +35,8 @@ export interface PhoneSetup {
   tzid?: string;
 }
 
+const BACKEND = PLACES.filter((place) => place !== 'app').map(addressOf);
+
 /** Delays each answer. Set it to play the journeys on a slow line. */
 const LATENCY_MS = Number(process.env.LATENCY_MS ?? 0);
 
@@ -60,7 +62,7 @@ export async function openPhone(
   async function setOnline(isOnline: boolean): Promise<void> {
     const network = { offline: !isOnline, latency: LATENCY_MS, downloadThroughput: -1, uploadThroughput: -1 };
     await devtools.send('Network.emulateNetworkConditionsByRule', {
-      matchedNetworkConditions: [{ urlPattern: `http://*.localhost:${PORT}/*`, ...network }],
+      matchedNetworkConditions: BACKEND.map((address) => ({ urlPattern: `${address}/*`, ...network })),
     });
     await devtools.send('Network.overrideNetworkState', network);
   }

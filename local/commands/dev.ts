@@ -1,16 +1,16 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { appSettings, PORT } from '../addresses.ts';
+import { appSettings, PLACES, PORT, portOf } from '../addresses.ts';
 import { allRegionKeys } from '../dataDir.ts';
 import type { Command } from './main.ts';
 import { takePort } from './takePort.ts';
 
-const EXPO_PORT = PORT + 1;
+const EXPO_PORT = PORT + PLACES.length;
 
 /** The app from Expo's own server, which reloads it live; the backend starts anew when its files change. */
 const dev: Command = async (_args, cleanup) => {
   // Fails now if a port is taken. Otherwise one of the two servers would run without the other.
-  for (const port of [PORT, EXPO_PORT]) await (await takePort({}, port)).close();
+  for (const port of [...PLACES.map(portOf), EXPO_PORT]) await (await takePort({}, port)).close();
 
   const begin = (args: string[], env: Record<string, string> = {}) => {
     const child = spawn(process.execPath, args, { stdio: 'inherit', env: { ...process.env, ...env } });

@@ -1,4 +1,4 @@
-import { addressOf, hostOf } from '../addresses.ts';
+import { addressOf, hostOf, PLACES, portOf } from '../addresses.ts';
 import { forEachRegion, openBackend, type Hosts } from '../backend.ts';
 import { prepareDatabase } from '../databases.ts';
 import { businesses, DEMO_ACCOUNTANT, DEMO_PASSWORD } from '../demo/businesses.ts';
@@ -17,15 +17,17 @@ import { takePort } from './takePort.ts';
 
 const start: Command = async ([expoServer], cleanup) => {
   const hosts: Hosts = {};
-  const http = await takePort(hosts);
+  const servers = await Promise.all(PLACES.map((place) => takePort(hosts, portOf(place))));
 
   const keys = await allRegionKeys();
   const [backend, app] = await Promise.all([
     openHomeBackend(keys, cleanup),
     expoServer ? redirectTo(expoServer) : openWebApp(keys),
   ]);
-  cleanup.defer(() => http.close());
+  for (const server of servers) cleanup.defer(server.close);
   Object.assign(hosts, backend.hosts, { [hostOf('app')]: app });
+  // Sessions in browsers, and addresses in the data, may date from when the places had names such as `au.localhost`.
+  for (const place of PLACES) hosts[`${place.toLowerCase()}.${hostOf('app')}`] = hosts[hostOf(place)]!;
   routeOwnHosts(hosts);
 
   const regions = Object.values(backend.regions);
@@ -42,7 +44,6 @@ function welcome(): string {
   });
   return `
 Tavrel runs at ${addressOf('app')}
-Open it in Chrome, Edge or Firefox. Safari may not find its backend, at addresses such as ${addressOf('AU')}.
 
 Demo logins, all with the password ${DEMO_PASSWORD}:
 ${logins.join('\n')}

@@ -58,7 +58,7 @@ test.each([
 });
 
 test('the outbox page shows texts as they are and makes web addresses links', async () => {
-  const link = 'http://au.localhost:4600/auth/v1/verify?token=a_b-c&type=recovery';
+  const link = 'http://localhost:4601/auth/v1/verify?token=a_b-c&type=recovery';
   const markup = '<img src="x" onerror="alert(1)"><script>alert(1)</script>';
   backend.regions.AU.outbox.send({
     kind: 'email',

@@ -1,7 +1,13 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { adoptRegionalSession } from '@/core/backend/client';
-import { getBundledRegionConfig, getClient, getRegion, type Region } from '@/core/backend/state';
+import {
+  getBundledRegionConfig,
+  getClient,
+  getRegion,
+  type Region,
+  sessionKeyOf,
+} from '@/core/backend/state';
 import {
   clearAllAuthCaches,
   getCachedBusinessId,
@@ -191,7 +197,7 @@ test('a start whose session can still be refreshed is left to the boot', async (
   setCachedUserId(owner.id); // the session is somebody else's
   await handleAuthEvent(root, 'INITIAL_SESSION', null);
   expect(root.get().authGate).toBe('signedOut');
-  expect(await storage.get('sb-au-auth-token')).toBeNull();
+  expect(await storage.get(sessionKeyOf(backend.regions.AU.url))).toBeNull();
   expect(session.user.id).toBe(crew.id);
 });
 
@@ -258,5 +264,5 @@ test.each([
   expect(root.get()).toMatchObject(
     isIn ? { authGate: 'allowed' } : { authGate: 'signedOut', hasExpired: false },
   );
-  expect((await storage.get(`sb-${here.toLowerCase()}-auth-token`)) !== null).toBe(isIn);
+  expect((await storage.get(sessionKeyOf(backend.regions[here].url))) !== null).toBe(isIn);
 });

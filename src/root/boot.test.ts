@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto';
 import { AuthApiError } from '@supabase/supabase-js';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { adoptRegionalSession, reinitClient } from '@/core/backend/client';
-import { getBundledRegionConfig, getClient } from '@/core/backend/state';
+import { getBundledRegionConfig, getClient, sessionKeyOf } from '@/core/backend/state';
 import {
   clearAllAuthCaches,
   getCachedBusinessId,
@@ -23,7 +23,7 @@ import { initialRoute, resolveStartRoute } from './startRoute';
 import { createRoot } from './root';
 
 const backend = freshBackend();
-const SESSION_KEY = 'sb-au-auth-token';
+const SESSION_KEY = sessionKeyOf(getBundledRegionConfig('AU')!.url);
 const { owner, crew, stranger } = people;
 
 /** Stores a session for the app to find at its start. */

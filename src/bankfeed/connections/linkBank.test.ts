@@ -78,7 +78,7 @@ test('a bank that confirms later is linked by a later reconcile', async () => {
 
 test('a page of another origin is never opened', async () => {
   const open = onBankPage('live', 'success').mockClear();
-  const auth_url = 'http://outside.localhost:4600.example/consent';
+  const auth_url = 'http://localhost:4604.example/consent';
   backend.faults.next(asked('session'), { status: 200, body: { auth_url, session_id: 's' } });
   expect(await linkBank()).toEqual({ ok: false, code: 'bank_feeds_unavailable' });
   expect(open).not.toHaveBeenCalled();

@@ -61,7 +61,7 @@ function failAfter(ms: number): number[] {
 }
 
 async function request(path: string, init?: RequestInit) {
-  const call = instrumentedFetch(`http://au.localhost:4600${path}`, init);
+  const call = instrumentedFetch(`http://localhost:4601${path}`, init);
   const end = call.then(
     () => expect.unreachable(),
     (error: Error) => error.name,
@@ -87,13 +87,13 @@ test('an answer that breaks off counts as a lost signal, in whatever words the p
     pull: (controller) => controller.error(new Error('Se ha perdido la conexión de red.')),
   });
   vi.stubGlobal('fetch', async () => new Response(answer));
-  const response = await instrumentedFetch('http://au.localhost:4600/rest/v1/jobs');
+  const response = await instrumentedFetch('http://localhost:4601/rest/v1/jobs');
   expect(await response.text().catch(isOfflineFailure)).toBe(true);
 });
 
 test('a request tells its region, also in a build without Australia', async () => {
   vi.stubEnv('EXPO_PUBLIC_AU_URL', '');
-  await instrumentedFetch('http://uk.localhost:4600/rest/v1/jobs');
+  await instrumentedFetch('http://localhost:4603/rest/v1/jobs');
   vi.unstubAllEnvs();
   expect(steps[0]!.meta).toMatchObject({ region: 'UK' });
 });

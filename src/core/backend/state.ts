@@ -85,7 +85,8 @@ export function getBundledRegionConfig(code: string): RegionConfig | null {
 
 export const bundledConfig = (region: Region): RegionConfig => ({ region, ...buildSettings[region]() });
 
-export const sessionKeyOf = (url: string) => `sb-${new URL(url).hostname.split('.')[0]}-auth-token`;
+/** Not by `hostname`, as a developer's machine has all regions at `localhost`. */
+export const sessionKeyOf = (url: string) => `sb-${new URL(url).host.split('.')[0]}-auth-token`;
 
 // For `client.ts`, and `guest.ts` on our site
 
