@@ -11,6 +11,8 @@ import { es } from '../src/i18n/catalog/es.ts';
 import { catalogs } from '../src/i18n/catalog/ofSite.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees } from './support/fingers.ts';
+import { tab } from './support/home.ts';
+import { signIn } from './support/signIn.ts';
 
 const demo = freshDemo();
 
@@ -95,4 +97,16 @@ test.each([
   await tab.unroute('**/App-*');
   await button(tab, texts.common.retry).click();
   await sees(tab, texts.auth.logIn);
+});
+
+test('the sign-in form is there before the screens of members, which may come late', async () => {
+  const phone = await demo.newPhone();
+  const members = '**/Navigator-*';
+  await phone.context().route(members, (route) => route.abort());
+  await phone.reload();
+  await signIn(phone, 'owner');
+  await sees(phone, en.auth.regionalServerUnavailable);
+  await phone.context().unroute(members);
+  await button(phone, en.common.retry).tap();
+  await tab(phone, /^Pending/).waitFor();
 });

@@ -12,12 +12,15 @@ import { setCatalogs } from '@/i18n/messages';
 import { loadFonts } from '@/platform/fonts';
 import { hideSplash, holdSplash } from '@/platform/splash';
 import { setSpokenLanguage } from '@/platform/spokenLanguage';
+import { updates } from '@/platform/updates';
 import { registerAutoTimerTask } from '@/timer/fences/task';
 import { installHeadlessKeepAlive } from '@/timer/sync/headlessKeepAlive';
 import { mileageBoot } from '@/utils/mileage/boot';
 import { startBoot } from './boot';
 import { useAppEvents } from './appEvents';
 import { Frame } from './Frame';
+import { loadNavigator } from './loadNavigator';
+import type { Navigator } from './Navigator';
 import { connectReplay } from './replaySteps';
 import { useAppResume } from '@/app/resume';
 import { createRoot, type Root } from './root';
@@ -48,7 +51,9 @@ export function App() {
   useEffect(() => setSpokenLanguage(language), [language]);
   const [root] = useState(createRoot);
   const state = useSyncExternalStore(root.subscribe, root.get);
+  const isMember = state.authGate === 'allowed';
   const hasFonts = useFonts();
+  const MemberNavigator = useMemberNavigator(isMember);
   const { client, retry } = useRegionalClient();
   const { link, endLink } = useMailedLink(root);
   const isClientReady = client === 'ready' && !link;
@@ -61,10 +66,13 @@ export function App() {
 
   if (client === 'failed') return <StartFailedScreen hasFonts={hasFonts} onRetry={retry} />;
   if (link && hasFonts && client === 'ready') return <MailedLinkScreen link={link} onEnd={endLink} />;
-  if (!hasFonts || !isClientReady || state.authGate === 'booting') {
+  if (isMember && MemberNavigator === null) {
+    return <StartFailedScreen hasFonts={hasFonts} onRetry={updates.reload} />;
+  }
+  if (!hasFonts || !isClientReady || state.authGate === 'booting' || (isMember && !MemberNavigator)) {
     return <StartingScreen hasFonts={hasFonts} />;
   }
-  return <Frame root={root} state={state} />;
+  return <Frame root={root} state={state} MemberNavigator={MemberNavigator} />;
 }
 
 function useRegionalClient() {
@@ -97,16 +105,28 @@ function useMailedLink(root: Root) {
   return { link, endLink };
 }
 
-/** Returns true once the app's fonts have loaded, or failed to. Then hides the splash screen within five seconds. */
+/**
+ * Loads the members' screens while people sign in, and tries again after the sign-in. Returns null if that fails too.
+ * Icons come first, or they would leave holes in these screens.
+ */
+function useMemberNavigator(isMember: boolean) {
+  const [MemberNavigator, setMemberNavigator] = useState<typeof Navigator | null>();
+  useEffect(() => {
+    void loadFonts(Ionicons.font)
+      .then(loadNavigator)
+      .then(
+        (loaded) => setMemberNavigator(() => loaded),
+        () => isMember && setMemberNavigator(null),
+      );
+  }, [isMember]);
+  return MemberNavigator;
+}
+
+/** Returns true once the fonts of texts have loaded, or failed to. Then hides the splash screen within five seconds. */
 function useFonts(): boolean {
   const [hasFonts, setHasFonts] = useState(false);
   useEffect(() => {
-    // Icons that came later would leave holes in the first screen.
-    const faces = {
-      [Fonts.bold]: LeagueSpartan_700Bold,
-      [Fonts.light]: LeagueSpartan_200ExtraLight,
-      ...Ionicons.font,
-    };
+    const faces = { [Fonts.bold]: LeagueSpartan_700Bold, [Fonts.light]: LeagueSpartan_200ExtraLight };
     void loadFonts(faces).then(() => setHasFonts(true));
   }, []);
   useEffect(() => {

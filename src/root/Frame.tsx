@@ -1,7 +1,6 @@
 import { DefaultTheme, NavigationContainer } from '@react-navigation/native';
 import { useEffect } from 'react';
 import { StatusBar, StyleSheet, View } from 'react-native';
-import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { toast } from '@/core/dialogs';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
@@ -18,12 +17,14 @@ import { t } from '@/i18n/messages';
 import { setupNotificationResponseHandler } from '@/messaging/push/taps';
 import { backButton } from '@/platform/backButton';
 import { refocusIfLost } from '@/platform/focus';
+import { GestureRoot } from '@/platform/gestureRoot';
 import { hideSplash } from '@/platform/splash';
 import { AlertsProvider } from '@/app/attention/alertStore';
 import { NeedsYouProvider } from './attention/NeedsYouProvider';
 import { MenuProvider } from '@/app/menu/menu';
 import { MenuModal } from './menu/MenuModal';
-import { Navigator } from './Navigator';
+import type { Navigator } from './Navigator';
+import { SignInNavigator } from './SignInNavigator';
 import { pageRoute } from '@/app/navigation/pageAddress';
 import { navigationRef } from '@/app/navigation/ref';
 import { screenStack } from '@/app/navigation/screenStack';
@@ -37,11 +38,13 @@ import { dark, ThemeProvider, useTheme } from '@/app/ui/theme';
 interface Props {
   root: Root;
   state: RootState;
+  /** Needed once somebody is signed in. */
+  MemberNavigator?: typeof Navigator | null;
 }
 
-export function Frame({ root, state }: Props) {
+export function Frame({ root, state, MemberNavigator }: Props) {
   return (
-    <GestureHandlerRootView style={styles.fill}>
+    <GestureRoot style={styles.fill}>
       <SafeAreaProvider>
         <ThemeProvider>
           <ErrorBoundary>
@@ -54,7 +57,7 @@ export function Frame({ root, state }: Props) {
                       isSignedInAndSetUp={isSignedInAndSetUp(state)}
                     >
                       <DialogProvider>
-                        <Screens root={root} state={state} />
+                        <Screens root={root} state={state} MemberNavigator={MemberNavigator} />
                       </DialogProvider>
                     </NeedsYouProvider>
                   </AlertsProvider>
@@ -64,11 +67,11 @@ export function Frame({ root, state }: Props) {
           </ErrorBoundary>
         </ThemeProvider>
       </SafeAreaProvider>
-    </GestureHandlerRootView>
+    </GestureRoot>
   );
 }
 
-function Screens({ root, state }: Props) {
+function Screens({ root, state, MemberNavigator }: Props) {
   const isAllowed = state.authGate === 'allowed';
   // While the user's role loads after the sign-in, the starting screen covers the sign-in form, which would look idle.
   const isComingIn = !isAllowed && state.session !== null;
@@ -97,7 +100,14 @@ function Screens({ root, state }: Props) {
         }}
       >
         <MenuModal />
-        <Navigator state={state} onPasswordChanged={() => root.set({ passwordChangePending: false })} />
+        {isAllowed && MemberNavigator ? (
+          <MemberNavigator
+            state={state}
+            onPasswordChanged={() => root.set({ passwordChangePending: false })}
+          />
+        ) : (
+          <SignInNavigator />
+        )}
       </NavigationContainer>
       {isComingIn ? (
         <View style={StyleSheet.absoluteFill}>

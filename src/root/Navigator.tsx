@@ -1,9 +1,7 @@
 import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { type ComponentType, useEffect } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
-import { AuthScreen } from '@/auth/AuthScreen';
 import { ResetPasswordScreen } from '@/auth/ResetPasswordScreen';
-import { SignUpScreen } from '@/auth/SignUpScreen';
 import { BankFeedScreen } from '@/bankfeed/BankFeedScreen';
 import { BushJournalScreen } from '@/booking/BushJournalScreen';
 import { ClientDetailsScreen } from '@/clients/details/ClientDetailsScreen';
@@ -19,7 +17,6 @@ import { ExpensesScreen } from '@/expenses/ExpensesScreen';
 import { WhatCanTavrelDoScreen } from '@/help/capabilities/WhatCanTavrelDoScreen';
 import { MyHoursScreen } from '@/hours/MyHoursScreen';
 import { TimesheetsScreen } from '@/hours/TimesheetsScreen';
-import { useLanguage } from '@/i18n/language';
 import { QuotesScreen } from '@/payments/quotes/QuotesScreen';
 import { JobHistoryScreen } from '@/payments/workspace/JobHistoryScreen';
 import { BuyTextsPage } from '@/messaging/credits/BuyTextsPage';
@@ -35,9 +32,10 @@ import { SettingsScreen } from '@/settings/screen/SettingsScreen';
 import { TaxScreen } from '@/tax/TaxScreen';
 import { DeactivatedNotice } from './DeactivatedNotice';
 import { DeveloperMenu } from './DeveloperMenu';
+import { inLanguage, lightScreen } from './inLanguage';
 import type { RootState } from './root';
 import { screenColumn } from '@/app/ui/column';
-import { useTheme, withLightTheme } from '@/app/ui/theme';
+import { useTheme } from '@/app/ui/theme';
 import { useOpenGalleryAtStart } from '@/app/navigation/galleryAddress';
 import { pageRoute } from '@/app/navigation/pageAddress';
 import { type RouteName, type Routes, routesFor, type ScreenProps } from '@/app/navigation/routes';
@@ -64,26 +62,9 @@ function AdminHomeRedirect({ navigation }: ScreenProps<'AdminHome'>) {
   );
 }
 
-/**
- * Renders the screen again when the language changes, as screens look up their texts while they render. Takes a
- * function, so that the screen's code runs only when it is opened.
- */
-function inLanguage<Props extends object>(screen: () => ComponentType<Props>) {
-  return function ScreenInLanguage(props: Props) {
-    useLanguage();
-    const Screen = screen();
-    return <Screen {...props} />;
-  };
-}
-
-const lightScreen = <Props extends object>(screen: () => ComponentType<Props>) =>
-  withLightTheme(inLanguage(screen));
-
 type Screens = { [Route in RouteName]: ComponentType<ScreenProps<Route>> };
 
-const SCREENS: Omit<Screens, 'ResetPassword'> = {
-  Auth: lightScreen(() => AuthScreen),
-  SignUp: lightScreen(() => SignUpScreen),
+const SCREENS: Omit<Screens, 'Auth' | 'SignUp' | 'ResetPassword'> = {
   Deactivated: inLanguage(() => DeactivatedNotice),
   Onboarding: lightScreen(() => OnboardingWizard),
   Home: lightScreen(() => HomeScreen),
@@ -122,12 +103,15 @@ interface Props {
   onPasswordChanged: () => void;
 }
 
+/** The screens of members. Get it by `loadNavigator`: a browser loads this file while people sign in. */
 export function Navigator({ state, onPasswordChanged }: Props) {
-  const { authGate, role } = state;
-  const routes = routesFor(authGate === 'allowed', role);
+  const { role } = state;
+  const routes = routesFor(role);
   useOpenGalleryAtStart(routes.includes('Gallery'));
-  const screenOf = (route: Exclude<RouteName, 'ResetPassword'>) =>
-    (route === 'Settings' && role !== 'admin' ? MemberSettings : SCREENS[route]) as ComponentType<object>;
+  const screenOf = (route: RouteName) =>
+    (route === 'Settings' && role !== 'admin'
+      ? MemberSettings
+      : SCREENS[route as keyof typeof SCREENS]) as ComponentType<object>;
 
   return (
     <Stack.Navigator

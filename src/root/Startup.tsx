@@ -37,7 +37,7 @@ export const StartingScreen = ({ hasFonts }: FontProps) => (
   </PlainScreen>
 );
 
-/** The phone's record of the account's region couldn't be read. */
+/** The phone's record of the account's region couldn't be read, or the members' screens couldn't be loaded. */
 export const StartFailedScreen = ({ hasFonts, onRetry }: FontProps & { onRetry: () => void }) => (
   <PlainScreen>
     <Text role="alert" style={[styles.text, !hasFonts && styles.systemFont]}>

@@ -119,9 +119,8 @@ const OFFICE_ROUTES = [
   'BankFeed',
 ] as const satisfies RouteName[];
 
-/** The routes that the navigator holds; no other can be opened. */
-export function routesFor(isSignedIn: boolean, role: string): readonly RouteName[] {
-  if (!isSignedIn) return ['Auth', 'SignUp'];
+/** The routes that a member's navigator holds; no other can be opened. */
+export function routesFor(role: string): readonly RouteName[] {
   if (role === 'deactivated') return ['Deactivated'];
   // Crew have these pages too: a page that isn't for the member says so. Phones don't have them, as a notification could
   // then open the page that sells text messages. App stores forbid links to purchases outside the store.
