@@ -12,14 +12,15 @@ export async function asCaller<T>(
   headers: Record<string, string> = {},
 ): Promise<T> {
   return inTransaction(db, async (tx) => {
-    await tx.query(
-      `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true),
+    await tx.query({
+      name: 'become the caller', // so that each connection prepares it only once
+      text: `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true),
         set_config('request.headers', $3, true), set_config('statement_timeout', (
           select split_part(setting, '=', 2) from pg_roles, unnest(rolconfig) setting
           where rolname in ($1, 'authenticator') and setting like 'statement_timeout=%'
           order by rolname = 'authenticator' limit 1), true)`,
-      [claims.role, JSON.stringify(claims), JSON.stringify(headers)],
-    );
+      values: [claims.role, JSON.stringify(claims), JSON.stringify(headers)],
+    });
     return work(tx);
   });
 }
