@@ -103,6 +103,14 @@ test.each([
   await screen.findByText('Awaiting owner');
 });
 
+test('a correction that wasn’t sent yet goes on from what was typed', async () => {
+  await phone.addShift();
+  await open();
+  await draft(/^Edit time for Shift/, '06:30');
+  press(/^Edit time for Shift/);
+  expect(screen.getByLabelText('Start')).toHaveProperty('value', '06:30');
+});
+
 test('copies on the phone that cannot be read give way to the loaded week', async () => {
   await phone.addShift();
   await open();

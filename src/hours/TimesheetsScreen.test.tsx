@@ -281,12 +281,17 @@ test('an owner who works too sees what the crew are paid, and is asked for no ra
   await backend.insert('time_entries', [
     { business_id, user_id: business_id, scheduled_date: TUESDAY, clock_in, clock_out },
   ]);
+  const times = { started_at: clock_in, completed_at: `${TUESDAY}T11:00Z` };
+  await backend.insert('jobs', [
+    aJob({ assigned_to: crew, scheduled_date: TUESDAY, status: 'completed', ...times }),
+  ]);
   open();
   const olive = await screen.findByRole('group', { name: 'Olive Field' });
   expect(olive.textContent).toContain('2h 0m');
   expect(olive.textContent).not.toMatch(/rate|pay/i);
   const total = screen.getByText('ALL CREW').parentElement!;
   expect(total.textContent).toContain('$240.00');
+  screen.getByRole('button', { name: /^Tue 7 Jan.*Working time: 3h 0m/ });
 });
 
 test('each tap on the alert leads the owner to the requests', async () => {

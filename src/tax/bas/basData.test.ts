@@ -122,6 +122,7 @@ test('a quarter has the tax of the other reports, and its sales and purchases ad
     Number(amounts.reduce<number>((a, b) => a + (b ?? 0), 0).toFixed(2));
   expect(sum(report.sales.map(({ total }) => total))).toBe(321.12);
   expect(sum(report.sales.map(({ gst }) => gst))).toBe(21.92);
+  expect(sum(report.sales.map(({ fee }) => fee))).toBe(4);
   expect(sum(report.purchases.map(({ amount }) => amount))).toBe(1155);
   expect(report.sales.find(({ reference }) => reference === 'INV-1')).toMatchObject({
     kind: 'invoice',

@@ -120,6 +120,7 @@ test('a corrected visit shows at once, and a lost answer corrects it once', asyn
     'time_already_pending',
   );
   expect(await shown()).toMatchObject([{ pending: true, owner_adjusted: true, departed_at: minutesAgo(30) }]);
+  expect(await getJobTimeVisits([aJob().id])).toEqual([]);
   // These events would bring the old times back.
   expect(await readEventQueue()).toEqual([]);
 

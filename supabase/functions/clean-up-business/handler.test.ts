@@ -3,7 +3,7 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import type { Region } from '../../../local/region.ts';
 import { runCronJobs, sendRequests, storeSecrets } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { follow, setBusiness } from '../../../tests/support/cards.ts';
+import { ALL_TRIES, follow, setBusiness } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { connectMailbox } from '../../../tests/support/mailboxes.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
@@ -107,7 +107,8 @@ test('a deletion ends what clients have saved at the card processor, and our acc
   expect(state()).toEqual({ customers: [false, false], mandates: ['active', 'active'] });
 
   backend.faults.reset();
-  backend.faults.next({ path: /detach$/ }, { status: 500 });
+  const [method] = ledger.list('payment_method');
+  backend.faults.next({ path: new RegExp(`/${method!.id}/detach$`) }, { status: 500 }, ALL_TRIES);
   await deleteAccount('owner', 'AU');
   await vi.waitFor(() => expect(() => accounts.get(linked)).toThrow(/does not have access/), 10_000);
   await vi.waitFor(() => expect(state().customers).toContain(true), 10_000);

@@ -279,9 +279,11 @@ test('a processor that is down leaves the invoice as it was', async () => {
 
 test('an open pay page is expired before a charge; one that was just paid stops it', async () => {
   const [open, paid] = [await anOwedInvoice(backend), await anOwedInvoice(backend)];
+  await setBusiness(backend, { referral_fee_credits: 1 });
   const page = await follow(open.payUrl);
   expect((await charge(open)).status).toBe('succeeded');
   await expect(cards().finishPage(page)).rejects.toThrow('expired');
+  expect(open.payments()).toMatchObject([{ application_fee_amount: 132 }]); // the page had reserved the credit
 
   cards().events.hold();
   await cards().finishPage(await follow(paid.payUrl));

@@ -81,6 +81,14 @@ test('it leaves the lines by itself once, and not while a price is being typed',
   expect(wizard.now.step).toBe('lineItems');
 });
 
+test('a client whose last invoice bounced is not mailed the next one', async () => {
+  const { client } = await aMailableInvoice(backend, { sent_via: 'email', email_status: 'bounced' });
+  const visit = aJob({ client_id: client.id, status: 'completed' });
+  await backend.insert('jobs', [visit]);
+  const wizard = await open({ id: visit.id, clientId: client.id });
+  expect(wizard.now).toMatchObject({ hasEmail: true, emailUndelivered: true });
+});
+
 test.each([
   ['a draft keeps its own mark', 'send', 'AU', true, false, true],
   ["a draft takes the client's mark", 'send', 'AU', false, true, true],

@@ -53,6 +53,18 @@ test('a payment that is undone while jobs can’t be written leaves invoice and 
   expect(row()).toMatchObject({ payment_status: 'invoiced', invoice: { status: 'sent', paid_at: null } });
 });
 
+test('a payment stays while the app can’t tell whether it came by card', async () => {
+  const owed = await anOwedInvoice(backend);
+  const { list, row } = await listWith(owed.invoiceId);
+  await updateJobStatus(list, row(), 'paid');
+  const read = { method: 'GET', path: '/rest/v1/invoices' };
+  const outage = backend.faults.next(read, 'cut', { times: Infinity });
+  await updateJobStatus(list, row(), 'invoiced');
+  outage.release();
+  expect(titles()).toEqual([t('client.revertCheckFailedTitle')]);
+  expect(await owed.now()).toMatchObject({ status: 'paid' });
+});
+
 test('a visit that is marked as owed by hand has its draft owed too, until it is to invoice again', async () => {
   const owed = await anOwedInvoice(backend, { status: 'draft' });
   await sql(`update jobs set payment_status = 'unpaid' where id = $1`, owed.jobId);
