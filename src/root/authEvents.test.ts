@@ -12,10 +12,12 @@ import {
   clearAllAuthCaches,
   getCachedBusinessId,
   getCachedRole,
+  getCachedUserId,
   markUserSignOut,
   setCachedUserId,
 } from '@/core/identity';
 import { cacheJobs, getCachedJobs, HOME_KEYS, SKIPPED_KEY_START } from '@/core/offline/caches';
+import { withOfflineDataLock } from '@/core/offline/queue';
 import { canSeeFinances, canSeePay } from '@/core/permissions';
 import { loadNewOwner } from '@/onboarding/businessSetup';
 import { storage } from '@/platform/storage';
@@ -246,6 +248,24 @@ test('who signs out while the sign-in is still being handled is out in the end',
   await vi.waitFor(() => expect(gates).toContain('allowed'));
   await vi.waitFor(() => expect(gates.at(-1)).toBe('signedOut'));
   stop();
+});
+
+test('an account that moves to its region while a busy phone still starts stays signed out', async () => {
+  const session = await sessionOf('owner');
+  backend.faults.next(REGION_RESOLVER, { status: 200, body: getBundledRegionConfig('UK')! });
+  const reading = vi.spyOn(getClient().auth, 'getSession');
+  const busy = Promise.withResolvers<void>();
+  void withOfflineDataLock(() => busy.promise);
+  const root = createRoot();
+  const booted = bootAuthGate(root);
+  await vi.waitFor(() => expect(reading).toHaveResolved());
+
+  await handleAuthEvent(root, 'INITIAL_SESSION', session);
+  await vi.waitFor(() => expect(getRegion()).toBe('UK'));
+  busy.resolve();
+  await booted;
+  expect(root.get()).toMatchObject({ authGate: 'signedOut', session: null });
+  expect(getCachedUserId()).toBeNull();
 });
 
 test.each([

@@ -79,6 +79,8 @@ async function startFromClient(root: Root): Promise<void> {
     return;
   }
   await adoptUser(session.user.id);
+  // `handleAuthEvent` may have signed the user out meanwhile.
+  if (root.get().authGate === 'signedOut') return endSignedOut(root);
   root.set({ session });
   if (session.user.user_metadata?.needs_password_change === true) root.set({ passwordChangePending: true });
   await admit(root, session.user.id);
