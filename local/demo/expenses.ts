@@ -54,5 +54,5 @@ export function demoExpenses(
 export async function keepDemoReceipt(setup: RegionSetup, business: string): Promise<void> {
   const place = { bucket: 'expense-receipts', name: mailPath(business) };
   const content = { bytes: Buffer.from(MAIL), mimetype: 'text/plain', cacheControl: 'no-cache' };
-  await saveObject(setup, { role: 'service_role' }, place, content, { overwrite: true });
+  await saveObject(setup, {}, place, content);
 }

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ClientBase, Pool } from 'pg';
-import { asCaller } from '../db.ts';
+import { asCaller, inTransaction } from '../db.ts';
 import type { Claims } from '../keys.ts';
 import type { RegionSetup } from '../region.ts';
 import { Refusal } from './refusal.ts';
@@ -75,13 +75,35 @@ export async function readObject(setup: RegionSetup, find: () => Promise<StoredO
   }
 }
 
-/** Stores the row and its bytes, or neither. */
-export async function saveObject(
+/**
+ * Throws if the caller may not store the object. The hosted service asks this when an upload begins. When the upload
+ * ends, `saveObject` writes the object whatever has changed meanwhile.
+ */
+export async function checkUpload(
   setup: RegionSetup,
   caller: Claims,
+  { bucket, name }: Place,
+  { overwrite }: { overwrite: boolean },
+): Promise<void> {
+  await findBucket(setup, bucket);
+  await asCaller(setup.db, caller, async (tx) => {
+    await tx.query('savepoint before');
+    // Has no `returning`, which would need the right to read. Only with `overwrite`, an upload needs that right.
+    await tx.query(
+      `insert into storage.objects (bucket_id, name, owner, owner_id) values ($1, $2, $3::uuid, $3::text)` +
+        (overwrite ? ' on conflict (bucket_id, name) do update set owner_id = excluded.owner_id' : ''),
+      [bucket, name, caller.sub],
+    );
+    await tx.query('rollback to before');
+  });
+}
+
+/** Stores the row and its bytes, or neither. Asks for no rights. */
+export async function saveObject(
+  setup: RegionSetup,
+  { sub: owner }: Pick<Claims, 'sub'>,
   place: Place,
   content: Content,
-  { overwrite }: { overwrite: boolean },
 ): Promise<{ Id: string; Key: string }> {
   const { bucket, name } = place;
   await checkLimits(setup, bucket, content.mimetype, content.bytes.length);
@@ -99,19 +121,16 @@ export async function saveObject(
   let replaced: StoredObject | undefined;
   const id = randomUUID();
   try {
-    await asCaller(setup.db, caller, async (tx) => {
+    await inTransaction(setup.db, async (tx) => {
       // Other writers wait, so that `replaced` is really the version that this one replaces.
       await tx.query('lock table storage.objects in share row exclusive mode');
       replaced = await objectAt(tx, place);
-      // Has no `returning`, which would need the right to read. Only with `overwrite`, an upload needs that right.
       await tx.query(
         `insert into storage.objects (id, bucket_id, name, owner, owner_id, version, metadata)
-         values ($1, $2, $3, $4::uuid, $4::text, $5, $6)` +
-          (overwrite
-            ? ` on conflict (bucket_id, name) do update set owner = excluded.owner, owner_id = excluded.owner_id,
-                version = excluded.version, metadata = excluded.metadata, updated_at = now()`
-            : ''),
-        [id, bucket, name, caller.sub, version, metadata],
+         values ($1, $2, $3, $4::uuid, $4::text, $5, $6)
+         on conflict (bucket_id, name) do update set owner = excluded.owner, owner_id = excluded.owner_id,
+           version = excluded.version, metadata = excluded.metadata, updated_at = now()`,
+        [id, bucket, name, owner, version, metadata],
       );
       await mkdir(setup.filesDir, { recursive: true });
       await writeFile(fileOf(setup, version), content.bytes);

@@ -7,6 +7,7 @@ import type { RegionSetup, Service } from '../region.ts';
 import { checkLink, signLink } from './links.ts';
 import { listFolder, listRequest } from './list.ts';
 import {
+  checkUpload,
   findBucket,
   findObject,
   moveObject,
@@ -148,15 +149,16 @@ export function storageService(setup: RegionSetup): Service {
     const { object, bytes } = await readObject(setup, () =>
       asCaller(db, caller, (tx) => findObject(tx, from)),
     );
-    const content = { ...object.metadata, bytes };
-    return c.json(await saveObject(setup, caller, to, content, { overwrite: false }));
+    await checkUpload(setup, caller, to, { overwrite: false });
+    return c.json(await saveObject(setup, caller, to, { ...object.metadata, bytes }));
   });
 
   app.on(['POST', 'PUT'], '/object/:bucket/:name{.+}', async (c) => {
     const caller = await callerIn(c.req.raw);
     const place = placeOf(c.req.param());
     const overwrite = c.req.method === 'PUT' || c.req.header('x-upsert') === 'true';
-    return c.json(await saveObject(setup, caller, place, await contentOf(c.req), { overwrite }));
+    await checkUpload(setup, caller, place, { overwrite });
+    return c.json(await saveObject(setup, caller, place, await contentOf(c.req)));
   });
 
   app.delete('/object/:bucket', async (c) => {

@@ -152,3 +152,19 @@ create policy "staff remove documents of no sent contract" on storage.objects fo
   bucket_id = 'contract-documents' and split_part(name, '/', 1) = any (array(select private.staff_of()::text))
   and not exists (select from contracts where document_path = name and status <> 'draft')
 );
+
+/**
+ * The storage asks the policies only when an upload begins, or when somebody gets leave to upload later. When the
+ * upload ends, its file replaces whatever is at its path by then.
+ */
+create function private.keep_sent_document() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.contracts where document_path = old.name and status <> 'draft') then
+    raise exception 'The document of a sent contract stays as it is' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+create trigger contract_documents_kept before update on storage.objects
+  for each row when (old.bucket_id = 'contract-documents' and old.version <> new.version)
+  execute function private.keep_sent_document();
