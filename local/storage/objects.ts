@@ -205,10 +205,10 @@ async function checkLimits(
 ): Promise<void> {
   const { file_size_limit, allowed_mime_types } = await findBucket(setup, bucket);
   if (file_size_limit !== null && size > file_size_limit) throw new Refusal('EntityTooLarge');
-  const type = mimetype.split(';')[0]!.trim().toLowerCase();
+  // As in the hosted service, "image/jpeg; charset=utf-8" isn't "image/jpeg".
   const isAllowed = (allowed: string) =>
-    allowed.endsWith('/*') ? type.startsWith(allowed.slice(0, -1)) : type === allowed;
+    allowed.endsWith('/*') ? mimetype.startsWith(allowed.slice(0, -1)) : mimetype === allowed;
   if (allowed_mime_types?.length && !allowed_mime_types.some(isAllowed)) {
-    throw new Refusal('InvalidMimeType', `mime type ${type} is not supported`);
+    throw new Refusal('InvalidMimeType', `mime type ${mimetype} is not supported`);
   }
 }

@@ -180,6 +180,20 @@ test('what the bucket refuses, or what breaks off, leaves nothing behind', async
   expect((await bucket.upload(`${owner}/full.jpg`, new Uint8Array(1000), jpeg)).error).toBeNull();
 });
 
+test('a type with more than its name is refused, and so is an empty list', async () => {
+  const bucket = await bucketOf('owner');
+  const contentType = 'application/pdf; charset=utf-8';
+  const refused = await Promise.all([
+    bucket.upload(`${owner}/typed.pdf`, bytes('%PDF'), { contentType }),
+    bucket.remove([]),
+    bucket.createSignedUrls([], 60),
+  ]);
+  expect(refused.map(({ error }) => error?.statusCode)).toEqual(['415', '400', '400']);
+  // A form names the type of its file, from which the service takes only the name.
+  const form = new Blob(['%PDF'], { type: contentType });
+  expect((await bucket.upload(`${owner}/typed.pdf`, form)).error).toBeNull();
+});
+
 test('a file is overwritten only on demand, and always as a whole', async () => {
   const { bucket, path } = await anUpload('0'.repeat(900));
   expect((await bucket.upload(path, bytes('new'), jpeg)).error).toMatchObject({

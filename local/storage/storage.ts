@@ -21,8 +21,8 @@ import {
 import { Refusal } from './refusal.ts';
 
 const signRequest = z.object({ expiresIn: z.int().positive() });
-const signManyRequest = signRequest.extend({ paths: z.array(z.string()) });
-const removeRequest = z.object({ prefixes: z.array(z.string()) });
+const signManyRequest = signRequest.extend({ paths: z.array(z.string()).min(1) });
+const removeRequest = z.object({ prefixes: z.array(z.string()).min(1) });
 // Strict, so that a move into another bucket is refused.
 const transferRequest = z.strictObject({
   bucketId: z.string(),
@@ -212,7 +212,7 @@ async function contentOf(request: HonoRequest): Promise<Content> {
   const seconds = typeof form.cacheControl === 'string' && /^\d+/.exec(form.cacheControl)?.[0];
   return {
     bytes: new Uint8Array(await file.arrayBuffer()),
-    mimetype: file.type || 'application/octet-stream',
+    mimetype: file.type.split(';')[0] || 'application/octet-stream',
     cacheControl: `max-age=${seconds || 3600}`,
   };
 }
