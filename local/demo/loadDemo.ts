@@ -79,10 +79,10 @@ export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant())
     await insertRows(tx, 'time_entries', shifts);
     await askForHours(tx, shifts, days);
     await insertRows(tx, 'expenses', demoExpenses({ ...business, id: businessId }, days));
-    if (business.is_gst_registered) await keepDemoReceipt(setup, businessId);
     await insertRows(tx, 'job_time_logs', demoTimeLogs(work.jobs, days));
     if (vehicle) await insertRows(tx, 'vehicles', [{ ...vehicle, user_id: businessId, is_default: true }]);
     if (business.stripe_account_id)
       setup.cards.accounts.setBalance(business.stripe_account_id, BALANCE_CENTS);
   });
+  if (business.is_gst_registered) await keepDemoReceipt(setup, businessId);
 }

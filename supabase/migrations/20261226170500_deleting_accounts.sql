@@ -176,6 +176,23 @@ create function files_left_behind(p_business_id uuid) returns table (bucket_id t
   limit 1000
 $$;
 
+/**
+ * Refuses a file whose business was deleted during the upload. The storage asked the policies when the upload began,
+ * and nothing would remove the file.
+ */
+create function private.refuse_file_of_nobody() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform from public.profiles
+    where id = substring(new.name from '^([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})/')::uuid for key share;
+  if not found then
+    raise exception 'The file belongs to no business' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+create trigger files_have_business before insert on storage.objects
+  for each row when (new.bucket_id <> 'App_Download') execute function private.refuse_file_of_nobody();
+
 -- Makes up for calls that were lost, and tries again what failed.
 select cron.schedule('clean-up-business', '5-59/10 * * * *', $$
   select private.call_function('clean-up-business')

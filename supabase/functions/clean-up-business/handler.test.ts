@@ -135,3 +135,23 @@ test('an account that we opened, or that another business has linked too, stays'
   await vi.waitFor(async () => expect(await left('UK')).toEqual([]), 10_000);
   expect([accounts.get(shared).id, accounts.get(opened).id]).toEqual([shared, opened]);
 });
+
+test('a photo that was on its way during the deletion is not left behind', async () => {
+  const bucket = (await backend.clientFor('stranger')).storage.from('job-photos');
+  // The storage reads this after it has accepted the upload.
+  const photo = new ReadableStream(
+    {
+      async pull(stream) {
+        await deleteAccount('stranger', 'AU');
+        await vi.waitFor(async () => expect(await left('AU')).toEqual([]), 10_000);
+        stream.enqueue(new Uint8Array(9));
+        stream.close();
+      },
+    },
+    { highWaterMark: 0 },
+  );
+  const path = `${stranger.id}/late/1.jpg`;
+  expect((await bucket.upload(path, photo, { contentType: 'image/jpeg' })).error?.statusCode).toBe('403');
+  const { rows } = await backend.regions.AU.db.query('select from storage.objects where name = $1', [path]);
+  expect(rows).toEqual([]);
+});
