@@ -187,9 +187,12 @@ export async function createUser(
   setup: RegionSetup,
   { password, confirmed = true, ...user }: UserToCreate,
 ): Promise<UserRow> {
+  if (await findUser(setup.db, 'email', user.email.toLowerCase())) throw emailExistsError();
   const passwordHash = password === undefined ? undefined : await hashPassword(setup, password);
   const created = await inTransaction(setup.db, (tx) => insertUser(tx, { ...user, passwordHash, confirmed }));
-  if (!created) throw emailExistsError();
+  // The hosted service, too, only looks for the address beforehand. So this is also what the later of two equal requests
+  // gets.
+  if (!created) throw new AuthError(500, 'unexpected_failure', 'Database error creating new user');
   return created;
 }
 

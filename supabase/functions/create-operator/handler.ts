@@ -1,3 +1,4 @@
+import { isAuthError } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { serverClient, type Server } from '../_shared/clients.ts';
@@ -53,10 +54,10 @@ export const handler: Handler = async (request, env) => {
       .upsert({ ...member, business_id, user_id, is_active: true }, { onConflict: 'business_id,user_id' })
       .throwOnError();
   } catch (error) {
+    // This member had deleted their account, and another request has just added them again. The login belongs to that
+    // request, so it isn't removed.
+    if (await hasLoginOfOther(server, user_id, error)) throw refusal('nameTaken', 409);
     const { code } = error as { code?: string };
-    // The login exists already: this member had deleted their account, and another request has just added them again.
-    // The login belongs to that request, so it isn't removed.
-    if (code === 'email_exists') throw refusal('nameTaken', 409);
     // If this fails too, what is left does no harm: a login without a business, or a complete member, whom the owner
     // sees in the team.
     await removeLogin(server, user_id, !known).catch(() => {});
@@ -94,6 +95,13 @@ function checked({
 async function checkMayReturn(server: Server, business_id: string, user_id: string): Promise<boolean> {
   const { error } = await server.auth.admin.getUserById(user_id);
   return error?.status === 404 && !(await worksElsewhere(server, user_id, business_id));
+}
+
+/** If two requests make the login at once, the sign-in service tells the later one only that its database failed. */
+async function hasLoginOfOther(server: Server, user_id: string, error: unknown): Promise<boolean> {
+  if (!isAuthError(error)) return false;
+  if (error.status !== 500) return error.code === 'email_exists';
+  return (await server.auth.admin.getUserById(user_id)).data.user !== null;
 }
 
 /** Removes a new membership first: without a login, it would be a member who can't sign in. */
