@@ -97,6 +97,12 @@ test('the account is made also while the resolver is down', async () => {
   expect(getRegion()).toBe('UK');
 });
 
+test('who signs up while the mail server is down is not sent to check the connection', async () => {
+  const body = { message: 'Error sending confirmation email' };
+  backend.faults.next({ path: '/auth/v1/signup' }, { status: 500, body });
+  expect(await signUp(newOwner('sam@test.example', 'AU'))).toEqual({ refusal: t('auth.resendLater') });
+});
+
 test('without a network no account is refused, as nobody was asked', async () => {
   backend.faults.next({ path: '/auth/v1/signup' }, 'cut');
   await expect(signUp(newOwner('sue@test.example', 'AU'))).rejects.toThrow();

@@ -7,7 +7,7 @@ import { flushRemoteEvents } from '@/core/logging/remoteEvents';
 import { isOfflineFailure, pause, withTimeout } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import { updates } from '@/platform/updates';
-import { friendlyAuthError, MAILED_LATELY } from './authErrors';
+import { friendlyAuthError, MAILED_LATELY, SERVICE_FAILED } from './authErrors';
 import { AUTH_MS } from './emailSignIn';
 import { keepEmail } from './keptEmails';
 
@@ -55,9 +55,9 @@ export async function signUp({ password, country, ...typed }: NewOwner): Promise
   });
   const data = { referral_code: referralCode || undefined, region, business_country: country };
   const answer = await withTimeout(getClient().auth.signUp({ email, password, options: { data } }), AUTH_MS);
-  if (isOfflineFailure(answer.error)) throw answer.error;
-
   const refusal = answer.error?.message ?? (isMadeUp(answer.data.user) ? ALREADY_REGISTERED : undefined);
+  if (isOfflineFailure(answer.error) && !SERVICE_FAILED.test(refusal ?? '')) throw answer.error;
+
   // A refusal that matches `MAILED_LATELY` counts as a success: the account exists, and its mail was sent less than a
   // minute ago.
   if (refusal !== undefined && !MAILED_LATELY.test(refusal)) {
