@@ -48,7 +48,7 @@ export function accountRoutes(setup: RegionSetup, limits: Limits): Hono {
       if (MISTYPED.test(body.email)) {
         throw new AuthError(400, 'email_address_invalid', `Email address "${body.email}" is invalid`);
       }
-      limits.mail(body.email);
+      limits.mail(body.email, 'signup');
     }
     const created = await inTransaction(setup.db, (tx) => insertUser(tx, newUser));
     if (!mustConfirm) {

@@ -1,12 +1,13 @@
 import type { RegionSetup } from '../region.ts';
 import { AuthError } from './errors.ts';
+import type { MailType } from './mails.ts';
 import { authSetting } from './settings.ts';
 
 export interface Limits {
   /** Counts a request of this kind, or throws if there were too many. */
   request(kind: string): void;
-  /** Counts a mail, or throws if there were too many. Does the same for an address that no user has. */
-  mail(to: string): void;
+  /** Counts a mail, or throws if there were too many. A link to confirm the address doesn't hold up other kinds. */
+  mail(to: string, type: MailType): void;
 }
 
 export function createLimits(setup: RegionSetup): Limits {
@@ -30,8 +31,9 @@ export function createLimits(setup: RegionSetup): Limits {
         throw new AuthError(429, 'over_request_rate_limit', 'Request rate limit reached');
       }
     },
-    mail(to) {
-      const wait = countUse(`mail ${to}`, 1, authSetting(setup, 'AUTH_MAIL_INTERVAL_SECONDS'));
+    mail(to, type) {
+      const kind = type === 'magiclink' ? 'recovery' : type;
+      const wait = countUse(`${kind} ${to}`, 1, authSetting(setup, 'AUTH_MAIL_INTERVAL_SECONDS'));
       if (wait) {
         const message = `For security purposes, you can only request this after ${wait} seconds.`;
         throw new AuthError(429, 'over_email_send_rate_limit', message);

@@ -43,21 +43,23 @@ export function linkRoutes(setup: RegionSetup, limits: Limits): Hono {
   routes.post('/recover', async (c) => {
     const body = await readBody(c, recoverBody);
     const options = { redirectTo: c.req.query('redirect_to'), flow: flowOf(body) };
-    limits.mail(body.email);
     const user = await findUser(setup.db, 'email', body.email);
-    if (user) await mailToken(setup, { ...options, userId: user.id, type: 'recovery', to: user.email });
+    if (user) {
+      limits.mail(user.email, 'recovery');
+      await mailToken(setup, { ...options, userId: user.id, type: 'recovery', to: user.email });
+    }
     return c.json({});
   });
 
   routes.post('/resend', async (c) => {
     const body = await readBody(c, resendBody);
     const options = { redirectTo: c.req.query('redirect_to'), flow: flowOf(body) };
-    limits.mail(body.email);
     const user = await findUser(setup.db, 'email', body.email);
-    if (user && body.type === 'signup' && !user.email_confirmed_at) {
-      await mailToken(setup, { ...options, userId: user.id, type: 'signup', to: user.email });
-    }
-    if (user?.email_change && body.type === 'email_change') await mailEmailChange(setup, user, options);
+    const isWaiting = body.type === 'signup' ? !user?.email_confirmed_at : user?.email_change;
+    if (!user || !isWaiting) return c.json({});
+    limits.mail(user.email, body.type);
+    if (body.type === 'email_change') await mailEmailChange(setup, user, options);
+    else await mailToken(setup, { ...options, userId: user.id, type: 'signup', to: user.email });
     return c.json({});
   });
 
@@ -65,7 +67,6 @@ export function linkRoutes(setup: RegionSetup, limits: Limits): Hono {
     limits.request('otp');
     const body = await readBody(c, otpBody);
     const options = { redirectTo: c.req.query('redirect_to'), flow: flowOf(body) };
-    limits.mail(body.email);
     if (body.create_user) {
       const newUser = { email: body.email, confirmed: false, metadata: body.data ?? {} };
       await inTransaction(setup.db, (tx) => insertUser(tx, newUser));
@@ -73,6 +74,7 @@ export function linkRoutes(setup: RegionSetup, limits: Limits): Hono {
     const user = await findUser(setup.db, 'email', body.email);
     if (!user) throw new AuthError(422, 'otp_disabled', 'Signups not allowed for otp');
     const type = user.email_confirmed_at ? 'magiclink' : 'signup';
+    limits.mail(user.email, type);
     await mailToken(setup, { ...options, userId: user.id, type, to: user.email });
     return c.json({});
   });

@@ -33,7 +33,7 @@ export function ownUserRoutes(setup: RegionSetup, limits: Limits): Hono {
     const newEmail = body.email === user.email ? undefined : body.email;
     if (newEmail && (await findUser(setup.db, 'email', newEmail))) throw emailExistsError();
     const mustConfirm = newEmail && confirmsEmail(setup);
-    if (mustConfirm) limits.mail(newEmail);
+    if (mustConfirm) limits.mail(newEmail, 'email_change');
 
     const changes = { passwordHash, metadata: body.data, email: mustConfirm ? undefined : newEmail };
     const changed = await inTransaction(setup.db, async (tx) => {

@@ -75,6 +75,8 @@ test('who signs up again before confirming is told that the first password count
   ];
   expect(twice).toEqual(['confirm_email', 'confirm_earlier']);
   expect(await resendConfirmation('kay@test.example')).toBe(t('auth.resendWait'));
+  // A link for a new password is another kind of mail, so it needn't wait for the first.
+  expect(await sendResetPassword('kay@test.example')).toBeNull();
   expect(await sendResetPassword('kay@test.example')).toBe(t('auth.resendWait'));
 
   const email = 'lee@test.example';
