@@ -60,11 +60,11 @@ test.each<[string, Ask, object]>([
   [
     'rows of a table with their relations, filtered and ordered',
     (db) =>
-      db.rpc('older_than', { years: 20 }).select('name, badges(code)').neq('id', 9).order('age').limit(5),
+      db.rpc('older_than', { years: 20 }).select('age, badges(code)').neq('name', 'Bo').order('age').limit(5),
     {
       data: [
-        { name: 'Cy', badges: null },
-        { name: 'Ann', badges: { code: 'A-1' } },
+        { age: 25, badges: null },
+        { age: 40, badges: { code: 'A-1' } },
       ],
     },
   ],
@@ -93,6 +93,19 @@ test.each<[string, Ask, object]>([
 ])('answers %s', async (_case, ask, expected) => {
   expect(await ask(db)).toMatchObject({ error: null, ...expected });
 });
+
+test.each<[string, Ask]>([
+  ['are ordered by a column', (db) => db.rpc('older_than', { years: 20 }).select('name').order('age')],
+  [
+    "lack the column of an embedded row's filter",
+    (db) => db.rpc('older_than', { years: 20 }).select('name, badges(code)').eq('badges.code', 'A-1'),
+  ],
+])(
+  "a function's rows that %s are refused unless it is selected, as by the hosted service",
+  async (_case, ask) => {
+    expect(await ask(db)).toMatchObject({ status: 400, error: { code: '42703' } });
+  },
+);
 
 test('GET changes nothing', async () => {
   const { error, status } = await db.rpc('plant', { p_id: 60, p_name: 'Moss' }, { get: true });

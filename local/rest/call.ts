@@ -27,8 +27,8 @@ export function findFunction({ functions }: Catalog, name: string, given: string
   );
 }
 
-/** Selects the function's rows, or its value as the column `value`. */
-export function callSql(statement: Statement, fn: DbFunction, { body, query }: Ask): string {
+/** Selects `columns` of the function's rows `result`, or its value as the column `value`. */
+export function callSql(statement: Statement, fn: DbFunction, { body, query }: Ask, columns: string): string {
   const given = fn.args.filter(({ name }) => Object.hasOwn(body?.rows[0] ?? query.args, name));
   const passed = given.map(({ name, type }) => {
     const value = body ? `args.${quote(name)}` : `${bind(statement, query.args[name])}::${type}`;
@@ -38,6 +38,6 @@ export function callSql(statement: Statement, fn: DbFunction, { body, query }: A
   const args = body && types ? `json_to_record(${bind(statement, body.text)}::json) as args(${types}), ` : '';
   const call = `${args}${tableName(fn.name)}(${passed.join(', ')})`;
   return fn.returns === 'row'
-    ? `select result.* from ${call} as result`
+    ? `select ${columns} from ${call} as result`
     : `select result.value from ${call} as result(value)`;
 }

@@ -1,5 +1,6 @@
 import { callSql, findFunction } from './call.ts';
 import type { Catalog, Table } from './catalog.ts';
+import type { Condition } from './conditions.ts';
 import { findLink } from './links.ts';
 import type { Rows } from './query.ts';
 import { isRead, type Ask } from './request.ts';
@@ -45,28 +46,46 @@ export function planFor(catalog: Catalog, ask: Ask): Plan {
   const groups = rows.where.filter(({ kind }) => kind !== 'test');
   const changed = { select: rows.select, order: rows.order, where: groups };
   const answer = answerRows(statement, table, 'changed', changed, ask);
-  const text = `with changed as (${change} returning ${neededColumns(table, rows)}) ${answer}`;
+  const returned = selectedColumns(table, rows).map((name) => `${TARGET}.${quote(name)}`);
+  const text = `with changed as (${change} returning ${returned.join(', ') || '1'}) ${answer}`;
   return { ...plan, text, hasAnswer: true };
 }
 
 /**
  * The columns that `select` needs. As in the hosted service, `order`, `or` and `and` can't use any other columns of a
- * changed row.
+ * changed row, and `order` none of a function's rows.
  */
-function neededColumns(table: Table, { select }: Rows): string {
+function selectedColumns(table: Table, { select }: Rows): string[] {
   const names = select.flatMap((part) => {
     if (part.kind === 'all') return [...table.columns.keys()];
     if (part.kind === 'column') return part.field.column;
     return findLink(table.links, table.name, part).on.map(([own]) => own);
   });
-  const known = [...new Set(names)].filter((name) => table.columns.has(name));
-  return known.map((name) => `${TARGET}.${quote(name)}`).join(', ') || '1';
+  return [...new Set(names)].filter((name) => table.columns.has(name));
 }
+
+/**
+ * The columns of a function's rows. The hosted service adds those that any filter names, also a filter of embedded rows.
+ * So it refuses `clients.email=eq.a` if the function's own rows have no `email`, unless all their columns are selected.
+ */
+function calledColumns(table: Table, rows: Rows): string {
+  if (!rows.select.length || rows.select.some(({ kind }) => kind === 'all')) return 'result.*';
+  const names = new Set([...selectedColumns(table, rows), ...filteredColumns(rows)]);
+  return [...names].map((name) => `result.${quote(name)}`).join(', ') || '1';
+}
+
+const filteredColumns = ({ where, select }: Rows): string[] => [
+  ...where.flatMap(columnsIn),
+  ...select.flatMap((part) => (part.kind === 'embed' ? filteredColumns(part) : [])),
+];
+
+const columnsIn = (condition: Condition): string[] =>
+  condition.kind === 'test' ? [condition.field.column] : condition.parts.flatMap(columnsIn);
 
 function planCall(statement: Statement, ask: Ask): Plan {
   const given = ask.body?.rows[0] ?? ask.query.args;
   const fn = findFunction(statement.catalog, ask.name, Object.keys(given));
-  const call = callSql(statement, fn, ask);
+  const call = callSql(statement, fn, ask, calledColumns(fn.rows, ask.query.rows));
   const answer =
     fn.returns === 'row'
       ? answerRows(statement, fn.rows, 'result', ask.query.rows, ask)

@@ -78,6 +78,18 @@ test.each<[string, number, string, Ask]>([
   ['no row where one was asked for', 406, 'PGRST116', (db) => plants(db).eq('id', 0).single()],
   ['several rows where one was asked for', 406, 'PGRST116', (db) => plants(db).single()],
   [
+    'a change of no row where one was asked for',
+    406,
+    'PGRST116',
+    (db) => db.from('plants').update({ height: 1 }).eq('id', 0).single(),
+  ],
+  [
+    'an order by what is not selected of an embedded row',
+    400,
+    '42703',
+    (db) => db.from('beds').select('lead:gardeners!lead_id(id)').order('lead(name)'),
+  ],
+  [
     'a page after the last',
     416,
     'PGRST103',

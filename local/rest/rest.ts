@@ -46,7 +46,8 @@ async function run(tx: PoolClient, plan: Plan, ask: Ask): Promise<Response> {
     : { body: null, rows: changed, total: changed };
   const first = ask.query.rows.offset ?? 0;
 
-  if (body !== null && plan.isOne && rows !== 1) {
+  // A function that returns nothing is one answer.
+  if (plan.isOne && rows !== 1 && (plan.hasAnswer || !ask.isCall)) {
     const details = `The result contains ${rows} rows`;
     throw new RestError(406, 'PGRST116', 'Cannot coerce the result to a single JSON object', details);
   }

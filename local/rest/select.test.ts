@@ -189,7 +189,7 @@ test.each<[string, Ask, number[]]>([
     (db) =>
       db
         .from('beds')
-        .select('id, lead:gardeners!lead_id(id)')
+        .select('id, lead:gardeners!lead_id(name)')
         .order('lead(name)', { ascending: false, nullsFirst: true })
         .order('id'),
     [4, 2, 1, 3],

@@ -138,6 +138,12 @@ function orderSql(statement: Statement, source: Source, rows: Rows, term: Order)
 function relatedValue(statement: Statement, source: Source, embed: Embed, field: Field): string {
   const link = findLink(source.table.links, source.table.name, embed);
   if (!link.isToOne) throw needsOneRow('PGRST118', 'related order', source, embed);
+  const isSelected = embed.select.some(
+    (part) =>
+      part.kind === 'all' || (part.kind === 'column' && (part.alias ?? part.field.column) === field.column),
+  );
+  if (!isSelected)
+    throw new RestError(400, '42703', `column ${embed.target}.${field.column} is not selected`);
   const value: Rows = { select: [{ kind: 'column', field }], where: embed.where, order: [] };
   return `(${selectLinked(statement, source, link, value).rows})`;
 }
