@@ -155,6 +155,16 @@ test.each<[string, Ask]>([
   expect(data).toHaveLength(4);
 });
 
+test('embedded rows of which no column is selected are refused to who may not read all their columns', async () => {
+  await backend.regions.AU.db.query(
+    'revoke select on badges from anon; grant select (gardener_id) on badges to anon',
+  );
+  const nobody = await backend.gardenClient('nobody');
+  const ask = (columns: string) =>
+    nobody.from('gardeners').select(`id, badges(${columns})`).is('badges', null);
+  expect([(await ask('gardener_id')).status, (await ask('')).status]).toEqual([200, 401]);
+});
+
 test('a longer list of ids than the hosted service takes is refused', async () => {
   const ids = (count: number) => Array.from({ length: count }, () => crypto.randomUUID());
   const ask = async (count: number) => (await db.from('clients').select('id').in('id', ids(count))).status;

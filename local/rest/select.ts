@@ -45,7 +45,9 @@ export function selectionSql(
     where.unshift(pairsSql(parent.source.alias, linked, on));
   }
 
-  const outputs: string[] = [];
+  // Without a selection the hosted service reads whole rows, also those of `clients!inner()`. So their reader needs the
+  // right to all columns.
+  const outputs = rows.select.length ? [] : [`${source.alias}.*`];
   let optional = '';
   for (const part of rows.select) {
     if (part.kind === 'all') outputs.push(`${source.alias}.*`);

@@ -160,7 +160,7 @@ const JOB_COLUMNS = `id, invoice_id, price, service_type, completed_at, payment_
 
 const INVOICE_COLUMNS =
   `id, total_amount, gst_amount, secondary_tax_amount, secondary_tax_label, stripe_fee, created_at,
-  paid_at, items, seasonal_plan_id, client:clients(id, name, pass_fees), jobs!jobs_invoice_id_fkey()` as const;
+  paid_at, items, seasonal_plan_id, client:clients(id, name, pass_fees), jobs!jobs_invoice_id_fkey(id)` as const;
 
 /** Listed by name, as accountants on our site may not read whole rows. */
 const EXPENSE_COLUMNS =
