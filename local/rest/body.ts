@@ -7,9 +7,14 @@ export interface Body {
   isList: boolean;
 }
 
-export function parseBody(text: string): Body {
+/** Clients escape only half characters like this, such as an emoji that was cut in two. */
+const HALF_CHARACTER = /(?<!\\)(\\\\)*\\ud[89a-f]/i;
+
+/** With `isRaw`, the request names its columns. Then the hosted service leaves the JSON to PostgreSQL. */
+export function parseBody(text: string, isRaw = false): Body {
   let value: unknown;
   try {
+    if (!isRaw && HALF_CHARACTER.test(text)) throw new SyntaxError('Half a character');
     value = JSON.parse(text);
   } catch {
     throw invalidBody('Empty or invalid json');

@@ -99,6 +99,7 @@ test.each<[string, number, string, Ask]>([
   ['a change of all rows', 400, '21000', (db) => db.from('plants').update({ height: 1 })],
   ['a removal of all rows', 400, '21000', (db) => db.from('plants').delete()],
   ['a generated column', 400, '428C9', (db) => db.from('shelf').insert({ double_size: 1 })],
+  ['half a character', 400, 'PGRST102', (db) => db.from('beds').insert({ title: 'half \ud83d' })],
   ['a missing value', 400, '23502', (db) => db.from('beds').insert({ title: null })],
   ['a taken key', 409, '23505', (db) => db.from('plants').insert({ id: 1 })],
   [

@@ -59,7 +59,9 @@ export async function readRequest(request: Request): Promise<Ask> {
     name,
     isCall,
     query,
-    body: hasBody(method) ? parseBody((await request.text()) || (isCall ? '{}' : '')) : undefined,
+    body: hasBody(method)
+      ? parseBody((await request.text()) || (isCall ? '{}' : ''), searchParams.has('columns'))
+      : undefined,
     wantsOne: accept === ONE_OBJECT,
     wantsCount: prefer.has('count'),
     wantsBody: method !== 'HEAD' && !(isCall && prefer.get('return') === 'minimal'),

@@ -38,7 +38,8 @@ export async function answerRequest(handler: Handler, request: Request, env: Env
  * The database's errors about requests that contain null characters or half emojis. `storableText` removes such
  * characters from a text.
  */
-const UNSTORABLE = /unsupported Unicode escape|invalid byte sequence|invalid input syntax for type json/;
+const UNSTORABLE =
+  /unsupported Unicode escape|invalid byte sequence|invalid input syntax for type json|Empty or invalid json/;
 
 async function run(handler: Handler, request: Request, env: Env): Promise<Response> {
   try {
