@@ -1,5 +1,5 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
-import { type ComponentProps, useEffect, useState } from 'react';
+import { type ComponentProps, useLayoutEffect, useState } from 'react';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { __registerDialogHost } from '@/core/dialogs';
 import { clearAllAuthCaches, setCachedBusinessId, setCachedCountry, setCachedRole } from '@/core/identity';
@@ -44,7 +44,7 @@ function Host(props: Partial<ComponentProps<typeof StepServiceDetails>>) {
   const [service, setService] = useState(props.serviceName ?? '');
   const [duration, setDuration] = useState(props.duration ?? '');
   const [lines, setLines] = useState([...(props.lines ?? [])]);
-  useEffect(() => void (booking = { service, duration, lines }), [service, duration, lines]);
+  useLayoutEffect(() => void (booking = { service, duration, lines }), [service, duration, lines]);
   return (
     <StepServiceDetails
       onNext={onNext}
