@@ -23,6 +23,13 @@ alter role anon set statement_timeout = '3s';
 alter role authenticated set statement_timeout = '8s';
 alter role authenticator set statement_timeout = '8s';
 
+-- In the hosted service, `postgres` may change all settings of the REST service. The migrations need only this one.
+grant authenticator to postgres with admin option;
+grant set on parameter pgrst.db_max_rows to postgres;
+
+-- Some hosted projects have revoked this default of PostgreSQL, so migrations can't rely on it.
+alter default privileges for role postgres revoke execute on functions from public;
+
 alter schema public owner to postgres;
 grant usage on schema public to anon, authenticated, service_role;
 
