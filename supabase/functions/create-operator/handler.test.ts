@@ -90,6 +90,18 @@ test('who deleted their account can be added again, once, and keeps their hours'
   ).toMatchObject({ success: true });
 });
 
+test('a login that another request has just made stays, also if it cannot be looked up', async () => {
+  const { answer } = await create({ name: 'Lea' });
+  const found = { method: 'GET', path: `/auth/v1/admin/users/${answer.operator_id}` };
+  // The other request makes the login after this one has looked for it.
+  backend.faults.next(found, { status: 404, body: {} });
+  backend.faults.next({ method: 'POST', path: '/auth/v1/admin/users' }, { status: 500, body: {} });
+  backend.faults.next(found, { status: 503 });
+  expect((await create({ name: 'Lea' })).status).toBe(500);
+  const login = { businessEmail: people.owner.email, crewUsername: 'lea', password: kit.password };
+  expect(await callFunction(backend, 'nobody', 'crew-login', login)).toMatchObject({ success: true });
+});
+
 test.each<[string, object, string]>([
   ['no name', { name: ' ' }, 'Name must be 1 to 80 characters'],
   ['a long name', { name: 'x'.repeat(81) }, 'Name must be 1 to 80 characters'],

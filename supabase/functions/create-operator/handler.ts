@@ -97,11 +97,16 @@ async function checkMayReturn(server: Server, business_id: string, user_id: stri
   return error?.status === 404 && !(await worksElsewhere(server, user_id, business_id));
 }
 
-/** If two requests make the login at once, the sign-in service tells the later one only that its database failed. */
+/**
+ * If two requests make the login at once, the sign-in service tells the later one only that its database failed. Throws
+ * `error` if nobody can say whose login it is, as that of another request must not be removed.
+ */
 async function hasLoginOfOther(server: Server, user_id: string, error: unknown): Promise<boolean> {
   if (!isAuthError(error)) return false;
   if (error.status !== 500) return error.code === 'email_exists';
-  return (await server.auth.admin.getUserById(user_id)).data.user !== null;
+  const { error: missing } = await server.auth.admin.getUserById(user_id);
+  if (missing && missing.status !== 404) throw error;
+  return !missing;
 }
 
 /** Removes a new membership first: without a login, it would be a member who can't sign in. */
