@@ -1,10 +1,10 @@
 import 'fake-indexeddb/auto';
-import { render, screen } from '@testing-library/react';
-import { test, vi } from 'vitest';
+import { render, screen, waitFor } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import '../../tests/support/screens.ts';
-import { press } from '../../tests/support/taps.ts';
+import { isOff, press } from '../../tests/support/taps.ts';
 import { initRegionalClient } from '@/core/backend/client';
 import { externalPage } from '@/platform/externalPage';
 import { storage } from '@/platform/storage';
@@ -24,4 +24,13 @@ test('whose phone can store nothing reads that it is full', async () => {
   render(<OAuthButtons />);
   press('Continue with Google');
   await screen.findByText(/^This device has no room/);
+});
+
+test('the window opens at the tap, as Safari refuses one that opens after a wait', async () => {
+  vi.spyOn(externalPage, 'open').mockResolvedValue({ type: 'dismiss' });
+  const openWindow = vi.spyOn(externalPage, 'prepare').mockReturnValue();
+  render(<OAuthButtons />);
+  press('Continue with Apple');
+  expect(openWindow).toHaveBeenCalledOnce();
+  await waitFor(() => expect(isOff('Continue with Apple')).toBe(false));
 });

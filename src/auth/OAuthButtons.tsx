@@ -46,6 +46,7 @@ export function OAuthButtons({ disabled, onBusyChange, country, referralCode = '
     setRunning(provider);
     onBusyChange?.(true);
     logger.logEvent('login_attempt', { method: provider });
+    externalPage.prepare();
     const result = await signInWithOAuthProvider(provider, oauthSteps(country));
     externalPage.close();
     if (result.kind === 'signed_in') {
