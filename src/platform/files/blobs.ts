@@ -1,4 +1,4 @@
-import { createStore } from 'idb-keyval';
+import { openStore } from '../storage/openStore';
 
 /** The browser's files: each path has its Blob. */
-export const blobs = createStore('tavrel-files', 'files');
+export const blobs = openStore('tavrel-files', 'files');

@@ -1,7 +1,8 @@
-import { createStore, delMany, get, keys, set } from 'idb-keyval';
+import { delMany, get, keys, set } from 'idb-keyval';
+import { openStore } from './openStore';
 import type { KeyValueStore } from './types';
 
-const store = createStore('tavrel', 'storage');
+const store = openStore('tavrel', 'storage');
 
 // Not local storage, which is full after 5 million characters. Without IndexedDB each call fails.
 export const storage: KeyValueStore = {

@@ -24,3 +24,12 @@ test('a browser that keeps nothing is no empty storage', async () => {
   await expect(refused.set('key', 'text')).rejects.toThrow();
   vi.unstubAllGlobals();
 });
+
+test('each transaction ends at once, so a page that Safari froze can block none of the next one', async () => {
+  const commit = vi.spyOn(IDBTransaction.prototype, 'commit');
+  await storage.set('key', 'text');
+  await storage.get('key');
+  await storage.keys();
+  await storage.remove('key');
+  expect(commit).toHaveBeenCalledTimes(4);
+});
