@@ -11,7 +11,8 @@ create table cron.job (
   command text not null,
   active boolean not null default true
 );
-grant select, insert, update, delete on cron.job to postgres;
+-- As at the hosted service, only the functions below change jobs.
+grant select on cron.job to postgres;
 
 -- The hosted service notes each run of a job here. This machine only prints the runs that fail.
 create table cron.job_run_details (
@@ -25,7 +26,8 @@ create table cron.job_run_details (
 grant select, insert, delete on cron.job_run_details to postgres;
 
 /** Minute, hour, day of the month, month and weekday, in UTC. A known name gets the new schedule. */
-create function cron.schedule(job_name text, schedule text, command text) returns bigint language plpgsql as $$
+create function cron.schedule(job_name text, schedule text, command text) returns bigint
+  language plpgsql security definer as $$
 declare
   id bigint;
   part text := '(\d+|(\*|\d+-\d+)(/[1-9]\d*)?)';
@@ -39,7 +41,7 @@ begin
   return id;
 end $$;
 
-create function cron.unschedule(job_name text) returns boolean language plpgsql as $$
+create function cron.unschedule(job_name text) returns boolean language plpgsql security definer as $$
 begin
   delete from cron.job where jobname = job_name;
   if not found then
