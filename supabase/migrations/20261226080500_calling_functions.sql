@@ -1,3 +1,13 @@
+-- Scheduled jobs and calls of functions need these extensions. On this machine, `local/platform` stands in for them.
+do $$ begin
+  if to_regnamespace('cron') is null then
+    create extension pg_cron;
+  end if;
+  if to_regnamespace('net') is null then
+    create extension pg_net schema extensions;
+  end if;
+end $$;
+
 /**
  * Calls an edge function after the transaction is committed, without waiting for it. The secret key tells the
  * function who calls. Does nothing until the vault holds `project_url` and `secret_key`. A transaction calls
