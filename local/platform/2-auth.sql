@@ -75,4 +75,11 @@ create table auth.flow_codes (
 );
 create index on auth.flow_codes (user_id);
 
-grant all on auth.identities, auth.sessions, auth.one_time_tokens, auth.flow_codes to postgres;
+-- The hosted service adds a row for each sign-in and each renewed session. This machine leaves the table empty.
+create table auth.audit_log_entries (
+  id uuid primary key default gen_random_uuid(),
+  payload json,
+  created_at timestamptz
+);
+
+grant all on auth.identities, auth.sessions, auth.one_time_tokens, auth.flow_codes, auth.audit_log_entries to postgres;

@@ -27,3 +27,7 @@ select cron.schedule('forget-diagnostics', '49 16 * * *', $$
   delete from public.debug_reports where created_at < now() - interval '90 days';
   delete from cron.job_run_details where end_time < now() - interval '7 days'
 $$);
+
+-- The sign-in service logs each sign-in here, with the member's address. The dashboard keeps these logs too.
+select cron.schedule('forget-sign-ins', '59 17 * * *', $$
+  delete from auth.audit_log_entries where created_at < now() - interval '1 day' $$);
