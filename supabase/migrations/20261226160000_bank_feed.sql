@@ -86,6 +86,8 @@ create table bank_feed_transactions (
     foreign key (connection_id, user_id) references bank_feed_connections (id, user_id) deferrable
 );
 create index on bank_feed_transactions (user_id, posted_on);
+-- For `get_bank_feed_attention`
+create index on bank_feed_transactions (user_id) where match_action in ('best_guess', 'review') or match_reason = 'reversed';
 create index on bank_feed_transactions using gin (invoice_ids) where match_action in ('auto_confirmed', 'confirmed');
 select private.protect('bank_feed_transactions');
 create policy "owner reads" on bank_feed_transactions for select
