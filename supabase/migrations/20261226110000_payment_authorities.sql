@@ -25,6 +25,7 @@ create table payment_authorities (
     foreign key (client_id, merchant_id) references clients (id, user_id) deferrable
 );
 create index on payment_authorities (client_id);
+create index on payment_authorities (platform_payment_method_id);
 
 /**
  * Whether AutoPay charges this card or bank account: "on", "paused" or "off". The app and the edge functions
