@@ -33,10 +33,10 @@ export function minutesToTimeStr(minutes?: number | null): string {
 /** The time now, or at `at`, in the business's zone; in the phone's if the business has none. */
 export function nowIn(tzid?: string | null, at?: Date): Temporal.ZonedDateTime {
   const instant = at ? Temporal.Instant.fromEpochMilliseconds(at.getTime()) : Temporal.Now.instant();
-  const now = instant.toZonedDateTimeISO(Temporal.Now.timeZoneId());
   try {
-    return isUnsetTzid(tzid) ? now : now.withTimeZone(tzid!);
+    if (!isUnsetTzid(tzid)) return instant.toZonedDateTimeISO(tzid!);
   } catch {
-    return now;
+    // The phone's zone is taken, as that of the business is unknown here.
   }
+  return instant.toZonedDateTimeISO(Temporal.Now.timeZoneId());
 }

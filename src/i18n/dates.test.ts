@@ -1,6 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setCachedCountry } from '@/core/identity';
-import { briefDay, clockTime, dateAndTime, localizedDay, mediumDay, timeOfDay } from './dates';
+import {
+  briefDay,
+  clockTime,
+  dateAndTime,
+  localizedDay,
+  mediumDay,
+  shortDay,
+  shortDayOnPhone,
+  timeOfDay,
+} from './dates';
 import { setLookupLanguage } from './messages';
 
 beforeEach(() => setLookupLanguage('en'));
@@ -58,5 +67,16 @@ test('the half of the day is whole where the platform splits it at its full stop
     return formatToParts.call(this, date).map((part) => ({ ...part, value: part.value.split('.')[0]! }));
   });
   expect(clockTime('09:30')).toBe('9:30 a.m.');
+  vi.restoreAllMocks();
+});
+
+test('a long list makes one format for its days, as phones take long to make each', () => {
+  const make = vi.spyOn(Intl, 'DateTimeFormat');
+  // In Newfoundland, the next day begins at 02:30 UTC.
+  const moments = Array.from({ length: 100 }, (_, minute) => Date.UTC(2025, 3, 4, 1, minute));
+  const days = moments.map((moment) => shortDayOnPhone(new Date(moment).toISOString()));
+  expect([days[0], days[89], days[90]]).toEqual(['Thu 3 Apr', 'Thu 3 Apr', 'Fri 4 Apr']);
+  expect(shortDay('2025-04-04')).toBe('Fri 4 Apr');
+  expect(make.mock.calls.length).toBeLessThan(2);
   vi.restoreAllMocks();
 });

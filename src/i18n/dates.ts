@@ -1,4 +1,5 @@
 import { Temporal } from 'temporal-polyfill';
+import { toDateKey } from '@/core/businessDay';
 import { clockTime as clockTimeIn } from '../../supabase/functions/_shared/clockTime';
 import { getDateLocale } from './locale';
 
@@ -29,7 +30,7 @@ export const mediumDay = (day: string, locale = getDateLocale()): string =>
 /** "Thu 10 Apr" in the phone's time zone, or an empty text for an invalid moment */
 export function shortDayOnPhone(moment: string): string {
   const date = new Date(moment);
-  return Number.isNaN(date.getTime()) ? '' : inWords(date, SHORT_DAY);
+  return Number.isNaN(date.getTime()) ? '' : shortDay(toDateKey(date));
 }
 
 /** "Thu 10 Apr" */
@@ -51,20 +52,22 @@ export const weekdayAndDate = (day: string, locale: string): string =>
 export const nameOfWeekday = (weekday: number, length: 'short' | 'long', locale = getDateLocale()): string =>
   dayInWords(`2023-01-0${weekday + 1}`, { weekday: length }, locale);
 
-/** The parts that `options` names, in the same order */
-export const dayInWords = (day: string, options: Intl.DateTimeFormatOptions, locale: string): string =>
-  inWords(new Date(day), { ...options, timeZone: 'UTC' }, locale);
+/** Making a format takes far longer than using it, most of all on phones. */
+const formats = new Map<string, Intl.DateTimeFormat>();
 
-/** The words with non-breaking spaces */
-export const onOneLine = (words: string): string => words.replaceAll(' ', '\u00A0');
-
-/** The parts in the order of the options, with blanks between them */
-function inWords(date: Date, options: Intl.DateTimeFormatOptions, locale = getDateLocale()): string {
-  const parts = new Intl.DateTimeFormat(locale, options).formatToParts(date);
+/** The parts that `options` names, in the same order, with blanks between them */
+export function dayInWords(day: string, options: Intl.DateTimeFormatOptions, locale: string): string {
+  const key = `${locale} ${JSON.stringify(options)}`;
+  const format = formats.get(key) ?? new Intl.DateTimeFormat(locale, { ...options, timeZone: 'UTC' });
+  formats.set(key, format);
+  const parts = format.formatToParts(new Date(day));
   return Object.keys(options)
     .flatMap((type) => parts.find((part) => part.type === type)?.value ?? [])
     .join(' ');
 }
+
+/** The words with non-breaking spaces */
+export const onOneLine = (words: string): string => words.replaceAll(' ', '\u00A0');
 
 /** Turns "07:05" or "07:05:00" into "7:05 am". Other texts stay as they are. */
 export const clockTime = (time: string, locale = getDateLocale()): string => clockTimeIn(time, locale);
