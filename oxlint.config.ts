@@ -27,6 +27,24 @@ const EXCEPTIONS = [
   ['timer/fences', 'utils/mileage'],
 ];
 
+/** Node, browsers and the types have these, so no test would notice that the phones' engine lacks them. */
+const NOT_ON_PHONES = [
+  ...['formatRange', 'formatRangeToParts', 'getOrInsert', 'getOrInsertComputed'].map((property) => ({
+    property,
+  })),
+  { object: 'Array', property: 'fromAsync' },
+  { object: 'RegExp', property: 'escape' },
+  ...[
+    'DisplayNames',
+    'DurationFormat',
+    'ListFormat',
+    'Locale',
+    'PluralRules',
+    'RelativeTimeFormat',
+    'Segmenter',
+  ].map((property) => ({ object: 'Intl', property })),
+].map((name) => ({ ...name, message: 'Phones lack it.' }));
+
 const TESTS_ONLY = {
   group: ['**/../local/**', '**/../tests/**'],
   allowTypeImports: true,
@@ -61,8 +79,8 @@ export default defineConfig({
         'no-restricted-properties': [
           'error',
           { property: 'toSorted', message: 'Phones lack it: write [...list].sort().' },
-          { object: 'Object', property: 'groupBy', message: 'Phones lack it.' },
-          { object: 'Array', property: 'fromAsync', message: 'Phones lack it.' },
+          { object: 'Object', property: 'groupBy', message: 'Older browsers lack it: use Map.groupBy.' },
+          ...NOT_ON_PHONES,
         ],
       },
     },
