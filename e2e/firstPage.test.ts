@@ -110,3 +110,21 @@ test('the sign-in form is there before the screens of members, which may come la
   await button(phone, en.common.retry).tap();
   await tab(phone, /^Pending/).waitFor();
 });
+
+test('members can work in a browser from before 2024, as on iPhones that get no iOS 17', async () => {
+  const phone = await demo.newPhone();
+  await phone.addInitScript(() => {
+    const newer: [object, string[]][] = [
+      [Array.prototype, ['toReversed', 'toSorted', 'toSpliced']],
+      [Map, ['groupBy']],
+      [Set.prototype, ['union', 'intersection', 'difference']],
+      [String.prototype, ['toWellFormed']],
+    ];
+    for (const [owner, names] of newer) for (const name of names) Reflect.deleteProperty(owner, name);
+  });
+  await phone.reload();
+  await signIn(phone, 'owner');
+  await tab(phone, /^Pending/).waitFor();
+  await button(phone, 'Show map').tap();
+  await sees(phone, "Everyone's runs");
+});

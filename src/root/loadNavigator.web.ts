@@ -1,2 +1,5 @@
 /** Loads the members' screens, and all that only these import: most of the app's code. */
-export const loadNavigator = async () => (await import('./Navigator')).Navigator;
+export async function loadNavigator() {
+  if (!('groupBy' in Map)) await import('@/platform/olderBrowsers');
+  return (await import('./Navigator')).Navigator;
+}
