@@ -132,3 +132,16 @@ test('work that was finished without a signal stays finished, and the owner can 
     .poll(() => joy.query('select user_id, clock_out from time_entries where business_id = $1'))
     .toEqual([{ user_id: kit, clock_out: expect.any(Date) }]);
 });
+
+test('work of a phone that was restarted without a signal is saved as soon as the signal is back', async () => {
+  phone = await demo.phoneOfUser(kit, joy.tzid);
+  await card(phone, 'Abe').waitFor();
+  await phone.waitForLoadState('networkidle');
+  await phone.setOnline(false);
+  await phone.reload();
+  await button(card(phone, 'Abe'), 'DONE').tap();
+  await sees(phone, '1/4 done');
+  await phone.waitForLoadState('networkidle');
+  await phone.setOnline(true);
+  await expect.poll(async () => (await stateOf('Abe')).status).toBe('completed');
+});
