@@ -42,13 +42,13 @@ export function InvoiceWorkspaceControls(props: Props) {
 
   return (
     <View>
-      <View style={styles.pills}>
-        <StatusFilterPill {...pill('unpaid', 'toInvoice', 'invoices.toInvoice')} tone="warning" />
-        <StatusFilterPill {...pill('invoiced', 'owed', 'invoices.owed')} tone="primary" />
-        <View style={styles.last}>
+      <View style={styles.top}>
+        <View style={styles.pills}>
+          <StatusFilterPill {...pill('unpaid', 'toInvoice', 'invoices.toInvoice')} tone="warning" />
+          <StatusFilterPill {...pill('invoiced', 'owed', 'invoices.owed')} tone="primary" />
           <StatusFilterPill {...pill('paid', 'paid', 'invoices.paid')} tone="success" />
-          {props.sizeControl}
         </View>
+        {props.sizeControl}
       </View>
       {weeklyAvgLine ? <Text style={styles.average}>{weeklyAvgLine}</Text> : null}
       <View style={styles.scope}>
@@ -75,9 +75,9 @@ export function InvoiceWorkspaceControls(props: Props) {
 function makeStyles(colors: ThemePalette) {
   const { hint, label } = textStyles(colors);
   return StyleSheet.create({
-    pills: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
-    // Stay together where the row needs a second line, as in Spanish.
-    last: { flexGrow: 1, flexDirection: 'row', alignItems: 'center', gap: 6 },
+    // The card size stays beside the last filter where they need a second line, as in Spanish.
+    top: { flexDirection: 'row', alignItems: 'flex-end', gap: 6 },
+    pills: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
     average: { ...hint, fontSize: 13, marginTop: Spacing.sm, textAlign: 'center' },
     scope: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
     summary: { ...label, flex: 1 },
