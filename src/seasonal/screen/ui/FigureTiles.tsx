@@ -23,7 +23,7 @@ export function FigureTiles({ figures }: { figures: [label: string, value: strin
   return (
     <View style={styles.row}>
       {figures.map(([label, value]) => (
-        <View key={label} accessible style={[styles.tile, { minWidth: LEAST_WIDTH * fontScale }]}>
+        <View key={label} accessible style={[styles.tile, { flexBasis: LEAST_WIDTH * fontScale }]}>
           <Text style={styles.label}>{label}</Text>
           <Text
             numberOfLines={1}
@@ -42,7 +42,8 @@ export function FigureTiles({ figures }: { figures: [label: string, value: strin
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     row: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.sm },
-    tile: { ...panel(colors), flex: 1, justifyContent: 'space-between', gap: 2, padding: PADDING },
+    // With `flex: 1`, phones would make two lines of tiles twice as high, over what is below them.
+    tile: { ...panel(colors), flexGrow: 1, justifyContent: 'space-between', gap: 2, padding: PADDING },
     label: textStyles(colors).hint,
     value: { ...boldText(FONT_SIZE), color: colors.textPrimary },
   });
