@@ -49,7 +49,7 @@ export function RunTools({ actions }: { actions: CrewActions }) {
             variant="quiet"
             label={t('crew.reorder')}
             onPress={() => openSheet({ name: 'reorder' })}
-            style={styles.half}
+            style={styles.oneWord}
           />
           <Button
             variant="quiet"
@@ -67,4 +67,5 @@ const styles = StyleSheet.create({
   box: { gap: Spacing.sm, paddingHorizontal: Spacing.md, paddingVertical: Spacing.sm },
   row: { flexDirection: 'row', gap: Spacing.sm },
   half: { flexGrow: 1, flexShrink: 1 },
+  oneWord: { flexGrow: 1 }, // it would break if it shrank beside a longer label
 });
