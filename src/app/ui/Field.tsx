@@ -133,7 +133,8 @@ const makeStyles = (colors: ThemePalette) =>
       fontSize: 16,
       color: colors.textPrimary,
     },
-    besideOthers: { flexBasis: 160 },
+    // Without `maxWidth`, phones would draw the text of a narrower field outside of its frame.
+    besideOthers: { flexBasis: 160, maxWidth: '100%' },
     label: {
       width: '100%',
       paddingTop: 6,
@@ -142,6 +143,6 @@ const makeStyles = (colors: ThemePalette) =>
       lineHeight: 14,
       color: colors.textSecondary,
     },
-    belowLabel: { minHeight: 30 }, // so the frame stays as high as it was
+    belowLabel: { minHeight: 30, paddingVertical: 0 }, // so the frame stays as high as it was, also on Android
     text: { paddingVertical: 14, lineHeight: 22, textAlignVertical: 'top' },
   });
