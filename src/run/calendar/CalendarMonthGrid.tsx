@@ -1,4 +1,4 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { monthOf } from '@/core/businessDay';
 import { chosenState } from '@/app/ui/chosenState';
 import { boldText, Colors, Fonts, Radius, Spacing } from '@/app/ui/theme';
@@ -26,9 +26,12 @@ interface Props {
   onSelect: (day: string) => void;
 }
 
+const COUNT_HEIGHT = 15;
+
 /** The weeks of one month, with the number of jobs under marked days. */
 export function CalendarMonthGrid({ month, selectedDate, today, locale, marks = {}, onSelect }: Props) {
   useLanguage();
+  const { fontScale } = useWindowDimensions();
   const weeks = calendarMonthWeeks(month);
   const longDate = new Intl.DateTimeFormat(locale, { dateStyle: 'full', timeZone: 'UTC' });
 
@@ -58,7 +61,7 @@ export function CalendarMonthGrid({ month, selectedDate, today, locale, marks = 
         <Text style={[styles.number, !isOfMonth && styles.neighbour, isSelected && styles.onSelected]}>
           {Number(day.slice(-2))}
         </Text>
-        <View style={styles.mark}>
+        <View style={[styles.mark, { minHeight: COUNT_HEIGHT * fontScale }]}>
           {mark && mark.count > 0 && (
             <>
               <View style={[styles.dot, { backgroundColor: isSelected ? Colors.white : mark.color }]} />
@@ -112,7 +115,7 @@ const styles = StyleSheet.create({
   number: { ...boldText(17), color: Colors.textPrimary },
   neighbour: { fontFamily: Fonts.light, color: Colors.textSecondary },
   onSelected: { color: Colors.white },
-  mark: { height: 15, flexDirection: 'row', alignItems: 'center', gap: 3 },
+  mark: { flexDirection: 'row', alignItems: 'center', gap: 3 },
   dot: { width: 7, height: 7, borderRadius: 4 },
-  count: { fontSize: 12, lineHeight: 15, color: Colors.textSecondary },
+  count: { fontSize: 12, lineHeight: COUNT_HEIGHT, color: Colors.textSecondary },
 });
