@@ -33,3 +33,16 @@ test('each transaction ends at once, so a page that Safari froze can block none 
   await storage.remove('key');
   expect(commit).toHaveBeenCalledTimes(4);
 });
+
+test('storage outlives the end of Safari’s database process, after which only a new frame is connected', async () => {
+  await storage.set('key', 'text');
+  const frame = { contentWindow: { indexedDB } };
+  const fail = (name: string) => () => {
+    throw new DOMException('Connection to Indexed Database server lost', name);
+  };
+  vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementationOnce(fail('InvalidStateError'));
+  vi.stubGlobal('indexedDB', { open: fail('UnknownError') });
+  vi.stubGlobal('document', { createElement: () => frame, body: { append() {} } });
+  expect(await storage.get('key')).toBe('text');
+  vi.unstubAllGlobals();
+});
