@@ -2,6 +2,7 @@ import { alertDialog, chooseDialog, confirmDialog } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { pause } from '@/core/net';
 import { t } from '@/i18n/messages';
+import { isBrowser } from '@/platform/device';
 import { whenIdle } from '@/platform/idle';
 import { links } from '@/platform/links';
 import { pictures } from '@/platform/pictures';
@@ -121,6 +122,8 @@ async function askFor(source: Source, log: StepLog): Promise<boolean> {
 }
 
 async function settle(label: string): Promise<void> {
+  // Safari opens a picker only right after the tap.
+  if (isBrowser) return;
   const log = stopwatch();
   const via = await Promise.race([
     whenIdle().then(async () => {
