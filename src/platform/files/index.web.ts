@@ -12,12 +12,13 @@ export const files: Files = {
   async size(path) {
     const inFolder = IDBKeyRange.bound(`${path}/`, `${path}/\uffff`);
     const found = await blobs('readonly', (store) =>
-      Promise.all([path, inFolder].map((which) => promisifyRequest<Blob[]>(store.getAll(which)))),
+      Promise.all([path, inFolder].map((which) => promisifyRequest<ArrayBuffer[]>(store.getAll(which)))),
     );
-    return found.flat().reduce((sum, blob) => sum + blob.size, 0);
+    // Files of older versions are Blobs, which have no `byteLength`.
+    return new Blob(found.flat()).size;
   },
   read: async (path) => (await blobOf(path)).text(),
-  write: async (path, text) => set(path, new Blob([text]), blobs),
+  write: async (path, text) => keep(path, new Blob([text])),
   remove: async (path) => del(path, blobs),
   addressOf: async (path) => URL.createObjectURL(await blobOf(path)),
   // Null if the page has released the file: its address can't be fetched any more.
@@ -31,8 +32,10 @@ export const files: Files = {
   startAt: async (address, length) =>
     new Uint8Array(await (await blobAt(address)).slice(0, length).arrayBuffer()),
   removeCopyAt: async (address) => URL.revokeObjectURL(address),
-  copy: async (address, path) => set(path, await blobAt(address), blobs),
+  copy: async (address, path) => keep(path, await blobAt(address)),
 };
+
+const keep = async (path: string, blob: Blob) => set(path, await blob.arrayBuffer(), blobs);
 
 /** The number of arguments in a call is limited. */
 const BYTES_AT_ONCE = 8192;
@@ -47,9 +50,9 @@ function toBase64(bytes: Uint8Array): string {
 }
 
 async function blobOf(path: string): Promise<Blob> {
-  const blob = await get<Blob>(path, blobs);
-  if (!blob) throw new Error(`There is no file ${path}`);
-  return blob;
+  const bytes = await get<ArrayBuffer>(path, blobs);
+  if (!bytes) throw new Error(`There is no file ${path}`);
+  return new Blob([bytes]);
 }
 
 async function blobAt(address: string): Promise<Blob> {

@@ -4,11 +4,11 @@ import { blobs } from '../files/blobs';
 import type { ShareFile, ShareText } from './types';
 
 export const shareFile: ShareFile = async (path, { mimeType }) => {
-  const content = await get<Blob>(path, blobs);
+  const content = await get<ArrayBuffer>(path, blobs);
   if (!content) throw new Error(`There is no file ${path}`);
   const link = document.createElement('a');
   link.download = path.slice(path.lastIndexOf('/') + 1);
-  link.href = URL.createObjectURL(new Blob([await content.arrayBuffer()], { type: mimeType }));
+  link.href = URL.createObjectURL(new Blob([content], { type: mimeType }));
   link.click();
   // The user has the file now. Somebody else may use this browser tomorrow.
   await del(path, blobs);
