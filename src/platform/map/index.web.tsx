@@ -145,6 +145,7 @@ const paper: CSSProperties = {
   cursor: 'grab',
   touchAction: 'none',
   userSelect: 'none',
+  WebkitUserSelect: 'none', // Safari
 };
 
 const pin: CSSProperties = {

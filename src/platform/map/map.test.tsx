@@ -1,5 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { createRef } from 'react';
+import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test, vi } from 'vitest';
 import { MapPin, MapView } from '.';
 import { cameraShowing, moved, NO_INSETS, offsetOf } from './projection';
@@ -73,4 +74,11 @@ test('a tap on a pin does not reach the map, and a drag is no tap', () => {
   fireEvent.pointerUp(map, { pointerId: 1 });
   fireEvent.click(map);
   expect([heard.mock.calls.flat(), pins()]).toEqual([['pin', 'map'], []]);
+});
+
+test('a drag selects no text in Safari, which knows only the older name of that rule', () => {
+  const region = { latitude: 0, longitude: 0, latitudeDelta: 1, longitudeDelta: 1 };
+  // The test DOM drops this rule from an element's style.
+  const html = renderToStaticMarkup(<MapView initialRegion={region} mapStyle={[]} onReady={() => {}} />);
+  expect(html).toContain('-webkit-user-select:none');
 });
