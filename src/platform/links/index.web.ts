@@ -9,7 +9,7 @@ export const links: Links = {
   canOpen: async (url) => WEB.test(url) || OTHER_APPS.test(url),
   async open(url) {
     if (OTHER_APPS.test(url)) {
-      window.location.href = /iPhone|iPad/.test(navigator.userAgent) ? forIphone(url) : url;
+      window.location.href = isIphoneOrIpad() ? forIphone(url) : url;
       return;
     }
     // Not `noopener`, with which `window.open` returns null even if a window opened.
@@ -22,3 +22,8 @@ export const links: Links = {
     keep('app', { ...app, settingsOpened: settingsOpened + 1 });
   },
 };
+
+/** Safari on an iPad names a Mac, but no Mac has a touch screen. */
+const isIphoneOrIpad = () =>
+  /iPhone|iPad/.test(navigator.userAgent) ||
+  (/Macintosh/.test(navigator.userAgent) && navigator.maxTouchPoints > 1);

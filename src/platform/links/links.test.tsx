@@ -11,9 +11,11 @@ test('opens no scripts, and a blocked window is a failure', async () => {
 
 test.each([
   ['iPhone; CPU iPhone OS 18_0 like Mac OS X', 'sms:0400111222&body=On%20my%20way?'],
+  ['Macintosh; Intel Mac OS X 10_15_7', 'sms:0400111222&body=On%20my%20way?'], // an iPad
   ['Linux; Android 15; Pixel 9', 'sms:0400111222?body=On%20my%20way?'],
 ])('a text is written out in a browser on %s', async (device, address) => {
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(`Mozilla/5.0 (${device})`);
+  vi.spyOn(navigator, 'maxTouchPoints', 'get').mockReturnValue(5);
   const location = { href: '' };
   vi.stubGlobal('window', { location });
   await links.open('sms:0400111222?body=On%20my%20way?');
