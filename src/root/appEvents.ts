@@ -1,4 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react';
+import { getDefaultMapApp } from '@/app/ui/mapLauncher';
 import { forgetFailedRefresh } from '@/core/backend/client';
 import { getClientRevision, subscribeToClientChanges } from '@/core/backend/state';
 import {
@@ -159,6 +160,7 @@ export function useAppEvents(root: Root, state: RootState, isClientReady: boolea
     if (!isWorking || !userId) return;
     startReminders(userId);
     void rescueLostPhoto();
+    void getDefaultMapApp();
   }, [isWorking, userId]);
 
   useEffect(() => {

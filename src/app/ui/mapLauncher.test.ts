@@ -4,7 +4,7 @@ import { copyText } from '@/platform/clipboard';
 import { links } from '@/platform/links';
 import { storage } from '@/platform/storage';
 import { __registerDialogHost, __registerToastHost } from '@/core/dialogs';
-import { getDefaultMapApp, openMap, promptSetDefault, setDefaultMapApp } from './mapLauncher';
+import { getDefaultMapApp, openChosenMap, openMap, promptSetDefault, setDefaultMapApp } from './mapLauncher';
 
 vi.mock('@/platform/clipboard', () => ({ copyText: vi.fn() }));
 const canOpen = vi.spyOn(links, 'canOpen');
@@ -52,6 +52,7 @@ test('copies the plain address, and leaves the telling to who asked for it', asy
 });
 
 test('keeps an app for good only after a yes, and goes on either way', async () => {
+  await storage.set('tavrel_default_map_app', 'toString');
   const kept: unknown[] = [];
   for (const answer of [false, true]) {
     __registerDialogHost(async () => answer);
@@ -59,8 +60,20 @@ test('keeps an app for good only after a yes, and goes on either way', async () 
   }
   expect(kept).toEqual([null, 'waze']);
 
-  await setDefaultMapApp(null);
+  setDefaultMapApp(null);
   expect(await getDefaultMapApp()).toBeNull();
-  await storage.set('tavrel_default_map_app', 'toString');
-  expect(await getDefaultMapApp()).toBeNull();
+});
+
+test('opens the usual app right at the tap, as Safari refuses pages that open any later', async () => {
+  const isOpenAtTap = async () => {
+    for (let i = 0; i < 50; i++) await Promise.resolve(); // no storage answers meanwhile
+    return open.mock.calls.length === 1;
+  };
+  __registerDialogHost(async () => true);
+  void promptSetDefault('waze', () => openMap({ address: street, type: 'waze' }));
+  expect(await isOpenAtTap()).toBe(true);
+
+  open.mockClear();
+  void openChosenMap({ address: street, type: 'google' });
+  expect(await isOpenAtTap()).toBe(true);
 });

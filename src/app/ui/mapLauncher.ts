@@ -15,14 +15,22 @@ const isMapApp = (text: string): text is MapApp => Object.hasOwn(MAP_APP_LABELS,
 
 const KEY = 'tavrel_default_map_app';
 
-/** The default app on this phone. If it is null, screens ask each time. */
-export async function getDefaultMapApp(): Promise<MapApp | null> {
-  const stored = await storage.get(KEY).catch(() => null);
-  return stored !== null && isMapApp(stored) ? stored : null;
-}
+let usual: Promise<MapApp | null> | undefined;
 
-export const setDefaultMapApp = (app: MapApp | null): Promise<void> =>
+/**
+ * The default app on this phone. If it is null, screens ask each time. Also called at the start of the app, as Safari
+ * opens no page if the app has read from storage since the tap.
+ */
+export const getDefaultMapApp = (): Promise<MapApp | null> =>
+  (usual ??= storage.get(KEY).then(
+    (stored) => (stored !== null && isMapApp(stored) ? stored : null),
+    () => null,
+  ));
+
+export function setDefaultMapApp(app: MapApp | null): void {
+  usual = Promise.resolve(app);
   (app ? storage.set(KEY, app) : storage.remove(KEY)).catch(() => {});
+}
 
 /** Offers to make the app the default, then calls `then` in any case. */
 export async function promptSetDefault(app: MapApp, then: () => void | Promise<void>): Promise<void> {
@@ -32,7 +40,7 @@ export async function promptSetDefault(app: MapApp, then: () => void | Promise<v
     confirmText: t('common.yes'),
     cancelText: t('common.no'),
   });
-  if (isKept) await setDefaultMapApp(app);
+  if (isKept) setDefaultMapApp(app);
   await then();
 }
 

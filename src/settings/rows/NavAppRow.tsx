@@ -17,7 +17,7 @@ export function NavAppRow() {
   function cycle(): void {
     const next = CHOICES[(CHOICES.indexOf(app!) + 1) % CHOICES.length]!;
     setTapped(next);
-    void setDefaultMapApp(next);
+    setDefaultMapApp(next);
   }
 
   return (
