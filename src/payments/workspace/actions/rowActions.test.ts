@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { freshBackend } from '../../../../tests/support/backend.ts';
 import { anOwedInvoice, withCardAccount } from '../../../../tests/support/cards.ts';
 import { aMailableInvoice } from '../../../../tests/support/mail.ts';
@@ -211,6 +211,20 @@ test('an invoice whose first text never reached the server stays unsent', async 
   await expect(resendExistingInvoice(invoice.id)).rejects.toThrow(t('sms.invoiceUnconfirmed'));
   cut.release();
   expect(await now()).toMatchObject({ sent_via: null, last_sent_at: null });
+});
+
+test('a link is shared again in Safari too, which copies nothing by then', async () => {
+  const { invoice, now } = await aMailableInvoice(backend, {}, { email: null });
+  const share = vi.fn();
+  vi.stubGlobal('navigator', {
+    share,
+    clipboard: { writeText: () => Promise.reject(new Error('Not allowed')) },
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  ask.mockResolvedValue(0);
+  expect(await resendExistingInvoice(invoice.id)).toBe(true);
+  expect(share.mock.calls).toMatchObject([[{ text: expect.stringContaining(invoice.share_token!) }]]);
+  expect(await now()).toMatchObject({ sent_via: 'share' });
 });
 
 test('two taps send one text, and record it', async () => {
