@@ -1,12 +1,17 @@
 import { expect, test, vi } from 'vitest';
 import { links } from '.';
 
-test('opens no scripts, and a blocked window is a failure', async () => {
-  const open = vi.spyOn(window, 'open').mockReturnValue(null);
+test('opens no scripts, and in the place of the app what the browser gives no window', async () => {
+  const [open, location, noteLeaving] = [vi.fn(() => null), { href: '' }, vi.fn()];
+  addEventListener('beforeunload', noteLeaving, { once: true });
+  vi.stubGlobal('window', { open, location });
   expect(await links.canOpen('javascript:alert(1)')).toBe(false);
   await expect(links.open('javascript:alert(1)')).rejects.toThrow();
   expect(open).not.toHaveBeenCalled();
-  await expect(links.open('https://maps.example')).rejects.toThrow();
+  await links.open('https://maps.example');
+  vi.unstubAllGlobals();
+  expect(location.href).toBe('https://maps.example');
+  expect(noteLeaving).toHaveBeenCalledOnce();
 });
 
 test.each([
