@@ -54,6 +54,16 @@ test('a client signs the mailed contract, and ends the season by cancelling in t
   const gil = await demo.newPhone('US');
   await gil.goto(/http\S+/.exec(mail!.body)![0]);
   await sees(gil, 'The season price is $450.00');
+  // On paper, Safari cuts lines in two where a page ends within a flex box.
+  await gil.emulateMedia({ media: 'print' });
+  const boxes = await gil.getByText('The season price is $450.00').evaluate((text) => {
+    const around: string[] = [];
+    for (let box = text.parentElement; box; box = box.parentElement)
+      around.push(getComputedStyle(box).display);
+    return around;
+  });
+  expect(new Set(boxes)).toEqual(new Set(['block']));
+  await gil.emulateMedia({ media: null });
   await enter(gil.getByLabel('Type your full name'), 'Gil Park');
   demo.backend.faults.next({ at: 'US', body: '"accept"' }, 'lost-answer');
   await button(gil, 'Accept').tap();
