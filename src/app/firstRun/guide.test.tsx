@@ -1,8 +1,11 @@
-import { act, renderHook, waitFor } from '@testing-library/react';
+import { act, render, renderHook, screen, waitFor } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { watchKeyboard } from '@/platform/keyboard';
 import { storage } from '@/platform/storage';
 import { firstRunKey, GUIDE_KEY_PART, saveFirstJobProgress } from './firstRun';
-import { useFirstJobGuide } from './guide';
+import { FormGuideCard, useFirstJobGuide } from './guide';
+
+vi.mock('@/platform/keyboard', () => ({ watchKeyboard: vi.fn(() => vi.fn()) }));
 
 const open = (userId: string | null, start?: boolean) =>
   renderHook((props) => useFirstJobGuide(props.userId, props.start), { initialProps: { userId, start } });
@@ -45,4 +48,14 @@ test('what the phone had stored comes too late after a step, and for another use
   rerender({ userId: 'nora', start: undefined });
   expect(result.current.active).toBe(false);
   await waitFor(() => expect(result.current.progress).toEqual({ stage: 'send' }));
+});
+
+test('above a form, the guide leaves its place to the field in use while the keyboard is open', () => {
+  render(<FormGuideCard title="Put a job on the run sheet" body="" onSkip={vi.fn()} />);
+  const [keyboard] = vi.mocked(watchKeyboard).mock.calls[0]!;
+  act(() => keyboard({ phase: 'shown', top: 500 }));
+  expect(screen.queryByText('Put a job on the run sheet')).toBeNull();
+  act(() => keyboard({ phase: 'hidden' }));
+  act(() => keyboard({ phase: 'moved', top: 800 }));
+  screen.getByText('Put a job on the run sheet');
 });

@@ -1,11 +1,12 @@
 import { useCallback, useEffect, useRef, useState, type ReactNode } from 'react';
-import { StyleSheet, Text } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { LinkButton } from '@/app/ui/LinkButton';
-import { useTheme } from '@/app/ui/theme';
+import { Spacing, useTheme } from '@/app/ui/theme';
 import { logger } from '@/core/logging/logger';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
+import { watchKeyboard } from '@/platform/keyboard';
 import { storage } from '@/platform/storage';
 import {
   type FirstJobProgress,
@@ -122,4 +123,21 @@ export function FirstJobGuideCard(props: CardProps) {
   );
 }
 
-const styles = StyleSheet.create({ body: { fontSize: 16, lineHeight: 22 } });
+/**
+ * Stands above a form, but not while the keyboard is open: small phones have no room for both it and the field in use.
+ */
+export function FormGuideCard(props: CardProps) {
+  const [isTyping, setIsTyping] = useState(false);
+  useEffect(() => watchKeyboard(({ phase }) => phase !== 'moved' && setIsTyping(phase === 'shown')), []);
+  if (isTyping) return null;
+  return (
+    <View style={styles.aboveForm}>
+      <FirstJobGuideCard {...props} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  body: { fontSize: 16, lineHeight: 22 },
+  aboveForm: { paddingHorizontal: Spacing.md, paddingTop: Spacing.md },
+});

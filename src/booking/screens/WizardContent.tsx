@@ -1,10 +1,8 @@
 import type { ComponentType } from 'react';
-import { StyleSheet, View } from 'react-native';
 import { Loading } from '@/app/ui/Loading';
-import { Spacing } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { FirstJobGuideCard } from '@/app/firstRun/guide';
+import { FormGuideCard } from '@/app/firstRun/guide';
 import { shownQuoteStage } from '../derived';
 import { useWizardState } from '../store';
 import type { QuoteStage, Wizard, WizardStep } from '../types';
@@ -51,17 +49,13 @@ export function WizardContent({ w }: { w: Wizard }) {
   return (
     <>
       {onSkipGuide && !isQuote ? (
-        <View style={styles.guide}>
-          <FirstJobGuideCard
-            title={t(step === 'client' ? 'firstRun.clientTitle' : 'firstRun.jobTitle')}
-            body={t(step === 'client' ? 'firstRun.guideBody' : 'firstRun.jobBody')}
-            onSkip={onSkipGuide}
-          />
-        </View>
+        <FormGuideCard
+          title={t(step === 'client' ? 'firstRun.clientTitle' : 'firstRun.jobTitle')}
+          body={t(step === 'client' ? 'firstRun.guideBody' : 'firstRun.jobBody')}
+          onSkip={onSkipGuide}
+        />
       ) : null}
       <Screen w={w} />
     </>
   );
 }
-
-const styles = StyleSheet.create({ guide: { paddingHorizontal: Spacing.md, paddingTop: Spacing.md } });

@@ -27,6 +27,7 @@ export function ClientScreen({ w }: { w: Wizard }) {
       client={client}
       initialNote={bushData && { name: bushData.name, address: bushData.address }}
       isReschedule={!!jobToReschedule}
+      isGuided={isGuideMode(w.props)}
       onSelect={(chosen) => chooseClient(w, chosen)}
       onBulkImport={offersImport ? importClients : undefined}
     />

@@ -8,7 +8,7 @@ import { Spacing } from '@/app/ui/theme';
 import { isOwnerOrOffice } from '@/core/identity';
 import { logger, VIEW } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
-import { FirstJobGuideCard } from '@/app/firstRun/guide';
+import { FormGuideCard } from '@/app/firstRun/guide';
 import { type ClientSave, useAddClientSave } from '../saving/useAddClientSave';
 import type { SavedClient } from '../types';
 import { AddressSection, MapTip } from './ui/AddressSection';
@@ -69,13 +69,11 @@ export function AddClientModal(props: Props) {
     >
       <Fragment key={opening.clientId}>
         {onSkipGuide ? (
-          <View style={styles.guide}>
-            <FirstJobGuideCard
-              title={t('firstRun.clientTitle')}
-              body={t('firstRun.clientBody')}
-              onSkip={onSkipGuide}
-            />
-          </View>
+          <FormGuideCard
+            title={t('firstRun.clientTitle')}
+            body={t('firstRun.clientBody')}
+            onSkip={onSkipGuide}
+          />
         ) : null}
         <InlineError variant="banner" message={save.saveError} />
         <KeyboardSafeScrollView ref={scroll}>
@@ -138,7 +136,6 @@ function useViewLog({ isVisible, clientToEdit, autoOpenImport }: Props): void {
 }
 
 const styles = StyleSheet.create({
-  guide: { paddingHorizontal: Spacing.md, paddingVertical: Spacing.sm },
   form: { gap: Spacing.lg, padding: Spacing.md },
   details: { gap: Spacing.lg },
   save: { justifyContent: 'flex-end' },

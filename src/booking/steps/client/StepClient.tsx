@@ -26,6 +26,8 @@ export interface StepClientProps {
   onNewClientAdded?: () => void;
   /** If true, no client can be added. */
   isReschedule?: boolean;
+  /** The first job's guide stands above, which the keyboard would take away. */
+  isGuided?: boolean;
   /** From an offline note. The list is searched for its name, and a new client begins with both fields. */
   initialNote?: Pick<BookingSeed, 'name' | 'address'>;
   /** Offered to a business with few clients. */
@@ -61,7 +63,7 @@ export function StepClient(props: StepClientProps) {
         <Field
           label={t('clients.search')}
           // eslint-disable-next-line jsx-a11y/no-autofocus -- searching is what the step is for
-          autoFocus
+          autoFocus={!props.isGuided}
           returnKeyType="search"
           clearButtonMode="while-editing"
           value={typed}
