@@ -1,7 +1,8 @@
-import { useEffect, useRef, useState } from 'react';
-import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { type ReactNode, useContext, useEffect, useRef, useState } from 'react';
+import { Platform, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Field } from '@/app/ui/Field';
 import { IconButton } from '@/app/ui/IconButton';
+import { ListBelowField } from '@/app/ui/KeyboardSafeScrollView';
 import { boldText, Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { amountText } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
@@ -21,13 +22,15 @@ interface Props {
   /** Called with typed text alone, or with a preset's name, price and length. */
   onSelect: (description: string, price?: string | number, durationMinutes?: number) => void;
   presets?: readonly ServicePreset[];
+  /** Beside the field. */
+  children?: ReactNode;
 }
 
 /** The list closes a moment after the field loses the focus, so that a tap on the list still counts. */
 const CLOSING_MS = 200;
 
 /** The field for a line's description, with a list of presets. */
-export function ServiceSelector({ value, onSelect, presets = [] }: Props) {
+export function ServiceSelector({ value, onSelect, presets = [], children }: Props) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);
   const [field, setField] = useState({ value, text: value });
@@ -35,6 +38,7 @@ export function ServiceSelector({ value, onSelect, presets = [] }: Props) {
   const { text } = field;
   const [isOpen, setIsOpen] = useState(false);
   const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const listRef = useContext(ListBelowField);
   const stay = () => clearTimeout(closing.current);
   useEffect(() => stay, []);
 
@@ -60,28 +64,36 @@ export function ServiceSelector({ value, onSelect, presets = [] }: Props) {
   return (
     <View style={isOpen && styles.raised}>
       <Text style={styles.label}>{t('quickAdd.description')}</Text>
-      <Field
-        label={t('quickAdd.description')}
-        placeholder={t(presets.length ? 'quickAdd.typeOrSelectService' : 'settings.serviceNamePlaceholder')}
-        value={text}
-        onChangeText={type}
-        onFocus={() => show(true)}
-        onBlur={() => (closing.current = setTimeout(() => setIsOpen(false), CLOSING_MS))}
-      >
-        {presets.length ? (
-          <IconButton
-            icon={isOpen ? 'chevron-up' : 'chevron-down'}
-            size={20}
-            color={styles.label.color}
-            label={t('quickAdd.selectService')}
-            aria-expanded={isOpen}
-            onPress={() => show(!isOpen)}
-            style={styles.chevron}
-          />
-        ) : null}
-      </Field>
+      <View style={styles.row}>
+        <View style={styles.field}>
+          <Field
+            label={t('quickAdd.description')}
+            placeholder={t(
+              presets.length ? 'quickAdd.typeOrSelectService' : 'settings.serviceNamePlaceholder',
+            )}
+            value={text}
+            onChangeText={type}
+            onFocus={() => show(true)}
+            onBlur={() => (closing.current = setTimeout(() => setIsOpen(false), CLOSING_MS))}
+          >
+            {presets.length ? (
+              <IconButton
+                icon={isOpen ? 'chevron-up' : 'chevron-down'}
+                size={20}
+                color={styles.label.color}
+                label={t('quickAdd.selectService')}
+                aria-expanded={isOpen}
+                onPress={() => show(!isOpen)}
+                style={styles.chevron}
+              />
+            ) : null}
+          </Field>
+        </View>
+        {children}
+      </View>
       {isOpen && (found.length || query) ? (
         <ScrollView
+          ref={listRef}
           nestedScrollEnabled
           keyboardShouldPersistTaps="handled"
           style={[styles.list, !found.length && styles.passive]}
@@ -115,12 +127,12 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     raised: { zIndex: 1 },
     label: { ...boldText(14), marginBottom: Spacing.xs, color: colors.textSecondary },
+    row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
+    field: { flex: 1 },
     chevron: { height: 50 },
     list: {
-      position: 'absolute',
-      top: '100%',
-      left: 0,
-      right: 0,
+      // Android scrolls no list that stands outside of its parent, so there it moves the price down.
+      ...(Platform.OS === 'android' ? null : { position: 'absolute', top: '100%', left: 0, right: 0 }),
       maxHeight: 276,
       borderWidth: 1,
       borderColor: colors.borderStrong,
