@@ -175,7 +175,7 @@ const makeStyles = (colors: ThemePalette) =>
       alignItems: 'center',
       columnGap: Spacing.md,
     },
-    texts: { flexGrow: 1, flexShrink: 1 },
+    texts: { flexGrow: 1, maxWidth: '100%' }, // phones wouldn't wrap the mark if this could shrink
     withNote: { flexBasis: 0 },
     label: { ...boldText(17), color: colors.textPrimary },
     note: { fontSize: 13, lineHeight: 18, color: colors.textSecondary },
