@@ -6,7 +6,6 @@ import { t } from '@/i18n/messages';
 import { Labelled } from './FormField';
 
 const WEEK = [1, 2, 3, 4, 5, 6, 0];
-const LETTERS = 'SMTWTFS';
 
 interface Props {
   /** 0 is Sunday. */
@@ -30,7 +29,9 @@ export function PreferredDay({ day, onChange }: Props) {
               onPress={() => onChange(isChosen ? null : weekday)}
               style={[styles.day, isChosen && styles.chosen]}
             >
-              <Text style={[styles.letter, isChosen && styles.chosenLetter]}>{LETTERS[weekday]}</Text>
+              <Text style={[styles.letter, isChosen && styles.chosenLetter]}>
+                {nameOfWeekday(weekday, 'short')[0]!.toUpperCase()}
+              </Text>
             </Pressable>
           );
         })}
