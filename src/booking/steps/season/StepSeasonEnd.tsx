@@ -178,7 +178,7 @@ const makeStyles = (colors: ThemePalette) =>
     },
     chosen: { backgroundColor: colors.textPrimary },
     pressed: { opacity: 0.5 },
-    months: { ...boldText(17), color: colors.textPrimary },
+    months: { ...boldText(17), color: colors.textPrimary, textAlign: 'center' },
     chosenText: { color: colors.bgCard },
     calendar: { marginHorizontal: -Spacing.sm, marginTop: -Spacing.md },
     summary: {
