@@ -24,6 +24,7 @@ export const Section = ({ title, level, aside, children }: Props) => (
 
 const styles = StyleSheet.create({
   section: { gap: Spacing.sm },
-  header: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
-  title: { flex: 1, ...boldText(16) },
+  header: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: Spacing.sm },
+  // Beside a long button in large text, the title would break between its letters.
+  title: { flex: 1, minWidth: 80, ...boldText(16) },
 });
