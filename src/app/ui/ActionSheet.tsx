@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { useEffect, type ReactNode } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from './Icon';
 import { Sheet } from './Sheet';
@@ -6,6 +6,7 @@ import { OpeningGuard, useNotifyChoicesClosed } from './TapGuard';
 import { boldText, Radius, Spacing, useTheme, useThemedStyles, type ThemePalette } from './theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
+import { leaveField } from '@/platform/keyboard';
 
 export interface ActionSheetItem {
   label: string;
@@ -39,6 +40,10 @@ export function ActionSheet({ visible, title, message, items, dense, onClose, ch
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   useNotifyChoicesClosed(visible);
+  // A phone's keyboard would stay open, over the choices.
+  useEffect(() => {
+    if (visible) void leaveField();
+  }, [visible]);
   return (
     <Sheet visible={visible} title={title} message={message} animationType="none" onClose={onClose}>
       {children}

@@ -2,6 +2,7 @@ import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { logger } from '@/core/logging/logger';
 import { setLanguage } from '@/i18n/language';
+import { leaveField } from '@/platform/keyboard';
 import { press } from '../../../../tests/support/taps.ts';
 import { DialogProvider } from './DialogProvider';
 import {
@@ -15,6 +16,10 @@ import {
   toastError,
 } from '@/core/dialogs';
 
+vi.mock('@/platform/keyboard', async (original) => ({
+  ...(await original<object>()),
+  leaveField: vi.fn(),
+}));
 const reported = vi.spyOn(logger, 'logEvent').mockReturnValue();
 afterEach(() => reported.mockClear());
 
@@ -43,6 +48,19 @@ test('questions come one after another, each with its own answer', async () => {
   press('Got it');
   expect(await answer).toEqual([true, true, null, false, undefined]);
   expect(screen.queryByRole('dialog')).toBeNull();
+});
+
+test.each([
+  ['choices', () => chooseDialog({ items: [{ label: 'From today' }] })],
+  ['a question', () => confirmDialog({ title: 'From today' })],
+])("a phone's keyboard leaves when %s would open behind it", async (_what, open) => {
+  vi.mocked(leaveField).mockClear();
+  render(<DialogProvider>The day's run</DialogProvider>);
+  expect(leaveField).not.toHaveBeenCalled();
+  await ask<unknown>(open);
+  await screen.findByText('From today');
+  expect(leaveField).toHaveBeenCalled();
+  press('Close');
 });
 
 test('when the host goes, who waits is answered as if the user had left', async () => {
