@@ -193,7 +193,7 @@ const makeStyles = (colors: ThemePalette) =>
     },
     inSheet: { marginVertical: Spacing.md },
     highlighted: { borderColor: colors.success, backgroundColor: colors.successBg },
-    buttons: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
+    buttons: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.sm },
     note: { ...boldText(15), color: colors.warningText },
     ok: { color: colors.successText },
     warn: { color: colors.warningText },

@@ -37,7 +37,7 @@ const makeStyles = (colors: ThemePalette) =>
       alignItems: 'center',
       justifyContent: 'center',
       gap: Spacing.sm,
-      paddingHorizontal: Spacing.md,
+      paddingHorizontal: Spacing.sm,
       borderRadius: Radius.md,
       backgroundColor: colors.bgSecondary,
     },
