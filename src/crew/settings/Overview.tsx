@@ -121,6 +121,7 @@ const makeStyles = (colors: ThemePalette) =>
       flexDirection: 'row',
       alignItems: 'center',
       gap: Spacing.md,
+      paddingVertical: Spacing.sm,
       paddingHorizontal: Spacing.md,
       borderWidth: 1,
       borderColor: colors.border,
