@@ -59,11 +59,12 @@ const QUERIES = {
 const TESTS = ['**/*.test.*', '**/*.bench.*'];
 
 export default defineConfig({
-  jsPlugins: ['./local/floors.ts'],
+  jsPlugins: ['./local/floors.ts', './local/phoneStyles.ts'],
   plugins: ['typescript', 'react', 'import', 'unicorn', 'oxc'],
   categories: { correctness: 'error' },
   rules: {
     'import/no-cycle': 'error',
+    'phone-styles/basis': 'error',
     'react/rules-of-hooks': 'error',
     'react/exhaustive-deps': ['error', { additionalHooks: '^useLoad$' }],
     'react/immutability': 'off',

@@ -75,7 +75,7 @@ const makeStyles = (colors: ThemePalette) =>
     badge: { width: 40, height: 40, borderRadius: 20, alignItems: 'center', justifyContent: 'center' },
     content: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.sm },
     // If the action leaves less width than this for the texts, it wraps to the next line.
-    texts: { flex: 1, minWidth: 170 }, // not `flexBasis`, by which phones never wrap
+    texts: { flex: 1, minWidth: 170 },
     title: textStyles(colors).label,
     detail: textStyles(colors).hint,
     action: { ...boldText(15), color: colors.primary },

@@ -180,7 +180,7 @@ const makeStyles = (colors: ThemePalette) =>
     status: { flexWrap: 'wrap' }, // or large text cuts off the invoice number
     // An amount in large text wraps below the name instead of squeezing it.
     nameRow: { flexWrap: 'wrap', rowGap: 0 },
-    who: { flex: 1, minWidth: 96 }, // not `flexBasis`, by which phones never wrap
+    who: { flex: 1, minWidth: 96 },
     spotRow: { zIndex: 1 },
     spot: { minWidth: 48, minHeight: 48, flexShrink: 1, justifyContent: 'center' },
     // High enough for a thumb. It overlaps the texts around it, to keep the card small.

@@ -96,7 +96,6 @@ const makeStyles = (colors: ThemePalette) =>
     },
     // Large text wraps to a second line, so that the close button stays on the screen.
     words: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: Spacing.sm },
-    // Not `flexBasis`, by which phones never wrap
     text: { flex: 1, minWidth: 120, ...boldText(14), color: colors.primaryDark },
     close: { minHeight: 36 },
   });
