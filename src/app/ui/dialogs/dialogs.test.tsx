@@ -20,6 +20,8 @@ vi.mock('@/platform/keyboard', async (original) => ({
   ...(await original<object>()),
   leaveField: vi.fn(),
 }));
+const keyboard = vi.hoisted(() => ({ overlap: 0, remeasure: () => {} }));
+vi.mock('@/app/ui/useKeyboardOverlap', () => ({ useKeyboardOverlap: () => keyboard }));
 const reported = vi.spyOn(logger, 'logEvent').mockReturnValue();
 afterEach(() => reported.mockClear());
 
@@ -61,6 +63,15 @@ test.each([
   await screen.findByText('From today');
   expect(leaveField).toHaveBeenCalled();
   press('Close');
+});
+
+test('a toast appears above an open keyboard', () => {
+  keyboard.overlap = 300;
+  render(<DialogProvider>The day's run</DialogProvider>);
+  act(() => toast('Saved'));
+  const place = screen.getByRole('alert').parentElement!.parentElement!;
+  expect(getComputedStyle(place).bottom).toBe('316px');
+  keyboard.overlap = 0;
 });
 
 test('when the host goes, who waits is answered as if the user had left', async () => {
