@@ -19,7 +19,9 @@ export function ClientStats({ outstanding, ltv, onPressOutstanding }: Props) {
   return (
     <View style={styles.panel}>
       <Pressable role="button" disabled={!onPressOutstanding} onPress={onPressOutstanding} style={styles.box}>
-        <Text style={styles.label}>{t('phaseB2.outstanding')}</Text>
+        <Text adjustsFontSizeToFit numberOfLines={1} style={styles.label}>
+          {t('phaseB2.outstanding')}
+        </Text>
         <Text
           adjustsFontSizeToFit
           numberOfLines={1}
