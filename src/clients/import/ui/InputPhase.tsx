@@ -1,6 +1,7 @@
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Field } from '@/app/ui/Field';
+import { FieldScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { Section } from '@/app/ui/Section';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { t, tPlural } from '@/i18n/messages';
@@ -32,7 +33,7 @@ export function InputPhase({ store, state }: Props) {
 
   return (
     <>
-      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
+      <FieldScrollView contentContainerStyle={styles.content}>
         <Text style={[styles.blurb, { color: textSecondary }]}>{t('clients.importBlurb')}</Text>
         <View role="tablist" style={styles.row}>
           {tabs.map(({ tab, icon, labelKey }) => (
@@ -53,7 +54,7 @@ export function InputPhase({ store, state }: Props) {
             ))}
           </Section>
         ) : null}
-      </ScrollView>
+      </FieldScrollView>
       <FooterBar>
         <Button
           label={
