@@ -4,6 +4,8 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AppHeader } from '@/app/header/AppHeader';
 import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
+import { FieldScrollView, renderFieldScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { RetryRow } from '@/app/ui/RetryRow';
@@ -74,40 +76,49 @@ export function ExpensesScreen() {
   return (
     <View style={[styles.screen, { backgroundColor: bgCanvas }]}>
       <AppHeader title={t('expenses.title')} />
-      <ListControls
-        data={data}
-        country={country}
-        tax={tax}
-        onAdd={() => edit(null)}
-        onFilter={() => setOpenSheet('filter')}
-        onRules={() => setOpenSheet('rules')}
-      />
-      {data.loading ? <Loading /> : null}
-      {!data.loading && !data.hasLoaded ? (
-        <LoadFailed message={t('expenses.couldNotLoad')} onRetry={() => void data.fetchExpenses()} />
-      ) : null}
-      {!data.loading && data.hasLoaded ? (
-        <FlatList
-          data={data.filteredExpenses}
-          keyExtractor={({ id }) => id}
-          renderItem={({ item }) => (
-            <ExpenseRow {...row} expense={item} isAcceptWaiting={data.pendingAcceptIds.has(item.id)} />
-          )}
-          windowSize={5}
-          ListHeaderComponent={
-            <View style={styles.header}>
-              {data.hasFailed ? (
-                <RetryRow message={t('expenses.couldNotLoad')} onRetry={() => void data.fetchExpenses()} />
-              ) : null}
-              <ReceiptForwardCard country={data.operatorCountry} />
-              <InlineError variant="banner" message={data.reviewCount ? t('expenses.reviewBanner') : null} />
-            </View>
-          }
-          ListEmptyComponent={<NoExpenses />}
-          keyboardShouldPersistTaps="handled"
-          contentContainerStyle={[styles.list, { paddingBottom: bottom + 80 }]}
-        />
-      ) : null}
+      <KeyboardSafeView>
+        <FieldScrollView style={styles.controls}>
+          <ListControls
+            data={data}
+            country={country}
+            tax={tax}
+            onAdd={() => edit(null)}
+            onFilter={() => setOpenSheet('filter')}
+            onRules={() => setOpenSheet('rules')}
+          />
+        </FieldScrollView>
+        {data.loading ? <Loading /> : null}
+        {!data.loading && !data.hasLoaded ? (
+          <LoadFailed message={t('expenses.couldNotLoad')} onRetry={() => void data.fetchExpenses()} />
+        ) : null}
+        {!data.loading && data.hasLoaded ? (
+          <FlatList
+            renderScrollComponent={renderFieldScrollView}
+            data={data.filteredExpenses}
+            keyExtractor={({ id }) => id}
+            renderItem={({ item }) => (
+              <ExpenseRow {...row} expense={item} isAcceptWaiting={data.pendingAcceptIds.has(item.id)} />
+            )}
+            windowSize={5}
+            ListHeaderComponent={
+              <View style={styles.header}>
+                {data.hasFailed ? (
+                  <RetryRow message={t('expenses.couldNotLoad')} onRetry={() => void data.fetchExpenses()} />
+                ) : null}
+                <ReceiptForwardCard country={data.operatorCountry} />
+                <InlineError
+                  variant="banner"
+                  message={data.reviewCount ? t('expenses.reviewBanner') : null}
+                />
+              </View>
+            }
+            ListEmptyComponent={<NoExpenses />}
+            keyboardShouldPersistTaps="handled"
+            style={styles.rows}
+            contentContainerStyle={[styles.list, { paddingBottom: bottom + 80 }]}
+          />
+        ) : null}
+      </KeyboardSafeView>
 
       <AddExpenseModal
         visible={openSheet === 'editor'}
@@ -147,6 +158,9 @@ function NoExpenses() {
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
+  // On a small phone they shrink above the keyboard, so that the search and the first row stay visible.
+  controls: { flexGrow: 0, flexShrink: 1 },
+  rows: { flex: 1, minHeight: 132 },
   header: { gap: Spacing.sm },
   list: { flexGrow: 1, gap: Spacing.sm, padding: Spacing.md },
   empty: { alignItems: 'center', gap: Spacing.sm, padding: Spacing.xl },

@@ -1,14 +1,23 @@
-import { act, render, screen } from '@testing-library/react';
+import { act, cleanup, render, screen } from '@testing-library/react';
 import { useContext } from 'react';
-import { ScrollView } from 'react-native';
-import { expect, test, vi } from 'vitest';
+import { FlatList, ScrollView } from 'react-native';
+import { afterEach, expect, test, vi } from 'vitest';
 import { watchKeyboard } from '@/platform/keyboard';
-import { KeyboardSafeScrollView, ListBelowField } from './KeyboardSafeScrollView';
+import { KeyboardSafeScrollView, ListBelowField, renderFieldScrollView } from './KeyboardSafeScrollView';
 
 vi.mock('@/platform/keyboard', () => ({
   watchKeyboard: vi.fn(() => vi.fn()),
   getFocusedField: () => ({ measureInWindow: (tell: (...box: number[]) => void) => tell(0, 200, 300, 50) }),
 }));
+
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+  vi.mocked(watchKeyboard).mockClear();
+});
+
+const openKeyboard = () =>
+  act(() => vi.mocked(watchKeyboard).mock.calls.forEach(([tell]) => tell({ phase: 'shown', top: 400 })));
 
 const List = () => <ScrollView ref={useContext(ListBelowField)} testID="list" />;
 
@@ -25,7 +34,23 @@ test('above the keyboard, a field makes room for the list below it', async () =>
     </KeyboardSafeScrollView>,
   );
   screen.getByTestId('form').scroll = scroll;
-  act(() => vi.mocked(watchKeyboard).mock.calls.forEach(([tell]) => tell({ phase: 'shown', top: 400 })));
+  openKeyboard();
   // The field alone would be visible as it is.
   await vi.waitFor(() => expect(scroll).toHaveBeenCalledWith(expect.objectContaining({ top: 80 })));
+});
+
+test('a list brings the field in its header into view', async () => {
+  vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 300, 200));
+  const scroll = vi.fn();
+  render(
+    <FlatList
+      testID="rows"
+      data={[]}
+      renderItem={() => null}
+      renderScrollComponent={renderFieldScrollView}
+    />,
+  );
+  screen.getByTestId('rows').scroll = scroll;
+  openKeyboard();
+  await vi.waitFor(() => expect(scroll).toHaveBeenCalledWith(expect.objectContaining({ top: 70 })));
 });

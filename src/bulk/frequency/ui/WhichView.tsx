@@ -2,6 +2,7 @@ import { FlatList, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { EmptyState } from '@/app/ui/EmptyState';
 import { FooterBar } from '@/app/ui/FooterBar';
+import { renderFieldScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { t, tPlural } from '@/i18n/messages';
@@ -28,6 +29,7 @@ export function WhichView({ flow, book }: { flow: ChangeFrequencyFlowState; book
             onToggle={toggleCard}
           />
         )}
+        renderScrollComponent={renderFieldScrollView}
         ListHeaderComponent={<SeriesFilters flow={flow} />}
         ListEmptyComponent={<EmptyState text={t('changeFrequency.noRepeating')} />}
         keyboardShouldPersistTaps="handled"

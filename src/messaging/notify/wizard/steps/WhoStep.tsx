@@ -4,6 +4,7 @@ import { Button } from '@/app/ui/Button';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { EmptyState } from '@/app/ui/EmptyState';
 import { Field } from '@/app/ui/Field';
+import { renderFieldScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { SheetFooter } from '@/app/ui/SheetContent';
 import { useTextStyles } from '@/app/ui/textStyles';
@@ -64,6 +65,7 @@ export function WhoStep({ wizard }: { wizard: NotifyWizard }) {
         data={items}
         keyExtractor={(item) => (isDay(item) ? item.date : idOf(item))}
         renderItem={({ item }) => drawItem(item)}
+        renderScrollComponent={renderFieldScrollView}
         ListHeaderComponent={<Finder wizard={wizard} shownIds={shownIds} onTick={tick} />}
         ListEmptyComponent={<EmptyState text={emptyText(clientsMode, !!search.trim())} />}
         bounces={false}
