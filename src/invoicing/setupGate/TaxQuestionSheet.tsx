@@ -1,6 +1,7 @@
-import { useLayoutEffect } from 'react';
+import { useEffect, useLayoutEffect } from 'react';
 import { Sheet } from '@/app/ui/Sheet';
 import { t } from '@/i18n/messages';
+import { leaveField } from '@/platform/keyboard';
 import { OverOtherModals } from '@/platform/layers';
 import { registerTaxQuestion } from './beforeOffer';
 import { useInvoiceSetup } from './useInvoiceSetup';
@@ -9,6 +10,10 @@ import { useInvoiceSetup } from './useInvoiceSetup';
 export function TaxQuestionSheet() {
   const { ensureReady, cancel, active, content } = useInvoiceSetup();
   useLayoutEffect(() => registerTaxQuestion(() => ensureReady()), [ensureReady]);
+  // A phone's keyboard would stay open, over the button that saves.
+  useEffect(() => {
+    if (active) void leaveField();
+  }, [active]);
   return (
     <OverOtherModals value>
       <Sheet visible={active} label={t('phase9.taxDetails')} onClose={cancel} keyboardAware>

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto';
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend';
 import { bookingPhone, lineOf } from '../../../tests/support/bookingPhone';
 import { setBusiness } from '../../../tests/support/cards';
@@ -12,7 +12,13 @@ import { startSiteVisit } from '@/booking/quote/visitChoice';
 import { getBusinessDateOffset } from '@/core/businessDay';
 import { t } from '@/i18n/messages';
 import { sendQuoteByEmail } from '@/payments/quotes/sendQuoteByEmail';
+import { leaveField } from '@/platform/keyboard';
 import { TaxQuestionSheet } from './TaxQuestionSheet';
+
+vi.mock('@/platform/keyboard', async (original) => ({
+  ...(await original<object>()),
+  leaveField: vi.fn(),
+}));
 
 const backend = freshBackend();
 const phone = bookingPhone(backend);
@@ -44,6 +50,8 @@ test('the first quote waits for the tax question, and asks for what its invoice 
   const left = handleQuoteDelivery(w, 'email');
   await findAndPress('Cancel');
   await left;
+  // A phone's keyboard would cover the question's buttons.
+  expect(leaveField).toHaveBeenCalled();
   expect([w.store.get().quoteStage, await quotes()]).toEqual(['delivery', []]);
 
   const sent = handleQuoteDelivery(w, 'email');
