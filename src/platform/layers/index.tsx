@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useEffect, useRef } from 'react';
+import { createContext, type ReactNode, useContext, useEffect, useRef, useState } from 'react';
 import { Dimensions, Modal, Platform, StyleSheet, ToastAndroid, View } from 'react-native';
 import { FullWindowOverlay } from 'react-native-screens';
 import { ModalTopOffset } from './modalTopOffset';
@@ -20,6 +20,12 @@ export const ModalLayer: Layer = (props) => {
   // iOS drops a modal that opens while another is closing, and React Native never tries again.
   const takesTurns = Platform.OS === 'ios' && !isOverOthers;
   const { inside, ...turn } = useTurn(props, { takesTurns, isStacked: takesTurns, unmountMs: SLIDE_MS });
+  const [hasCome, setHasCome] = useState(false);
+  if (hasCome && !turn.visible) setHasCome(false);
+  // When a screen is left or the session ends, React takes away an open modal and the one inside it at once. iOS would
+  // keep the outer one for good, empty, unless the inner one goes without an animation.
+  const isInAnother = useContext(SurroundingModal).id !== undefined;
+  const animationType = takesTurns && isInAnother && hasCome ? 'none' : props.animationType;
 
   useEffect(() => {
     if (!turn.visible) return;
@@ -30,7 +36,17 @@ export const ModalLayer: Layer = (props) => {
   if (isOverOthers) return turn.visible && <FullWindowOverlay>{props.children}</FullWindowOverlay>;
   const isSheet = Platform.OS === 'ios' && props.presentationStyle === 'pageSheet';
   return (
-    <Modal statusBarTranslucent navigationBarTranslucent {...props} {...turn}>
+    <Modal
+      statusBarTranslucent
+      navigationBarTranslucent
+      {...props}
+      {...turn}
+      animationType={animationType}
+      onShow={(event) => {
+        setHasCome(true);
+        void turn.onShow?.(event);
+      }}
+    >
       <SurroundingModal value={inside}>
         {isSheet ? (
           <Sheet>{props.children}</Sheet>

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { getBusinessToday } from '@/core/businessDay';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { InvoiceWizardModal } from '@/invoicing/wizard/InvoiceWizardModal';
@@ -16,7 +16,10 @@ export function InvoiceWizard({ home: { scope, completion, guide }, onRebook }: 
   const { invoiceFlow, data, navigation } = scope;
   const { jobForModal: job } = invoiceFlow;
   const watch = useUpNextWatch(data.rawJobs);
-  if (!job) return null;
+  const [isUsed, setIsUsed] = useState(!!job);
+  if (job && !isUsed) setIsUsed(true);
+  // Stays mounted once closed: an iPhone can take the wizard away only after the sheet inside it.
+  if (!isUsed) return null;
   return (
     <InvoiceWizardModal
       visible={invoiceFlow.visible}
@@ -25,10 +28,10 @@ export function InvoiceWizard({ home: { scope, completion, guide }, onRebook }: 
       onClose={invoiceFlow.close}
       onChargeSuccess={completion.onChargeSuccess}
       onInvoiceSent={() => {
-        watch(job.id);
+        if (job) watch(job.id);
         invoiceFlow.onInvoiceSent();
       }}
-      onInvoiceDelivered={() => guide.invoiceDelivered(job.id)}
+      onInvoiceDelivered={() => job && guide.invoiceDelivered(job.id)}
       onRunStopped={() => void data.fetchRemoteData()}
       onRebook={onRebook}
       onNavigateToClient={(clientId) => navigation.navigate('ClientDetails', { clientId })}
