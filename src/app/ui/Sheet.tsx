@@ -30,9 +30,7 @@ interface Props {
   animationType?: ModalProps['animationType'];
   /** Called by the close button, a tap outside the sheet, a pull down or the system's back button. */
   onClose: () => void;
-  /**
-   * Called when the sheet has gone. The system's pickers and share sheets must wait for this, our own modals needn't.
-   */
+  /** Called when the sheet has gone. Neither our own modals nor the system's sheets have to wait for this. */
   onClosed?: () => void;
   /** For sheets that hold fields. */
   keyboardAware?: boolean;

@@ -10,6 +10,7 @@ import {
   presentPaymentSheet,
   type StripeConnectInstance,
 } from '@stripe/stripe-react-native';
+import { openSystemSheet } from '../layers';
 import type { CardKit } from './types';
 
 export const stripeKit: CardKit = {
@@ -22,9 +23,9 @@ export const stripeKit: CardKit = {
       googlePay: { merchantCountryCode: merchantCountry, testEnv: false },
       allowsDelayedPaymentMethods: false,
     }),
-  presentSheet: presentPaymentSheet,
+  presentSheet: () => openSystemSheet(presentPaymentSheet),
   async presentBankSheet(clientSecret) {
-    const { session, error } = await collectFinancialConnectionsAccounts(clientSecret);
+    const { session, error } = await openSystemSheet(() => collectFinancialConnectionsAccounts(clientSecret));
     return { sessionId: session?.id, error };
   },
 

@@ -1,3 +1,4 @@
+import { openSystemSheet } from '../layers';
 import type { Contact, Contacts } from './types';
 
 /** Not imported at the start: in a build without the package, that would end the app. */
@@ -10,7 +11,7 @@ export const contacts: Contacts = {
   async pick() {
     const { Contact, ContactField: Field, getPermissionsAsync } = await load();
     if ((await getPermissionsAsync()).accessPrivileges === 'limited') return pickFromAll();
-    const picked = await Contact.presentPicker();
+    const picked = await openSystemSheet(() => Contact.presentPicker());
     if (!picked) return null;
     // Leaves out the note, for which iOS needs an extra entitlement.
     const details = await picked.getDetails([
@@ -50,7 +51,7 @@ export const contacts: Contacts = {
  */
 async function pickFromAll(): Promise<Contact | null> {
   const { presentContactPickerAsync } = await import('expo-contacts/legacy');
-  const picked = await presentContactPickerAsync();
+  const picked = await openSystemSheet(() => presentContactPickerAsync());
   if (!picked) return null;
   const { firstName, middleName, lastName, company, phoneNumbers = [], emails = [], addresses = [] } = picked;
   return {

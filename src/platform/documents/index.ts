@@ -1,4 +1,5 @@
 import { requireOptionalNativeModule } from 'expo';
+import { openSystemSheet } from '../layers';
 import type { CanPickDocuments, PickDocument } from './types';
 
 /** False in a build without the picker, where importing it would end the app. */
@@ -6,5 +7,6 @@ export const canPickDocuments: CanPickDocuments = () => !!requireOptionalNativeM
 
 export const pickDocument: PickDocument = async (type) => {
   const { getDocumentAsync } = await import('expo-document-picker');
-  return (await getDocumentAsync({ type, copyToCacheDirectory: true })).assets?.[0] ?? null;
+  const { assets } = await openSystemSheet(() => getDocumentAsync({ type, copyToCacheDirectory: true }));
+  return assets?.[0] ?? null;
 };

@@ -2,8 +2,8 @@ import { createContext, type ReactNode, useContext, useEffect, useRef, useState 
 import { Dimensions, Modal, Platform, StyleSheet, ToastAndroid, View } from 'react-native';
 import { FullWindowOverlay } from 'react-native-screens';
 import { ModalTopOffset } from './modalTopOffset';
-import type { ModalLayer as Layer, Overlay as OverlayType } from './types';
-import { SurroundingModal, useTurn } from './useTurn';
+import type { ModalLayer as Layer, OpenSystemSheet, Overlay as OverlayType } from './types';
+import { SurroundingModal, takeTurn, useTurn } from './useTurn';
 
 /**
  * For modals that may open while any other is shown. On iOS, an ordinary modal has to be rendered inside the other one.
@@ -57,6 +57,9 @@ export const ModalLayer: Layer = (props) => {
     </Modal>
   );
 };
+
+export const openSystemSheet: OpenSystemSheet = (open) =>
+  Platform.OS === 'ios' ? takeTurn(open, SLIDE_MS) : open();
 
 const AT_THE_TOP = { current: 0 };
 

@@ -3,7 +3,7 @@ import { createPortal } from 'react-dom';
 import { Modal, type ModalProps } from 'react-native';
 import { refocusIfLost } from '../focus';
 import { openModals } from './openModals';
-import type { ModalLayer as Layer, Overlay as OverlayType } from './types';
+import type { ModalLayer as Layer, OpenSystemSheet, Overlay as OverlayType } from './types';
 import { useTurn } from './useTurn';
 
 export const OverOtherModals = createContext(false);
@@ -70,6 +70,9 @@ export const Overlay: OverlayType = ({ children }) =>
     </div>,
     document.body,
   );
+
+/** At once: browsers open a picker only within the tap. */
+export const openSystemSheet: OpenSystemSheet = (open) => open();
 
 /** In browsers, no modal covers an overlay. */
 export const tellOverModal = (_message: string): boolean => false;

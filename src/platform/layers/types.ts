@@ -8,5 +8,11 @@ import type { ModalProps } from 'react-native';
  */
 export type ModalLayer = (props: ModalProps) => ReactNode;
 
+/**
+ * Opens a sheet of the system, such as a picker. Where a modal is closing, iOS would never show it and never answer, and
+ * it would drop a modal that opens while the sheet closes.
+ */
+export type OpenSystemSheet = <Answer>(open: () => Promise<Answer>) => Promise<Answer>;
+
 /** Draws over all else, on Android except for open modals. Touches go through where it is empty. */
 export type Overlay = (props: { children: ReactNode }) => ReactNode;

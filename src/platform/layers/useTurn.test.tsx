@@ -1,7 +1,7 @@
 import { act, render } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { SurroundingModal, useTurn } from './useTurn';
+import { SurroundingModal, takeTurn, useTurn } from './useTurn';
 
 /** The props that the system's modals get, by name. */
 const told: Record<string, ReturnType<typeof useTurn>> = {};
@@ -107,6 +107,59 @@ test('on iOS a modal waits for the open one beside it, which leaves after the on
   goes('picker');
   expect(open()).toEqual(['wizard']);
   expect(dismissed.mock.calls).toEqual([['form'], ['picker']]);
+});
+
+test('on iOS the second of two that open beside each other at once waits until the first has gone', () => {
+  const draw = (chat: boolean, menu: boolean) => (
+    <>
+      <Layer isStacked name="chat" visible={chat} />
+      <Layer isStacked name="menu" visible={menu} />
+    </>
+  );
+  const { rerender, unmount } = render(draw(true, true));
+  leave = unmount;
+  expect([told.chat!.visible, told.menu!.visible]).toEqual([true, false]);
+  comes('chat');
+  wait(1500);
+  expect(told.menu!.visible).toBe(false);
+  rerender(draw(false, true));
+  goes('chat');
+  expect(told.menu!.visible).toBe(true);
+});
+
+test('on iOS one that the system never showed holds back the next for a while only', () => {
+  const draw = () => (
+    <>
+      <Layer isStacked name="chat" visible />
+      <Layer isStacked name="menu" visible />
+    </>
+  );
+  leave = render(draw()).unmount;
+  wait(1499);
+  expect(told.menu!.visible).toBe(false);
+  wait(1);
+  expect(told.menu!.visible).toBe(true);
+});
+
+test("a sheet of the system opens once the closing modal has gone, and the next modal after that sheet's own end", async () => {
+  const change = screenWith({ menu: true, next: false });
+  let choose = (_file: string) => {};
+  const open = vi.fn(() => new Promise<string>((resolve) => (choose = resolve)));
+  const picked = takeTurn(open, 600);
+  change({ menu: false });
+  await act(() => vi.advanceTimersByTimeAsync(400));
+  expect(open).not.toHaveBeenCalled();
+  goes('menu');
+  await act(() => vi.advanceTimersByTimeAsync(0));
+  expect(open).toHaveBeenCalledOnce();
+
+  choose('clients.csv');
+  expect(await picked).toBe('clients.csv');
+  change({ next: true });
+  wait(599);
+  expect(told.next!.visible).toBe(false);
+  wait(1);
+  expect(told.next!.visible).toBe(true);
 });
 
 test('on iOS a modal that is opened again before it could leave still holds back the one beside it', () => {

@@ -10,21 +10,31 @@ import {
 } from 'react';
 import type { ModalProps } from 'react-native';
 
-/** A modal that the system refused to show never reports its end, and must not block the others for good. */
-const LONGEST_CLOSING_MS = 1500;
+/** A modal that the system refused to show never reports that it came or went, and must not block the others for good. */
+const LONGEST_MS = 1500;
 
 /** The modals that are closing, each with the timer that stops waiting for it. */
 const closing = new Map<string, ReturnType<typeof setTimeout>>();
 const waiting = new Set<() => void>();
+const SYSTEM_SHEET = 'system';
 
 export const SurroundingModal = createContext<{ id?: string; isOpen: boolean }>({ isOpen: true });
 
-/** On iOS, the modals that have slid in, each with the modal that surrounds it. */
-const onScreen = new Map<string, string | undefined>();
+/** On iOS, the modals that slide in or have done so, each with the modal that surrounds it. */
+const onScreen = new Map<string, { around?: string; hasCome: boolean }>();
 
-const holdsAnother = (id?: string): boolean => [...onScreen.values()].includes(id);
+const holdsAnother = (id?: string): boolean => [...onScreen.values()].some(({ around }) => around === id);
 /** Whether iOS can close the modal now: only after it has slid in, and when no other modal is left inside it. */
-const canLeave = (id: string): boolean => onScreen.has(id) && !holdsAnother(id);
+const canLeave = (id: string): boolean => !!onScreen.get(id)?.hasCome && !holdsAnother(id);
+
+/** Of two modals that open beside each other at once, iOS would show only one. */
+function noteComing(id: string, around?: string): void {
+  const place = { around, hasCome: false };
+  onScreen.set(id, place);
+  setTimeout(() => {
+    if (onScreen.get(id) === place) noteGone(id);
+  }, LONGEST_MS);
+}
 
 function noteClosing(id: string, longestMs: number): void {
   if (!longestMs) return noteGone(id);
@@ -44,6 +54,26 @@ function noteStaying(id: string): void {
   clearTimeout(closing.get(id));
   closing.delete(id);
   for (const turn of waiting) turn();
+}
+
+/** Opens a sheet of the system, such as a picker, while no modal is closing, and lets no other open before it is gone. */
+export async function takeTurn<Answer>(open: () => Promise<Answer>, closingMs: number): Promise<Answer> {
+  // The tap that opens it may have closed a modal, which React first has to render.
+  await new Promise((resolve) => setTimeout(resolve));
+  await new Promise<void>((resolve) => {
+    const turn = () => {
+      if (closing.size) return;
+      waiting.delete(turn);
+      resolve();
+    };
+    waiting.add(turn);
+    turn();
+  });
+  try {
+    return await open();
+  } finally {
+    noteClosing(SYSTEM_SHEET, closingMs);
+  }
 }
 
 interface Options {
@@ -78,7 +108,7 @@ export function useTurn(props: ModalProps, { takesTurns, isStacked, unmountMs }:
     if (!isOpen) return;
     // The modal was opened again before it could close.
     if (closing.has(id)) noteStaying(id);
-    return () => noteClosing(id, LONGEST_CLOSING_MS);
+    return () => noteClosing(id, LONGEST_MS);
   }, [id, isOpen]);
   useLayoutEffect(
     () => () => {
@@ -90,14 +120,16 @@ export function useTurn(props: ModalProps, { takesTurns, isStacked, unmountMs }:
     if (!takesTurns || visible === hasTurn) return;
     const turn = () => {
       // The system never shows a modal on a covered screen, so `canLeave` stays false. That modal may close once
-      // `closing` has forgotten it, after `LONGEST_CLOSING_MS`.
+      // `closing` has forgotten it, after `LONGEST_MS`.
       const mayLeave = canLeave(id) || !closing.has(id);
-      if (visible ? !closing.size && !holdsAnother(around.id) : mayLeave) setHasTurn(visible);
+      if (visible ? closing.size || holdsAnother(around.id) : !mayLeave) return;
+      if (visible && isStacked) noteComing(id, around.id);
+      setHasTurn(visible);
     };
     waiting.add(turn);
     turn();
     return () => void waiting.delete(turn);
-  }, [id, around.id, takesTurns, visible, hasTurn]);
+  }, [id, around.id, takesTurns, isStacked, visible, hasTurn]);
 
   const wasVisible = useRef(false);
   const tellDismissed = useEffectEvent(() => onDismiss?.());
@@ -107,7 +139,7 @@ export function useTurn(props: ModalProps, { takesTurns, isStacked, unmountMs }:
   }, [id, visible]);
 
   const onShow: ModalProps['onShow'] = (event) => {
-    if (isStacked && hasTurn) onScreen.set(id, around.id);
+    if (isStacked && hasTurn) onScreen.set(id, { around: around.id, hasCome: true });
     for (const turn of waiting) turn();
     void props.onShow?.(event);
   };

@@ -9,6 +9,7 @@ import {
   requestMediaLibraryPermissionsAsync,
   UIImagePickerPreferredAssetRepresentationMode as Formats,
 } from 'expo-image-picker';
+import { openSystemSheet } from '../layers';
 import type { Pictures, PictureSource } from './types';
 
 // Both packages work in browsers too, with a file input and a canvas.
@@ -16,12 +17,14 @@ import type { Pictures, PictureSource } from './types';
 const pickWith =
   (launch: typeof launchCameraAsync): PictureSource['pick'] =>
   async ({ quality }) => {
-    const { assets } = await launch({
-      mediaTypes: ['images'],
-      quality,
-      // By default, iPhones return their own format, which most browsers can't show.
-      preferredAssetRepresentationMode: Formats.Compatible,
-    });
+    const { assets } = await openSystemSheet(() =>
+      launch({
+        mediaTypes: ['images'],
+        quality,
+        // By default, iPhones return their own format, which most browsers can't show.
+        preferredAssetRepresentationMode: Formats.Compatible,
+      }),
+    );
     const picture = assets?.[0];
     if (!picture) return null;
     const { uri, width, height, fileSize: size, mimeType: type } = picture;
@@ -46,12 +49,14 @@ export const pictures: Pictures = {
     return picture && !picture.assetId ? picture.uri : null;
   },
   async pickSeveral({ quality, limit }) {
-    const { assets } = await launchImageLibraryAsync({
-      mediaTypes: ['images'],
-      quality,
-      allowsMultipleSelection: true,
-      selectionLimit: limit,
-    });
+    const { assets } = await openSystemSheet(() =>
+      launchImageLibraryAsync({
+        mediaTypes: ['images'],
+        quality,
+        allowsMultipleSelection: true,
+        selectionLimit: limit,
+      }),
+    );
     // Browsers ignore the limit.
     return (assets ?? []).slice(0, limit).map(({ uri }) => uri);
   },

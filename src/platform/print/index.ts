@@ -1,6 +1,7 @@
 import { requireOptionalNativeModule } from 'expo';
 import { File, Paths } from 'expo-file-system';
 import { isAvailableAsync, shareAsync } from 'expo-sharing';
+import { openSystemSheet } from '../layers';
 import type { SharePdf } from './types';
 
 export const sharePdf: SharePdf = async (name, html) => {
@@ -10,7 +11,9 @@ export const sharePdf: SharePdf = async (name, html) => {
   const { uri } = await printToFileAsync({ html });
   const address = await rename(uri, name);
   if (!(await isAvailableAsync())) return 'unavailable';
-  await shareAsync(address, { dialogTitle: name, mimeType: 'application/pdf', UTI: 'com.adobe.pdf' });
+  await openSystemSheet(() =>
+    shareAsync(address, { dialogTitle: name, mimeType: 'application/pdf', UTI: 'com.adobe.pdf' }),
+  );
   return 'shared';
 };
 
