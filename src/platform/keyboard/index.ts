@@ -1,5 +1,5 @@
 import { Keyboard, TextInput } from 'react-native';
-import type { FocusedField, LeaveField, WatchKeyboard } from './types';
+import type { GetFocusedField, LeaveField, WatchKeyboard } from './types';
 
 export const watchKeyboard: WatchKeyboard = (listener) => {
   const subscriptions = [
@@ -14,7 +14,10 @@ export const watchKeyboard: WatchKeyboard = (listener) => {
   return () => subscriptions.forEach((subscription) => subscription.remove());
 };
 
-export const getFocusedField = (): FocusedField | null => TextInput.State.currentlyFocusedInput() ?? null;
+export const getFocusedField: GetFocusedField = (around) => {
+  const field = TextInput.State.currentlyFocusedInput();
+  return field && (!around || around.contains(field)) ? field : null;
+};
 
 const TOLD_MS = 100;
 

@@ -1,4 +1,4 @@
-import type { FocusedField, LeaveField, WatchKeyboard } from './types';
+import type { GetFocusedField, LeaveField, WatchKeyboard } from './types';
 
 /** Browser bars are lower than this, and keyboards higher. */
 const SMALLEST_KEYBOARD = 120;
@@ -19,16 +19,17 @@ export const watchKeyboard: WatchKeyboard = (listener) => {
   return () => visible.removeEventListener('resize', check);
 };
 
-export function getFocusedField(): FocusedField | null {
+export const getFocusedField: GetFocusedField = (around) => {
   const field = document.activeElement;
   if (!field?.matches('input, textarea')) return null;
+  if (around && !(around as unknown as Element).contains(field)) return null;
   return {
     measureInWindow(tell) {
       const { x, y, width, height } = field.getBoundingClientRect();
       tell(x, y, width, height);
     },
   };
-}
+};
 
 export const leaveField: LeaveField = async () => {
   if (getFocusedField()) (document.activeElement as HTMLElement).blur();
