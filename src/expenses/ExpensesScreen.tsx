@@ -77,7 +77,8 @@ export function ExpensesScreen() {
     <View style={[styles.screen, { backgroundColor: bgCanvas }]}>
       <AppHeader title={t('expenses.title')} />
       <KeyboardSafeView>
-        <FieldScrollView style={styles.controls}>
+        {/* With a second view that scrolls to the top, an iPhone's status bar would no longer do so with the list. */}
+        <FieldScrollView bounces={false} scrollsToTop={false} style={styles.controls}>
           <ListControls
             data={data}
             country={country}
