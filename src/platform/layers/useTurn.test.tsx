@@ -141,6 +141,18 @@ test('on iOS one that the system never showed holds back the next for a while on
   expect(told.menu!.visible).toBe(true);
 });
 
+test('on iOS one that comes slowly, and is closed meanwhile, leaves only after it has come', () => {
+  const draw = (isOpen: boolean) => <Layer isStacked name="wizard" visible={isOpen} />;
+  const { rerender, unmount } = render(draw(true));
+  leave = unmount;
+  wait(1400);
+  rerender(draw(false));
+  wait(200);
+  expect(told.wizard!.visible).toBe(true);
+  comes('wizard');
+  expect(told.wizard!.visible).toBe(false);
+});
+
 test("a sheet of the system opens once the closing modal has gone, and the next modal after that sheet's own end", async () => {
   const change = screenWith({ menu: true, next: false });
   let choose = (_file: string) => {};

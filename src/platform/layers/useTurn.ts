@@ -32,7 +32,10 @@ function noteComing(id: string, around?: string): void {
   const place = { around, hasCome: false };
   onScreen.set(id, place);
   setTimeout(() => {
-    if (onScreen.get(id) === place) noteGone(id);
+    if (onScreen.get(id) !== place) return;
+    // Stays in `closing`: a slow phone may still slide it in, and it must not leave before that has ended.
+    onScreen.delete(id);
+    for (const turn of waiting) turn();
   }, LONGEST_MS);
 }
 
