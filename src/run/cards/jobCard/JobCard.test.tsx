@@ -405,8 +405,10 @@ describe('photos', () => {
     vi.mocked(fetchJobPhotoCount).mockResolvedValueOnce(null).mockResolvedValue(2);
     show();
     await screen.findByText(/didn't load/);
-    await act(async () => tellReplayed());
-    await screen.findByText('Photos (2)');
+    await waitFor(() => {
+      tellReplayed(); // the card listens only a moment after it is drawn
+      screen.getByText('Photos (2)');
+    });
     expect(screen.queryByText(/didn't load/)).toBeNull();
   });
 
