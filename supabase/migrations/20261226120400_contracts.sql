@@ -160,11 +160,12 @@ create policy "staff remove documents of no sent contract" on storage.objects fo
 create function private.keep_sent_document() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
-  if exists (select from public.contracts where document_path = old.name and status <> 'draft') then
+  if old.version <> new.version
+    and exists (select from public.contracts where document_path = old.name and status <> 'draft') then
     raise exception 'The document of a sent contract stays as it is' using errcode = '42501';
   end if;
   return new;
 end $$;
+-- The condition doesn't name `version`: while a trigger's condition names a column, the host can't change its type.
 create trigger contract_documents_kept before update on storage.objects
-  for each row when (old.bucket_id = 'contract-documents' and old.version <> new.version)
-  execute function private.keep_sent_document();
+  for each row when (old.bucket_id = 'contract-documents') execute function private.keep_sent_document();
