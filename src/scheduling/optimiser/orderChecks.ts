@@ -111,6 +111,14 @@ export function makeOrderChecks(
   return {
     /** The locks ahead for which the person would be late */
     missedLocks: (order: readonly string[], person: PersonId) => timingOf(order, person).missedLocks,
+    /** How much earlier people finish than in the original order, added up */
+    minutesSaved(order: readonly string[]): number {
+      const loaded = jobs.map(({ id }) => id);
+      const saved = [...new Set(jobs.flatMap(peopleOf))].map(
+        (person) => timingOf(loaded, person).finish - timingOf(order, person).finish,
+      );
+      return saved.reduce((sum, minutes) => sum + minutes, 0);
+    },
     makeFeasibilityTest,
   };
 }

@@ -117,6 +117,18 @@ test.each<[string, SharedRouteRow[], Asked, string, object]>([
     'a S z b L',
     {},
   ],
+  [
+    'who has a lock works before it, also on a day on which others help each other',
+    [
+      job('L', 4, { ...kim, ...at('11:00') }),
+      job('a', 8, kim),
+      job('b', 12, kim),
+      job('S', 4, { ...lee, helper_id: 'mo' }),
+    ],
+    { direction: 'nearest' },
+    'a b L S',
+    {},
+  ],
 ])('%s', (_case, jobs, asked, order, notes) => {
   expect(planned(jobs, asked)).toEqual([order, notes]);
 });

@@ -195,14 +195,17 @@ function improveSharedRoutes(day: Day, plan: DayPlan): void {
   const open = jobs.filter(isOpen);
   const isOverdue = (job: SharedRouteRow) =>
     (parseFixedTime(job.fixed_start_time) ?? Infinity) < (nowMinutes ?? -Infinity);
+  const feasible = day.checks.makeFeasibilityTest();
   const search = {
     ...day,
     movableIds: idsOf(open.filter((job) => only === undefined || isInRun(job, only, only))),
     priorityIds: idsOf(open.filter(isOverdue)),
-    feasible: day.checks.makeFeasibilityTest(),
+    feasible,
     deadlineMs: Date.now() + SEARCH_MS,
   };
-  let order = jobs;
+  // The search compares only drives: it would let people wait for a lock and do their other jobs after it.
+  const isLessWaiting = jobs.some(isLocked) && day.checks.minutesSaved(plan.ids) > 0 && feasible(plan.ids);
+  let order = isLessWaiting ? plan.ids.map((id) => jobOf(day, id)) : jobs;
   let candidates = [plan.ids];
   for (let round = 0; round < MOST_SEARCHES; round++) {
     const { ids, exhausted } = orderSharedRoutes(order, { ...search, candidates });
