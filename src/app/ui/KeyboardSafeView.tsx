@@ -12,7 +12,7 @@ export function KeyboardSafeView({ gap = 0, style, children, ...props }: Props) 
   const place = useRef<ViewInstance>(null);
   const { overlap, remeasure } = useKeyboardOverlap(place, gap);
   return (
-    <View ref={place} collapsable={false} onLayout={remeasure} style={styles.fill}>
+    <View ref={place} collapsable={false} onLayout={remeasure} style={styles.place}>
       <View {...props} style={[styles.fill, style, overlap > 0 && { paddingBottom: overlap }]}>
         {children}
       </View>
@@ -20,4 +20,8 @@ export function KeyboardSafeView({ gap = 0, style, children, ...props }: Props) 
   );
 }
 
-const styles = StyleSheet.create({ fill: { flex: 1 } });
+const styles = StyleSheet.create({
+  // Leaves room for the field in use on small phones: what stands below goes behind the keyboard instead.
+  place: { flex: 1, minHeight: 120 },
+  fill: { flex: 1 },
+});
