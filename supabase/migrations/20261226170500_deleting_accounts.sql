@@ -178,7 +178,8 @@ $$;
 
 /**
  * Refuses a file whose business was deleted during the upload. The storage asked the policies when the upload began,
- * and nothing would remove the file.
+ * and nothing would remove the file. Runs after the insert, so that a policy's refusal comes first: phones know it by
+ * its words, and then give the file up.
  */
 create function private.refuse_file_of_nobody() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -188,9 +189,9 @@ begin
   if not found then
     raise exception 'The file belongs to no business' using errcode = '42501';
   end if;
-  return new;
+  return null;
 end $$;
-create trigger files_have_business before insert on storage.objects
+create trigger files_have_business after insert on storage.objects
   for each row when (new.bucket_id <> 'App_Download') execute function private.refuse_file_of_nobody();
 
 -- Makes up for calls that were lost, and tries again what failed.

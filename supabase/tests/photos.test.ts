@@ -109,7 +109,11 @@ test('members keep files for their business; who is not its owner removes only w
   expect((await byCrew!.upload(shown, picture, jpeg)).error?.message).toMatch('row-level security');
   expect((await byOffice!.createSignedUrl(shown, 60)).error).toBeNull();
   expect((await byStranger!.createSignedUrl(shown, 60)).error).not.toBeNull();
-  expect((await byStranger!.upload(`${owner.id}/3.jpg`, picture, jpeg)).error).not.toBeNull();
+  // Of a business that was deleted, or of one that isn't theirs. By these words a phone knows to give a photo up.
+  for (const business of [randomUUID(), owner.id]) {
+    const { error } = await byStranger!.upload(`${business}/3.jpg`, picture, jpeg);
+    expect(error?.message).toMatch('row-level security');
+  }
   expect(
     (await byCrew!.upload(`${owner.id}/film.mp4`, picture, { contentType: 'video/mp4' })).error,
   ).not.toBeNull();
