@@ -59,7 +59,7 @@ test.each([
     expect(answer).toEqual({ success: false, error: expect.any(String), ...expected });
 });
 
-test('a name may be typed without its accents, or with others, unless somebody is called just that', async () => {
+test('a name may be typed without its accents, or with other signs, unless somebody is called just that', async () => {
   const rename = (id: string, name: string) =>
     backend.regions.AU.db.query('update business_members set display_name = $1 where user_id = $2', [
       name,
@@ -77,6 +77,8 @@ test('a name may be typed without its accents, or with others, unless somebody i
   expect(await asked('Jesús Peña')).toBe(people.crew.email);
   await rename(people.crew.id, cora.crewUsername);
   expect(await asked('Jesús Peña')).toBe(people.office.email);
+  await rename(people.crew.id, "Kai O'Brien");
+  expect(await asked('Kai O’Brien')).toBe(people.crew.email);
 });
 
 test('where Apple hides the address of the owner, that of the business counts', async () => {

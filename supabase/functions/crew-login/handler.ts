@@ -25,8 +25,8 @@ const typed = z.string().trim().min(1).max(320);
 const Login = z.object({ businessEmail: typed, crewUsername: typed, password: z.string().min(1) });
 type Login = z.infer<typeof Login>;
 
-/** Many type "jesus" for Jesús, and some keyboards add the accent for Jesus. */
-const plain = (name: string) => withoutAccents(comparable(name));
+/** Many type "jesus" for Jesús, and some keyboards add the accent for Jesus. iPhones type O’Brien for O'Brien. */
+const plain = (name: string) => withoutAccents(comparable(name)).replace(/[‘’]/g, "'");
 
 /**
  * Returns the e-mail address with which a member signs in. Members know only the business, their name and their
