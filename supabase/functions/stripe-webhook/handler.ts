@@ -14,7 +14,9 @@ import { creditPack } from '../_shared/sms/packs.ts';
 export const handler: Handler = async (request, env) => {
   const event = await signedEvent(request, env);
   const server = serverClient(env);
-  await unlessSeen(server, { provider: 'cards', event_ref: event.id }, () => take({ server, env }, event));
+  // By these names, `docs/hosting.md` finds out whether both webhooks are set up.
+  const provider = event.account ? 'card_accounts' : 'cards';
+  await unlessSeen(server, { provider, event_ref: event.id }, () => take({ server, env }, event));
   return Response.json({ success: true });
 };
 
