@@ -2,6 +2,8 @@ import { useMemo, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
+import { renderFieldScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { TapGuard } from '@/app/ui/TapGuard';
 import { type ThemePalette, Spacing, useThemedStyles } from '@/app/ui/theme';
@@ -80,57 +82,60 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
       <AppHeader title={t('crew.myRun')} />
       {/* Above the list, to stay in sight: the Start button that brings up this tip may be far down. */}
       <StartTip actions={actions} />
-      <FlatList
-        data={listed}
-        keyExtractor={({ id }) => id}
-        renderItem={({ item }) => (
-          <CrewCard
-            {...shared}
-            job={item}
-            actions={actions}
-            isSettling={isSettling}
-            automaticVisits={jobTimes.byJob.get(item.id)}
-            acceptedTimerBreaks={jobTimes.byJobTimer.get(item.id)}
-          />
-        )}
-        ListHeaderComponent={
-          <>
-            <DayBar
-              day={shown.day}
-              isToday={isToday}
-              onStep={shown.step}
-              onToday={isToday ? fetchData : shown.toToday}
+      <KeyboardSafeView>
+        <FlatList
+          renderScrollComponent={renderFieldScrollView}
+          data={listed}
+          keyExtractor={({ id }) => id}
+          renderItem={({ item }) => (
+            <CrewCard
+              {...shared}
+              job={item}
+              actions={actions}
+              isSettling={isSettling}
+              automaticVisits={jobTimes.byJob.get(item.id)}
+              acceptedTimerBreaks={jobTimes.byJobTimer.get(item.id)}
             />
-            <TimezoneBanner />
-            <LegacyVersionBanner />
-            {isToday && state.isDayKnown ? (
-              <ClockBanner
-                entry={state.entry}
-                onClockIn={requestClockIn}
-                onClockOut={requestClockOut}
-                onViewHours={() => navigation.navigate('MyHours', { date: today })}
+          )}
+          ListHeaderComponent={
+            <>
+              <DayBar
+                day={shown.day}
+                isToday={isToday}
+                onStep={shown.step}
+                onToday={isToday ? fetchData : shown.toToday}
               />
-            ) : null}
-            {isOperator() ? <FirstLoginRoleCard role="crew" /> : null}
-            <RunProgress
-              jobs={state.jobs}
-              othersDone={isToday && state.hasTeam ? state.othersDoneCount : null}
-            />
-            <RunTools actions={actions} />
-          </>
-        }
-        ListEmptyComponent={
-          // "No jobs" could send the member home although there is work.
-          state.isOffline && !state.isLoading ? (
-            <LoadFailed message={t('calendar.loadDayFailed')} onRetry={fetchData} />
-          ) : (
-            <NoJobs isLoading={state.isLoading} />
-          )
-        }
-        keyboardShouldPersistTaps="handled"
-        refreshControl={<PullToReload refreshing={isPulled || isFirstLoad} onRefresh={pull} />}
-        contentContainerStyle={styles.list}
-      />
+              <TimezoneBanner />
+              <LegacyVersionBanner />
+              {isToday && state.isDayKnown ? (
+                <ClockBanner
+                  entry={state.entry}
+                  onClockIn={requestClockIn}
+                  onClockOut={requestClockOut}
+                  onViewHours={() => navigation.navigate('MyHours', { date: today })}
+                />
+              ) : null}
+              {isOperator() ? <FirstLoginRoleCard role="crew" /> : null}
+              <RunProgress
+                jobs={state.jobs}
+                othersDone={isToday && state.hasTeam ? state.othersDoneCount : null}
+              />
+              <RunTools actions={actions} />
+            </>
+          }
+          ListEmptyComponent={
+            // "No jobs" could send the member home although there is work.
+            state.isOffline && !state.isLoading ? (
+              <LoadFailed message={t('calendar.loadDayFailed')} onRetry={fetchData} />
+            ) : (
+              <NoJobs isLoading={state.isLoading} />
+            )
+          }
+          keyboardShouldPersistTaps="handled"
+          refreshControl={<PullToReload refreshing={isPulled || isFirstLoad} onRefresh={pull} />}
+          contentContainerStyle={styles.list}
+        />
+      </KeyboardSafeView>
       <CrewActionSheets actions={actions} />
       <ClockPinModal {...pin} />
     </View>
