@@ -43,6 +43,7 @@ export const home = {
   deleteSkippedPaid: '{count} visit(s) have a payment that blocks deletion.',
   deleteSkippedProtected: '{count} visit(s) are protected by a billing season or plan.',
   deleteSkippedTitle: 'Delete skipped visits?',
+  earned: 'Earned',
   earnedToday: 'Earned today',
   futureVisitsKeptTitle: 'Future Visits Kept',
   greatWork: 'Great work today.',

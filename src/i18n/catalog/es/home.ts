@@ -46,6 +46,7 @@ export const home: Translation<typeof english> = {
   deleteSkippedPaid: 'Visitas con un pago que impide eliminarlas: {count}.',
   deleteSkippedProtected: 'Visitas protegidas por una temporada o un plan de cobro: {count}.',
   deleteSkippedTitle: '¿Eliminar visitas saltadas?',
+  earned: 'Ganado',
   earnedToday: 'Ganado hoy',
   futureVisitsKeptTitle: 'Se conservan las próximas visitas',
   greatWork: 'Buen trabajo hoy.',

@@ -25,11 +25,12 @@ afterEach(cleanup);
 function Summary({
   jobs = DAY,
   isOffline = false,
+  isToday = true,
   ...sync
-}: { jobs?: HomeJob[]; isOffline?: boolean } & Partial<SyncCounts>) {
+}: { jobs?: HomeJob[]; isOffline?: boolean; isToday?: boolean } & Partial<SyncCounts>) {
   return (
     <MoneySummary
-      scope={home.useScope({ isOffline, dayCapacityMinutes: 480, dailyRevenueGoal: 299 })}
+      scope={{ ...home.useScope({ isOffline, dayCapacityMinutes: 480, dailyRevenueGoal: 299 }), isToday }}
       counts={dayCounts(jobs, undefined)}
       sync={{ queuedCount: 0, syncErrorCount: 0, openNotesCount: 0, ...sync }}
     />
@@ -57,6 +58,12 @@ test('amounts are whole, and the bar shows the way to the goal', () => {
   render(<Summary />);
   for (const text of ['$150', '+$55 prepaid', 'Booked (4): $295', /^3h work \+ ~/]) screen.getByText(text);
   expect(screen.getByRole('progressbar').getAttribute('aria-valuenow')).toBe('50');
+});
+
+test('what another day earned isn’t called today’s', () => {
+  render(<Summary isToday={false} />);
+  screen.getByText('Earned');
+  expect(screen.queryByText('Earned today')).toBeNull();
 });
 
 test('office staff without the finances see how full the day is, and no money', () => {

@@ -17,12 +17,13 @@ interface Props {
 }
 
 /** What the day earns and how full it is, with the offline badge. An empty day has the badge alone. */
-export function MoneySummary({ scope: { data, navigation }, counts, sync }: Props) {
+export function MoneySummary({ scope: { data, isToday, navigation }, counts, sync }: Props) {
   const { earnedToday, prepaidToday, bookedToday, bookedCount } = counts;
   useLanguage();
   const styles = useThemedStyles(makeStyles);
   const { seeFinances } = useOfficePermissions();
   const symbol = currencySymbol();
+  const earnedLabel = t(isToday ? 'home.earnedToday' : 'home.earned');
   const badge = (
     <SyncBadge {...sync} isOffline={data.isOffline} onOpenNotes={() => navigation.navigate('BushJournal')} />
   );
@@ -33,7 +34,7 @@ export function MoneySummary({ scope: { data, navigation }, counts, sync }: Prop
       <View style={styles.sides}>
         {seeFinances ? (
           <View>
-            <Text style={styles.note}>{t('home.earnedToday')}</Text>
+            <Text style={styles.note}>{earnedLabel}</Text>
             <Text style={styles.earned}>{wholeAmount(earnedToday)}</Text>
             {prepaidToday > 0 ? (
               <Text style={styles.note}>
@@ -52,7 +53,7 @@ export function MoneySummary({ scope: { data, navigation }, counts, sync }: Prop
           <Capacity workload={counts.workload} dayMinutes={data.dayCapacityMinutes} />
         </View>
       </View>
-      {seeFinances ? <GoalBar earned={earnedToday} goal={data.dailyRevenueGoal} /> : null}
+      {seeFinances ? <GoalBar label={earnedLabel} earned={earnedToday} goal={data.dailyRevenueGoal} /> : null}
     </View>
   );
 }
@@ -78,14 +79,14 @@ function Capacity({ workload, dayMinutes }: { workload: RunWorkload; dayMinutes:
   );
 }
 
-function GoalBar({ earned, goal }: { earned: number; goal: number }) {
+function GoalBar({ label, earned, goal }: { label: string; earned: number; goal: number }) {
   const styles = useThemedStyles(makeStyles);
   const share = goal > 0 ? Math.min(earned / goal, 1) : 0;
   return (
     <View
       accessible
       role="progressbar"
-      aria-label={t('home.earnedToday')}
+      aria-label={label}
       aria-valuemin={0}
       aria-valuemax={100}
       aria-valuenow={Math.floor(share * 100)}
