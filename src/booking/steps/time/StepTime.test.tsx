@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react';
-import type { ScrollViewInstance } from 'react-native';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ScrollHandle } from '@/app/ui/KeyboardSafeScrollView';
 import { setCachedCountry } from '@/core/identity';
 import type { SlotOption } from '@/scheduling/slotOption';
 import { press } from '../../../../tests/support/taps.ts';
@@ -214,7 +214,7 @@ test('a saved booking from an earlier opening doesn’t wait for a day that nobo
 test('the list scrolls to a suggestion that is out of sight, once for each day', () => {
   const scrollTo = vi.fn();
   const { result, rerender } = renderHook(useScrollToSuggestion, { initialProps: aStep() });
-  result.current.list.current = { scrollTo } as Partial<ScrollViewInstance> as ScrollViewInstance;
+  result.current.list.current = { scrollTo } as Partial<ScrollHandle> as ScrollHandle;
   function placed(offset: number, fields: Partial<StepTimeProps>) {
     scrollTo.mockClear();
     rerender(aStep(fields));
@@ -232,7 +232,7 @@ test('the list scrolls to a suggestion that is out of sight, once for each day',
 test('a question that takes the list’s room leaves the suggestion in sight, unless another slot is chosen', () => {
   const scrollTo = vi.fn();
   const { result, rerender } = renderHook(useScrollToSuggestion, { initialProps: aStep() });
-  result.current.list.current = { scrollTo } as Partial<ScrollViewInstance> as ScrollViewInstance;
+  result.current.list.current = { scrollTo } as Partial<ScrollHandle> as ScrollHandle;
   result.current.onListSized(560);
   result.current.onSuggestionPlaced(300);
   expect(scrollTo).not.toHaveBeenCalled();

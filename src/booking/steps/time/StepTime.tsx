@@ -1,6 +1,7 @@
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { Field } from '@/app/ui/Field';
+import { FieldScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { Section } from '@/app/ui/Section';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
@@ -32,10 +33,9 @@ export function StepTime(props: StepTimeProps) {
         <DayLine {...props} />
       </View>
 
-      <ScrollView
+      <FieldScrollView
         ref={list}
         onLayout={({ nativeEvent }) => onListSized(nativeEvent.layout.height)}
-        keyboardShouldPersistTaps="handled"
         style={styles.middle}
         contentContainerStyle={styles.list}
       >
@@ -58,7 +58,7 @@ export function StepTime(props: StepTimeProps) {
             </Section>
           </View>
         ) : null}
-      </ScrollView>
+      </FieldScrollView>
 
       <ScrollView keyboardShouldPersistTaps="handled" style={styles.questions}>
         {agreedTime && !recoveringSavedBooking ? <AgreedTimeBox {...agreedTime} disabled={loading} /> : null}
@@ -101,8 +101,8 @@ const makeStyles = (colors: ThemePalette) =>
       borderBottomWidth: 1,
       borderBottomColor: colors.border,
     },
-    // When the keyboard is open, the questions shrink too, so that the manual time and the buttons stay visible.
-    middle: { flex: 1, minHeight: 132 },
+    // A small phone has room for one field above the keyboard, and for a question with an answer without it.
+    middle: { flex: 1, minHeight: 64 },
     questions: { flexGrow: 0, flexShrink: 1 },
     list: { gap: Spacing.sm, paddingHorizontal: Spacing.md, paddingVertical: 12 },
     crew: { marginTop: Spacing.sm },

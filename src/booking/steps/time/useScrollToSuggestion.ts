@@ -1,5 +1,5 @@
 import { useRef } from 'react';
-import type { ScrollViewInstance } from 'react-native';
+import type { ScrollHandle } from '@/app/ui/KeyboardSafeScrollView';
 import type { StepTimeProps } from './types';
 
 /** A card with a smaller offset is visible without scrolling, if the list has its full height. */
@@ -12,7 +12,7 @@ const CARD_HEIGHT = 120;
  * would hide the selected suggestion.
  */
 export function useScrollToSuggestion({ date, suggestedSlotKey, selectedSlot, manualTime }: StepTimeProps) {
-  const list = useRef<ScrollViewInstance>(null);
+  const list = useRef<ScrollHandle>(null);
   const listHeight = useRef(Infinity);
   const shown = useRef<{ suggestion: string; offset: number }>(undefined);
   const suggestion = `${date} ${suggestedSlotKey}`;
