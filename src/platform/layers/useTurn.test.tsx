@@ -76,7 +76,7 @@ test('one that is closed while it waits never shows, and still reports its end',
 
 test.each([
   ['is unmounted while open', { next: true }, 600],
-  ['never reports its end', { menu: false, next: true }, 1500],
+  ['never reports its end', { menu: false, next: true }, 3000],
 ])('one that %s holds the next back for a while only', (_case, layers, ms) => {
   screenWith({ menu: true, next: false })(layers);
   wait(ms - 1);
@@ -120,7 +120,7 @@ test('on iOS the second of two that open beside each other at once waits until t
   leave = unmount;
   expect([told.chat!.visible, told.menu!.visible]).toEqual([true, false]);
   comes('chat');
-  wait(1500);
+  wait(3000);
   expect(told.menu!.visible).toBe(false);
   rerender(draw(false, true));
   goes('chat');
@@ -135,7 +135,7 @@ test('on iOS one that the system never showed holds back the next for a while on
     </>
   );
   leave = render(draw()).unmount;
-  wait(1499);
+  wait(2999);
   expect(told.menu!.visible).toBe(false);
   wait(1);
   expect(told.menu!.visible).toBe(true);
@@ -151,6 +151,29 @@ test('on iOS one that comes slowly, and is closed meanwhile, leaves only after i
   expect(told.wizard!.visible).toBe(true);
   comes('wizard');
   expect(told.wizard!.visible).toBe(false);
+});
+
+test('on iOS a modal that had to wait for slow ones inside it still holds back the next until it has gone', () => {
+  const draw = (isOpen: boolean) => (
+    <>
+      <Layer isStacked name="sheet" visible={isOpen}>
+        <Layer isStacked name="dialog" visible />
+      </Layer>
+      <Layer isStacked name="next" visible={!isOpen} />
+    </>
+  );
+  const { rerender, unmount } = render(draw(true));
+  leave = unmount;
+  comes('sheet');
+  rerender(draw(false));
+  wait(1700);
+  comes('dialog');
+  wait(1700);
+  expect(told.sheet!.visible).toBe(true);
+  goes('dialog');
+  expect([told.sheet!.visible, told.next!.visible]).toEqual([false, false]);
+  goes('sheet');
+  expect(told.next!.visible).toBe(true);
 });
 
 test("a sheet of the system opens once the closing modal has gone, and the next modal after that sheet's own end", async () => {
@@ -172,6 +195,24 @@ test("a sheet of the system opens once the closing modal has gone, and the next 
   expect(told.next!.visible).toBe(false);
   wait(1);
   expect(told.next!.visible).toBe(true);
+});
+
+test('a sheet of the system waits for a modal that slides in, which leaves only after it', async () => {
+  const draw = (isOpen: boolean) => <Layer isStacked name="form" visible={isOpen} />;
+  const { rerender, unmount } = render(draw(true));
+  leave = unmount;
+  const open = vi.fn(async () => 'photo');
+  const picked = takeTurn(open, 600);
+  await act(() => vi.advanceTimersByTimeAsync(400));
+  expect(open).not.toHaveBeenCalled();
+  comes('form');
+  // Pickers answer while they still slide out.
+  expect(await picked).toBe('photo');
+  rerender(draw(false));
+  wait(599);
+  expect(told.form!.visible).toBe(true);
+  wait(1);
+  expect(told.form!.visible).toBe(false);
 });
 
 test('on iOS a modal that is opened again before it could leave still holds back the one beside it', () => {

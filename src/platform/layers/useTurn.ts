@@ -11,10 +11,10 @@ import {
 import type { ModalProps } from 'react-native';
 
 /** A modal that the system refused to show never reports that it came or went, and must not block the others for good. */
-const LONGEST_MS = 1500;
+const LONGEST_MS = 3000;
 
-/** The modals that are closing, each with the timer that stops waiting for it. */
-const closing = new Map<string, ReturnType<typeof setTimeout>>();
+/** The modals that are closing. Once the system is told to close one, it has a timer, which stops waiting for it. */
+const closing = new Map<string, ReturnType<typeof setTimeout> | undefined>();
 const waiting = new Set<() => void>();
 const SYSTEM_SHEET = 'system';
 
@@ -24,8 +24,12 @@ export const SurroundingModal = createContext<{ id?: string; isOpen: boolean }>(
 const onScreen = new Map<string, { around?: string; hasCome: boolean }>();
 
 const holdsAnother = (id?: string): boolean => [...onScreen.values()].some(({ around }) => around === id);
-/** Whether iOS can close the modal now: only after it has slid in, and when no other modal is left inside it. */
-const canLeave = (id: string): boolean => !!onScreen.get(id)?.hasCome && !holdsAnother(id);
+/**
+ * Whether iOS can close the modal now: only after it has slid in, and when nothing is left over it. The system's pickers
+ * answer while they still slide out.
+ */
+const canLeave = (id: string): boolean =>
+  onScreen.get(id)?.hasCome !== false && !holdsAnother(id) && !closing.has(SYSTEM_SHEET);
 
 /** Of two modals that open beside each other at once, iOS would show only one. */
 function noteComing(id: string, around?: string): void {
@@ -33,13 +37,12 @@ function noteComing(id: string, around?: string): void {
   onScreen.set(id, place);
   setTimeout(() => {
     if (onScreen.get(id) !== place) return;
-    // Stays in `closing`: a slow phone may still slide it in, and it must not leave before that has ended.
     onScreen.delete(id);
     for (const turn of waiting) turn();
   }, LONGEST_MS);
 }
 
-function noteClosing(id: string, longestMs: number): void {
+function noteLeaving(id: string, longestMs: number): void {
   if (!longestMs) return noteGone(id);
   clearTimeout(closing.get(id));
   closing.set(
@@ -59,13 +62,16 @@ function noteStaying(id: string): void {
   for (const turn of waiting) turn();
 }
 
-/** Opens a sheet of the system, such as a picker, while no modal is closing, and lets no other open before it is gone. */
+/**
+ * Opens a sheet of the system, such as a picker, once no modal slides in or out. While it slides out, no modal opens or
+ * closes.
+ */
 export async function takeTurn<Answer>(open: () => Promise<Answer>, closingMs: number): Promise<Answer> {
   // The tap that opens it may have closed a modal, which React first has to render.
   await new Promise((resolve) => setTimeout(resolve));
   await new Promise<void>((resolve) => {
     const turn = () => {
-      if (closing.size) return;
+      if (closing.size || [...onScreen.values()].some(({ hasCome }) => !hasCome)) return;
       waiting.delete(turn);
       resolve();
     };
@@ -75,7 +81,7 @@ export async function takeTurn<Answer>(open: () => Promise<Answer>, closingMs: n
   try {
     return await open();
   } finally {
-    noteClosing(SYSTEM_SHEET, closingMs);
+    noteLeaving(SYSTEM_SHEET, closingMs);
   }
 }
 
@@ -102,7 +108,7 @@ export function useTurn(props: ModalProps, { takesTurns, isStacked, unmountMs }:
   const visible = props.visible !== false && around.isOpen;
   const inside = useMemo(() => ({ id, isOpen: visible }), [id, visible]);
   const [hasTurn, setHasTurn] = useState(false);
-  if (hasTurn && !visible && (!isStacked || canLeave(id))) setHasTurn(false);
+  if (hasTurn && !visible && canLeave(id)) setHasTurn(false);
 
   // React runs all clean-ups of a commit before its effects. So when one tap closes a modal and opens
   // another, the closing is noted first, whichever of the two comes first in the tree.
@@ -111,21 +117,19 @@ export function useTurn(props: ModalProps, { takesTurns, isStacked, unmountMs }:
     if (!isOpen) return;
     // The modal was opened again before it could close.
     if (closing.has(id)) noteStaying(id);
-    return () => noteClosing(id, LONGEST_MS);
+    return () => void closing.set(id, undefined);
   }, [id, isOpen]);
+  useLayoutEffect(() => (hasTurn ? () => noteLeaving(id, LONGEST_MS) : undefined), [id, hasTurn]);
   useLayoutEffect(
     () => () => {
-      if (closing.has(id)) noteClosing(id, unmountMs);
+      if (closing.has(id)) noteLeaving(id, unmountMs);
     },
     [id, unmountMs],
   );
   useLayoutEffect(() => {
     if (!takesTurns || visible === hasTurn) return;
     const turn = () => {
-      // The system never shows a modal on a covered screen, so `canLeave` stays false. That modal may close once
-      // `closing` has forgotten it, after `LONGEST_MS`.
-      const mayLeave = canLeave(id) || !closing.has(id);
-      if (visible ? closing.size || holdsAnother(around.id) : !mayLeave) return;
+      if (visible ? closing.size || holdsAnother(around.id) : !canLeave(id)) return;
       if (visible && isStacked) noteComing(id, around.id);
       setHasTurn(visible);
     };
