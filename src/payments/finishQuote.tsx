@@ -29,9 +29,9 @@ export function useFinishQuote(onSent?: () => unknown) {
   });
 
   const job = quote && quoteToWizardJob(quote, quote.clients);
-  const element = job && (
+  const element = (
     <InvoiceWizardModal
-      visible
+      visible={!!job}
       isQuote
       mode="send"
       job={job}

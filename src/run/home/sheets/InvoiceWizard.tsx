@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { getBusinessToday } from '@/core/businessDay';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { InvoiceWizardModal } from '@/invoicing/wizard/InvoiceWizardModal';
@@ -16,10 +16,6 @@ export function InvoiceWizard({ home: { scope, completion, guide }, onRebook }: 
   const { invoiceFlow, data, navigation } = scope;
   const { jobForModal: job } = invoiceFlow;
   const watch = useUpNextWatch(data.rawJobs);
-  const [isUsed, setIsUsed] = useState(!!job);
-  if (job && !isUsed) setIsUsed(true);
-  // Stays mounted once closed: an iPhone can take the wizard away only after the sheet inside it.
-  if (!isUsed) return null;
   return (
     <InvoiceWizardModal
       visible={invoiceFlow.visible}
