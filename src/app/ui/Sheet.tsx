@@ -30,8 +30,6 @@ interface Props {
   animationType?: ModalProps['animationType'];
   /** Called by the close button, a tap outside the sheet, a pull down or the system's back button. */
   onClose: () => void;
-  /** Called when the sheet has gone. Neither our own modals nor the system's sheets have to wait for this. */
-  onClosed?: () => void;
   /** For sheets that hold fields. */
   keyboardAware?: boolean;
   /** Light in the dark theme too. */
@@ -60,7 +58,6 @@ export function Sheet(props: Props) {
     icon,
     animationType = 'slide',
     onClose,
-    onClosed,
     keyboardAware,
     legacyLight,
   } = props;
@@ -88,7 +85,6 @@ export function Sheet(props: Props) {
       animationType={animationType}
       aria-label={label}
       onRequestClose={onClose}
-      onDismiss={onClosed}
     >
       <Place style={[styles.backdrop, BELOW_STATUS_BAR]}>
         <Pressable
