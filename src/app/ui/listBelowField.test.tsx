@@ -39,7 +39,7 @@ test('above the keyboard, a field makes room for the list below it', async () =>
   await vi.waitFor(() => expect(scroll).toHaveBeenCalledWith(expect.objectContaining({ top: 80 })));
 });
 
-test('a list brings the field in its header into view', async () => {
+test('a list moves the field in its header to the top, as what it finds stands below', async () => {
   vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 300, 200));
   const scroll = vi.fn();
   render(
@@ -52,5 +52,5 @@ test('a list brings the field in its header into view', async () => {
   );
   screen.getByTestId('rows').scroll = scroll;
   openKeyboard();
-  await vi.waitFor(() => expect(scroll).toHaveBeenCalledWith(expect.objectContaining({ top: 70 })));
+  await vi.waitFor(() => expect(scroll).toHaveBeenCalledWith(expect.objectContaining({ top: 180 })));
 });

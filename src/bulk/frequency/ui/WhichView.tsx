@@ -33,6 +33,7 @@ export function WhichView({ flow, book }: { flow: ChangeFrequencyFlowState; book
         ListHeaderComponent={<SeriesFilters flow={flow} />}
         ListEmptyComponent={<EmptyState text={t('changeFrequency.noRepeating')} />}
         keyboardShouldPersistTaps="handled"
+        style={styles.viewport}
         contentContainerStyle={styles.list}
       />
       <FooterBar error={flow.actionError}>

@@ -13,6 +13,8 @@ const makeStyles = (colors: ThemePalette) => {
     successHeading: { ...texts.heading, color: colors.successText },
     fill: { flex: 1 },
     page: { padding: Spacing.md, gap: Spacing.md },
+    // On small phones, leaves room for the search above the keyboard: the footer goes behind it instead.
+    viewport: { minHeight: 160 },
     list: { padding: Spacing.md },
     // The search field brings its own side margins.
     search: { marginHorizontal: -Spacing.md, marginBottom: -Spacing.sm },
