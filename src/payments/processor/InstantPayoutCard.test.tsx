@@ -5,6 +5,7 @@ import { withCardAccount } from '../../../tests/support/cards.ts';
 import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import '../../../tests/support/screens.ts';
 import { __registerDialogHost, __registerToastHost, type DialogHost } from '@/core/dialogs';
+import { setCachedCountry } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { InstantPayoutCard } from './InstantPayoutCard';
 import { parseQuote, payOutInstantly } from './payoutData';
@@ -45,6 +46,7 @@ async function payOut(): Promise<string> {
 }
 
 test('after a lost answer, a card that is shown anew learns of the same payout', async () => {
+  setCachedCountry('AU');
   const before = accounts().payouts(ACCOUNT).length;
   render(<InstantPayoutCard />);
   await screen.findByText(/412\.50 available now/);
@@ -55,7 +57,10 @@ test('after a lost answer, a card that is shown anew learns of the same payout',
   cleanup();
   accounts().setBalance(ACCOUNT, 41_250);
   render(<InstantPayoutCard />);
-  expect(await payOut()).toMatch(/412\.50 is on its way to Visa •••• 5556\. Expected by \d+\/\d+\/\d+/);
+  // Australians write the day before the month, and "pm" in small letters.
+  expect(await payOut()).toMatch(
+    /412\.50 is on its way to Visa •••• 5556\. Expected by \d+\/\d+\/\d+, \d+:\d+ [ap]m/,
+  );
   expect(accounts().payouts(ACCOUNT)).toHaveLength(before + 1);
 });
 

@@ -1,7 +1,6 @@
 import { confirmDialog, longToast, toast, toastError } from '@/core/dialogs';
 import { fromCents, twoDecimals } from '@/core/money';
 import { dateAndTime } from '@/i18n/dates';
-import { getDateLocale } from '@/i18n/locale';
 import { t, type TextKey } from '@/i18n/messages';
 import { confirmWithBiometrics } from '@/invoicing/charging/confirmCharge';
 import { newPayoutRequestId, payOutInstantly, type PayoutOffer, type PayoutOutcome } from './payoutData';
@@ -80,5 +79,4 @@ function announce(outcome: PayoutOutcome, to: string): void {
   toast(message, { variant: 'success', duration: PAID_TOAST_MS });
 }
 
-const arrivalText = (seconds: number) =>
-  dateAndTime(new Date(seconds * 1000).toISOString(), undefined, getDateLocale('US'));
+const arrivalText = (seconds: number) => dateAndTime(new Date(seconds * 1000).toISOString());
