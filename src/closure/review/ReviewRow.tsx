@@ -51,12 +51,14 @@ export function ReviewRow({ job, notes, isCharge, symbol, buttons }: Props) {
         ) : null}
         {delivery ? <Text style={[styles.detail, isUnreached && styles.unreached]}>{delivery}</Text> : null}
       </View>
-      <View style={styles.amounts}>
-        <Text style={styles.price}>{amountWithCents(readStoredAmount(job.price), symbol)}</Text>
-        {fee ? <Text style={styles.detail}>+{amountWithCents(fee, symbol)}</Text> : null}
-        {isUnreached ? <Icon name="call-outline" size={18} color={warningText} /> : null}
+      <View style={styles.side}>
+        <View style={styles.amounts}>
+          <Text style={styles.price}>{amountWithCents(readStoredAmount(job.price), symbol)}</Text>
+          {fee ? <Text style={styles.detail}>+{amountWithCents(fee, symbol)}</Text> : null}
+          {isUnreached ? <Icon name="call-outline" size={18} color={warningText} /> : null}
+        </View>
+        <View>{buttons}</View>
       </View>
-      <View>{buttons}</View>
     </View>
   );
 }
@@ -65,8 +67,9 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     row: {
       flexDirection: 'row',
+      flexWrap: 'wrap',
       alignItems: 'center',
-      gap: Spacing.sm,
+      columnGap: Spacing.sm,
       marginBottom: Spacing.sm,
       paddingLeft: Spacing.md,
       borderWidth: 1,
@@ -75,12 +78,14 @@ const makeStyles = (colors: ThemePalette) =>
       backgroundColor: colors.bgCard,
     },
     charge: { borderColor: colors.successBg, backgroundColor: colors.successBg },
-    texts: { flex: 1, gap: 2, paddingVertical: Spacing.sm },
+    // The price and the buttons wrap below in large text, instead of squeezing the texts.
+    texts: { flex: 1, minWidth: 120, gap: 2, paddingVertical: Spacing.sm },
     name: textStyles(colors).label,
     detail: textStyles(colors).hint,
     place: { flexDirection: 'row', alignItems: 'center', gap: Spacing.xs },
     placeText: { color: colors.textPrimary },
     unreached: { ...boldText(14), color: colors.warningText },
+    side: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm, marginLeft: 'auto' },
     amounts: { alignItems: 'flex-end', gap: 2 },
     price: textStyles(colors).label,
   });

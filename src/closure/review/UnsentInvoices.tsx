@@ -59,7 +59,7 @@ function SendButton({ job, onSent }: { job: ReviewedJob; onSent: () => void }) {
       variant={wasSent ? 'quiet' : 'main'}
       label={t(wasSent ? 'common.resend' : 'common.send')}
       busy={isBusy}
-      style={{ marginRight: Spacing.sm }}
+      style={{ margin: Spacing.sm, marginLeft: 0 }}
       onPress={() => void whileBusy(send)}
     />
   );
