@@ -59,6 +59,7 @@ export function ServiceScreen({ w }: { w: Wizard }) {
       byQuantity={client?.unit_billing}
       clientId={isGuided ? undefined : client?.id}
       onQuoteSelected={(quoteId, description) => chooseQuote(w, quoteId, description)}
+      initialQuoteId={state.selectedQuoteId}
       locations={properties.length ? buildLocationOptions(client, properties) : undefined}
       selectedLocationId={state.selectedLocationId}
       onSelectLocation={(selectedLocationId) => set({ selectedLocationId })}

@@ -126,6 +126,13 @@ test('a tapped service brings its line and length, and lets go of a quote', asyn
   expect(screen.queryByRole('button', { name: /#1003|#1004/ })).toBeNull();
 });
 
+test('the quote that is being booked is shown as chosen, until a service is tapped', async () => {
+  render(<Host clientId={rae.id} initialQuoteId={accepted.id} />);
+  await screen.findByRole('button', { name: /^Quote #1001/, pressed: true });
+  await findAndPress('Mowing');
+  screen.getByRole('button', { name: /^Quote #1001/, pressed: false });
+});
+
 test('the work of a quote can be booked again once it is done, and not before', async () => {
   render(<Host clientId={rae.id} />);
   await findAndPress(/^Quote #1005/);
