@@ -134,6 +134,12 @@ function useDrag({ layout, heights, scrollTo, onDrop }: DragOptions) {
     return () => clearInterval(timer);
   }, [isHeld]);
 
+  function letGo(): void {
+    // On phones `travel` moves the view without React, which then finds nothing to move back.
+    if (held?.to === held?.from) travel.setValue(0);
+    setHeld(null);
+  }
+
   const handleOf = (from: number): ViewProps => ({
     onStartShouldSetResponder: () => !held,
     onResponderTerminationRequest: () => false,
@@ -155,10 +161,10 @@ function useDrag({ layout, heights, scrollTo, onDrop }: DragOptions) {
       if (finger.isMoving) follow();
     },
     onResponderRelease() {
-      setHeld(null);
+      letGo();
       if (finger.isMoving) onDrop({ from, to: target() });
     },
-    onResponderTerminate: () => setHeld(null),
+    onResponderTerminate: letGo,
   });
 
   return { held, travel, handleOf };
