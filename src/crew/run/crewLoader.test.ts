@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { crewPhone } from '../../../tests/support/crewDay.ts';
 import { JOB_WRITE, JOBS_READ, MONDAY, TUESDAY, until } from '../../../tests/support/homeDay.ts';
 import { setOnline } from '../../../tests/support/network.ts';
 import { people } from '../../../tests/support/people.ts';
+import { getClient } from '@/core/backend/state';
 import { getCachedCountry, setCachedCountry } from '@/core/identity';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { writeJob } from '@/jobs/writes/writeJob';
@@ -56,6 +57,21 @@ test('the phone learns the country in which clients are called and texted', asyn
   const run = await phone.open();
   expect(run.store.get().zone).toBe('Australia/Brisbane');
   expect(chatNumber('0412 555 301', getCachedCountry())).toBe('61412555301');
+});
+
+test('the app looks up the role of a member who was deactivated while the run is open', async () => {
+  const run = await phone.open();
+  const setActive = (isActive: boolean) =>
+    phone.sql('update business_members set is_active = $1 where user_id = $2', isActive, crew.id);
+  await setActive(false);
+  onTestFinished(async () => {
+    await setActive(true);
+  });
+  const events: string[] = [];
+  const { data } = getClient().auth.onAuthStateChange((event) => void events.push(event));
+  onTestFinished(() => data.subscription.unsubscribe());
+  await run.fetchData();
+  await until(() => expect(events).toContain('TOKEN_REFRESHED'));
 });
 
 test('of two jobs in one place the one booked first comes first, as the owner sees it', async () => {

@@ -1,3 +1,4 @@
+import { renewSession } from '@/app/sessionData';
 import { trackFreshness } from '@/core/backend/freshness';
 import { getCachedBusinessId, getCachedUserId, setCachedCountry } from '@/core/identity';
 import { messageOf } from '@/core/net';
@@ -61,6 +62,8 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
       if (await isOnline()) return await loadFromBackend(which);
     } catch (failure) {
       console.error('OperatorHomeScreen fetchData error:', messageOf(failure));
+      // The member may have been deactivated. Else the phone would show the run until the session ends.
+      if (messageOf(failure) === 'Access denied') renewSession().catch(() => {});
     }
     await showPhonesCopy(which, false);
     if (isShown(day)) store.set({ isOffline: true });
