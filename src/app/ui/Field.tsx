@@ -74,7 +74,7 @@ export function Field(all: Props) {
         }}
         style={[
           styles.input,
-          isWrapping && styles.besideOthers,
+          !!children && styles.besideOthers,
           isLabelled && styles.belowLabel,
           isLocked && styles.lockedText,
           lines ? { ...styles.text, minHeight: lines * 22 + 28, maxHeight } : null,
@@ -133,8 +133,7 @@ const makeStyles = (colors: ThemePalette) =>
       fontSize: 16,
       color: colors.textPrimary,
     },
-    // Without `maxWidth`, phones would draw the text of a narrower field outside of its frame.
-    besideOthers: { flexBasis: 160, maxWidth: '100%' },
+    besideOthers: { flexBasis: 160 },
     label: {
       width: '100%',
       paddingTop: 6,
