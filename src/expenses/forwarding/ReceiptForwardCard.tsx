@@ -85,7 +85,7 @@ const makeStyles = (colors: ThemePalette) =>
     },
     expanded: { paddingBottom: Spacing.md },
     row: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
-    title: { ...textStyles(colors).label, flex: 1 },
+    title: { ...textStyles(colors).label, flex: 1, paddingVertical: Spacing.sm },
     address: {
       paddingHorizontal: Spacing.sm + Spacing.xs,
       borderRadius: Radius.sm,

@@ -63,21 +63,23 @@ export function ListControls({ data, country, tax, onAdd, onFilter, onRules }: P
           onPress={onAdd}
           style={[styles.add, { minWidth: LEAST_ADD_WIDTH * fontScale }]}
         />
-        <View>
-          <IconButton icon="funnel-outline" label={t('expenses.filterPeriod')} onPress={onFilter} />
-          {isFiltered ? <View style={styles.dot} /> : null}
+        <View style={styles.icons}>
+          <View>
+            <IconButton icon="funnel-outline" label={t('expenses.filterPeriod')} onPress={onFilter} />
+            {isFiltered ? <View style={styles.dot} /> : null}
+          </View>
+          <IconButton icon="pricetags-outline" label={t('expenses.autoCategoriesTitle')} onPress={onRules} />
+          {exporting ? (
+            <ActivityIndicator aria-label={t('common.loading')} style={styles.busy} />
+          ) : (
+            <IconButton
+              icon="download-outline"
+              label={t('timesheets.exportCsv')}
+              disabled={!hasLoaded}
+              onPress={() => void data.handleExport()}
+            />
+          )}
         </View>
-        <IconButton icon="pricetags-outline" label={t('expenses.autoCategoriesTitle')} onPress={onRules} />
-        {exporting ? (
-          <ActivityIndicator aria-label={t('common.loading')} style={styles.busy} />
-        ) : (
-          <IconButton
-            icon="download-outline"
-            label={t('timesheets.exportCsv')}
-            disabled={!hasLoaded}
-            onPress={() => void data.handleExport()}
-          />
-        )}
       </View>
       <ActiveFilters data={data} />
       <SearchField
@@ -116,9 +118,9 @@ function ActiveFilters({ data }: Pick<Props, 'data'>) {
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     controls: { gap: Spacing.sm, paddingTop: Spacing.md },
-    line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm, paddingHorizontal: Spacing.md },
-    // The icons bring space of their own.
-    wrapping: { flexWrap: 'wrap', columnGap: Spacing.xs },
+    line: { flexDirection: 'row', gap: Spacing.sm, paddingHorizontal: Spacing.md },
+    wrapping: { flexWrap: 'wrap', alignItems: 'center' },
+    icons: { flexDirection: 'row' },
     total: {
       flex: 1,
       padding: Spacing.sm + Spacing.xs,
