@@ -15,16 +15,15 @@ export const sitePage: SitePage = {
   print: () => window.print(),
   printWhole() {
     const style = document.createElement('style');
-    // Where a page ends within a flex box, Safari cuts a line in two.
-    const withParagraphs = ':is([role=main], [role=main] *):has([role=heading] + [dir=auto])';
     // Buttons aren't printed, except those with `aria-expanded`, which also show an amount or a period.
     style.textContent = `@media print {
       :has([role=main]) { display: block !important; height: auto !important; overflow: visible !important }
       [role=main] [role=button]:not([aria-expanded]), [role=main] input { display: none !important }
       [role=main] :has(> img) { print-color-adjust: exact }
-      ${withParagraphs} { display: block !important }
-      ${withParagraphs} > * { margin-bottom: 8px }
-      ${withParagraphs} > [dir=auto] { display: block }
+      /* Where a page ends within a flex box, Safari prints lines over each other. */
+      :has([role=article]), [role=article], [role=article] > div { display: block !important }
+      :has(> [role=article]) [dir=auto] { display: block; margin-bottom: 8px }
+      [role=article] > div { margin-bottom: 8px }
     }`;
     document.head.append(style);
   },

@@ -16,7 +16,7 @@ const BOLD_SECTIONS = ['NOTICE OF CANCELLATION', 'AVISO DE CANCELACIÓN'];
 
 /** A contract as its client reads it. It doesn't scroll by itself. */
 export const ContractPaper = ({ logo, rendered, pdfName, footer }: Props) => (
-  <View style={paperStyles.page}>
+  <View role="article" style={paperStyles.page}>
     {logo}
     <Text role="heading" style={paperStyles.title}>
       {rendered.title}
