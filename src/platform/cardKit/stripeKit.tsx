@@ -35,7 +35,10 @@ export const stripeKit: CardKit = {
       {children}
     </ConnectComponentsProvider>
   ),
-  Onboarding: ConnectAccountOnboarding,
+  // The form has a window of its own. An iPhone stays dead under a sheet that closes while this window still slides out.
+  Onboarding: ({ onExit, ...props }) => (
+    <ConnectAccountOnboarding {...props} onExit={() => void openSystemSheet(async () => {}).then(onExit)} />
+  ),
   Payouts: ConnectPayouts,
   Payments: ConnectPayments,
 };
