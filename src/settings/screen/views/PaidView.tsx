@@ -10,7 +10,6 @@ import { HowClientsPaySection } from '@/invoicing/howToPay/HowClientsPaySection'
 import { StripeEmbeddedOnboarding } from '@/invoicing/cardSetup/StripeEmbeddedOnboarding';
 import { StripeEmbeddedPayments } from '@/payments/processor/StripeEmbeddedPayments';
 import { useStripeOnboarding } from '@/invoicing/cardSetup/useStripeOnboarding';
-import { findCardKit } from '@/platform/cardKit';
 import { links } from '@/platform/links';
 import { usePaymentSwitches } from '../../payments/usePaymentSwitches';
 import { PaymentsSection } from '../../sections';
@@ -53,8 +52,7 @@ export function PaidView({ onShow }: ViewProps) {
           userId={getCachedUserId()}
           stripeLoading={onboarding.loading}
           onConnectStripeNew={onboarding.startEmbeddedFlow}
-          // On phones, the sheet for new accounts also has a link for existing ones. Browsers don't have this sheet.
-          onConnectStripeExisting={findCardKit() ? onboarding.startEmbeddedFlow : onboarding.startOAuthFlow}
+          onConnectStripeExisting={onboarding.startOAuthFlow}
           onOpenStripeDashboard={() => void openDashboard()}
           onOpenStripePayments={() => setIsAccountOpen(true)}
         />
