@@ -11,11 +11,11 @@ import { stripeSdk } from './native/cardKit';
 jest.mock('@/payments/processor/paymentSheetData');
 jest.mock('@stripe/stripe-react-native', () => ({
   ...jest.requireActual<object>('@stripe/stripe-react-native'),
-  ConnectAccountOnboarding: mockForm,
+  ConnectAccountOnboarding: MockForm,
 }));
 
 /** Like the processor's form, has a window of its own, and reports at once that the user has left it. */
-function mockForm({ onExit }: { onExit: () => void }) {
+function MockForm({ onExit }: { onExit: () => void }) {
   const [isOpen, setIsOpen] = useState(true);
   const leave = () => {
     setIsOpen(false);
