@@ -50,7 +50,7 @@ export function WhatStep({ wizard }: { wizard: NotifyWizard }) {
       {kind === 'own' ? (
         <Field
           label={t('phase6.messagePlaceholder')}
-          lines={5}
+          lines={3}
           autoCorrect
           maxLength={MOST_LETTERS}
           value={ownWords}
