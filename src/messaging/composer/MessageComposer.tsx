@@ -1,11 +1,11 @@
 import { useSyncExternalStore } from 'react';
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, Text } from 'react-native';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { Sheet } from '@/app/ui/Sheet';
+import { SheetContent } from '@/app/ui/SheetContent';
 import { useTextStyles } from '@/app/ui/textStyles';
-import { Spacing } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { canUseCachedSingle } from '../notify/emailRules';
@@ -56,16 +56,18 @@ function Sheets({ store, visible, onClose, onContactSaved }: Shown & { store: Co
         }
         closeButton
         keyboardAware
+        scrollsItself
         onClose={onClose}
       >
-        <View style={styles.body}>
+        {/* The key lets each step begin at its top. */}
+        <SheetContent key={draft.step}>
           {load === 'loading' ? (
             <ActivityIndicator aria-label={t('common.loading')} color={texts.hint.color} />
           ) : null}
           {isBarred ? <Text style={texts.body}>{t('phase6.groupOwnerOffice')}</Text> : null}
           {load !== 'failed' ? null : isUsable ? <RetryRow {...failed} /> : <LoadFailed {...failed} />}
           {isUsable && !isBarred ? <Steps store={store} draft={draft} onClose={onClose} /> : null}
-        </View>
+        </SheetContent>
       </Sheet>
       <ContactSheet store={store} draft={draft} visible={visible && isEditing} onSaved={onContactSaved} />
     </>
@@ -106,5 +108,3 @@ function Steps({ onClose, ...props }: StepProps & Pick<Shown, 'onClose'>) {
     </>
   );
 }
-
-const styles = StyleSheet.create({ body: { gap: Spacing.md } });
