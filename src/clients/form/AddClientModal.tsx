@@ -26,13 +26,15 @@ interface Props extends ClientFormOptions {
   onClose: () => void;
   /** Called after an edit too, before `onClose`. */
   onClientAdded: (client: SavedClient) => void;
+  /** Opens the form on the AutoPay limit. */
+  opensOnLimit?: boolean;
   /** If given, the form shows the first-job guide's card. */
   onSkipGuide?: () => void;
 }
 
 /** The form that adds or edits a client. */
 export function AddClientModal(props: Props) {
-  const { isVisible, clientToEdit, onClose, onClientAdded, onSkipGuide } = props;
+  const { isVisible, clientToEdit, onClose, onClientAdded, opensOnLimit, onSkipGuide } = props;
   useViewLog(props);
   const form = useAddClientForm(props);
   const { opening, values, change } = form;
@@ -103,7 +105,7 @@ export function AddClientModal(props: Props) {
             />
             <View ref={details} onLayout={onDetailsLayout} style={styles.details}>
               <DetailsToggle isOpen={showsDetails} onToggle={() => setShowsDetails(!showsDetails)} />
-              {showsDetails ? <DetailsSection form={form} save={save} choices={choices} /> : null}
+              {showsDetails ? <DetailsSection {...{ form, save, choices, opensOnLimit }} /> : null}
             </View>
             <MapTip values={values} />
           </View>

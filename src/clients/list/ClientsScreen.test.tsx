@@ -214,5 +214,6 @@ test('the list says which invoice is too dear for AutoPay, and leads to the limi
 
   fireEvent.click(screen.getByText('Gus'));
   await findAndPress('An invoice is over the limit. Raise it');
-  await screen.findByLabelText('AutoPay Limit');
+  const limit = await screen.findByLabelText('AutoPay Limit');
+  expect(document.activeElement).toBe(limit);
 });

@@ -12,7 +12,8 @@ import { useClientQuoteActions } from './useClientQuoteActions';
  */
 export function useClientDetailsActions(scope: ActionScope) {
   const { clientId, client, navigation } = scope;
-  const [editClientVisible, setEditClientVisible] = useState(false);
+  /** Whether the client's form is open, or the field on which it opens. */
+  const [editClientVisible, setEditClientVisible] = useState<boolean | 'autopayLimit'>(false);
   const [showMapModal, setShowMapModal] = useState(false);
   const [quickAddVisible, setQuickAddVisible] = useState(false);
   const openBooking = () => setQuickAddVisible(true);

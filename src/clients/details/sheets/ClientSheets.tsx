@@ -16,7 +16,8 @@ export function ClientSheets({ page }: { page: ClientPage }) {
   return (
     <>
       <AddClientModal
-        isVisible={actions.editClientVisible}
+        isVisible={!!actions.editClientVisible}
+        opensOnLimit={actions.editClientVisible === 'autopayLimit'}
         clientToEdit={client}
         onClose={() => actions.setEditClientVisible(false)}
         onClientAdded={() => {

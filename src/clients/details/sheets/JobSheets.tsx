@@ -41,7 +41,7 @@ export function JobSheets({ page }: { page: ClientPage }) {
       <InvoiceActionSheet
         visible={!!actionSheetJob}
         job={actionSheetJob}
-        onRaiseLimit={() => actions.setEditClientVisible(true)}
+        onRaiseLimit={() => actions.setEditClientVisible('autopayLimit')}
         onResend={actions.handleResendFromSheet}
         onSent={refetch}
         onAddMoreWork={actions.handleAddMoreWorkFromSheet}

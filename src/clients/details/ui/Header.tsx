@@ -70,7 +70,7 @@ export function Header({ page, client }: PageProps) {
       onMap={() => void navigate()}
       onContactSaved={() => void details.refetch()}
       {...(isOwnerOrOffice() && {
-        onRaiseLimit: isAboveLimit ? () => actions.setEditClientVisible(true) : undefined,
+        onRaiseLimit: isAboveLimit ? () => actions.setEditClientVisible('autopayLimit') : undefined,
         onAddContact: () => actions.setEditClientVisible(true),
         onEditNotes: () => open({ name: 'notes' }),
       })}

@@ -44,6 +44,7 @@ interface Props {
   form: ClientForm;
   save: ClientSave;
   choices: InvoiceChoices;
+  opensOnLimit?: boolean;
 }
 
 /** Fields that most clients don't need. */
@@ -131,7 +132,7 @@ function Invoicing({ form, choices }: Props) {
   );
 }
 
-function Charging({ form, save }: Props) {
+function Charging({ form, save, opensOnLimit }: Props) {
   const styles = useThemedStyles(makeStyles);
   const country = getCachedCountry();
   return (
@@ -140,6 +141,7 @@ function Charging({ form, save }: Props) {
         <FormField
           {...textOf(form, 'autopayLimit')}
           label={t('client.autopayLimit')}
+          autoFocus={opensOnLimit}
           before={form.values.autopayLimit ? getCurrencySymbol(country) : undefined}
           placeholder={t('phase5.accountDefault')}
           inputMode="decimal"
