@@ -410,6 +410,17 @@ test('an open page follows each alert to its messages, also those of another cli
   await screen.findByText('Message this client');
 });
 
+test('the list of messages takes up a text that was sent from the header', async () => {
+  vi.spyOn(links, 'open').mockResolvedValue();
+  await open({ clientId: hal.id });
+  openTab('Messages');
+  await screen.findByText('Refresh');
+  await findAndPress('Message Client');
+  await findAndPress(/^Open text for Hal/);
+  await findAndPress('Done');
+  await screen.findByText('Text prepared');
+});
+
 test.each([
   ['a booked quote', booked, /^This quote is already booked for 6 May\./],
   ['an unaccepted quote', unanswered, /^This quote could not be booked\./],

@@ -24,6 +24,7 @@ interface Props extends AutopayRowProps {
   nextVisit?: AddressedJob & Pick<Row<'jobs'>, 'id' | 'scheduled_date' | 'fixed_start_time' | 'service_type'>;
   onMap: () => void;
   onContactSaved?: () => void;
+  onComposerClosed?: () => void;
   /** Missing, like `onEditNotes`, if the user may not change the client. */
   onAddContact?: () => void;
   onEditNotes?: () => void;
@@ -82,6 +83,7 @@ export function ClientHeaderCard(props: Props) {
         onMap={props.onMap}
         onAddContact={props.onAddContact}
         onContactSaved={props.onContactSaved}
+        onComposerClosed={props.onComposerClosed}
       />
       <NoteBox
         label={t('clientForm.notes')}

@@ -32,6 +32,8 @@ interface Props {
   onAddContact?: () => void;
   /** Called after a missing phone or e-mail was added in the message composer. */
   onContactSaved?: () => void;
+  /** Called when the message composer closes, after which there may be new messages. */
+  onComposerClosed?: () => void;
   onMap?: () => void;
   onInvoice?: () => void;
   onReschedule?: () => void;
@@ -110,7 +112,10 @@ export function JobActionButtons(props: Props) {
       </View>
       <MessageComposer
         visible={composer.isOpen}
-        onClose={() => setComposer({ ...composer, isOpen: false })}
+        onClose={() => {
+          setComposer({ ...composer, isOpen: false });
+          props.onComposerClosed?.();
+        }}
         onContactSaved={props.onContactSaved}
         clientId={clientId}
         knownContact={

@@ -8,18 +8,17 @@ import type { PageProps } from '../useClientPage';
 export function MessagesTab({ page, client }: PageProps) {
   const { id, name, email = null, phone = null, use_whatsapp } = client;
   const [isWriting, setIsWriting] = useState(false);
-  const [refreshKey, setRefreshKey] = useState(0);
 
   function closeComposer(): void {
     setIsWriting(false);
-    setRefreshKey(refreshKey + 1);
+    page.reloadMessages();
   }
 
   return (
     <>
       <Button label={t('phase6.messageClient')} onPress={() => setIsWriting(true)} />
       {/* After an alert the list reloads, as it may lack the new message. */}
-      <ClientMessageHistory key={page.tabs.attentionEvent} clientId={id} refreshKey={refreshKey} />
+      <ClientMessageHistory key={page.tabs.attentionEvent} clientId={id} refreshKey={page.messageLoads} />
       <MessageComposer
         visible={isWriting}
         clientId={id}

@@ -69,6 +69,7 @@ export function Header({ page, client }: PageProps) {
       onTogglePause={actions.handleTogglePause}
       onMap={() => void navigate()}
       onContactSaved={() => void details.refetch()}
+      onComposerClosed={page.reloadMessages}
       {...(isOwnerOrOffice() && {
         onRaiseLimit: isAboveLimit ? () => actions.setEditClientVisible('autopayLimit') : undefined,
         onAddContact: () => actions.setEditClientVisible(true),
