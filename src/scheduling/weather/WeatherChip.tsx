@@ -214,7 +214,7 @@ const makeStyles = (colors: ThemePalette) =>
       borderRadius: Radius.md,
       backgroundColor: colors.bgTertiary,
     },
-    rain: { minWidth: 88, textAlign: 'right', ...boldText(15), color: colors.textSecondary },
+    rain: { minWidth: 72, textAlign: 'right', ...boldText(15), color: colors.textSecondary },
     wet: { color: colors.textPrimary },
     rainedOut: {
       minHeight: 56,
