@@ -88,6 +88,6 @@ const makeStyles = (colors: ThemePalette) =>
     box: { gap: Spacing.xs, padding: Spacing.md, borderRadius: Radius.md },
     title: boldText(14),
     text: { fontSize: 16, lineHeight: 22, color: colors.textPrimary },
-    field: { minHeight: 66, textAlignVertical: 'top' },
+    field: { minHeight: 66, padding: 0, textAlignVertical: 'top' }, // Android pads texts by itself
     hint: textStyles(colors).hint,
   });
