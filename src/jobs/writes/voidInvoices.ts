@@ -7,11 +7,12 @@ import { writeJobsOnline } from './writeOnline';
 
 const WRITE_MS = 10_000;
 
-export function confirmVoidInvoice(): Promise<boolean> {
+/** `hasJob` is false for an invoice alone, whose work can't be invoiced again. */
+export function confirmVoidInvoice(hasJob = true): Promise<boolean> {
   const title = t('invoices.sheet.voidInvoice');
   return confirmDialog({
     title,
-    message: t('invoices.voidConfirmBody'),
+    message: hasJob ? t('invoices.voidConfirmBody') : undefined,
     confirmText: title,
     destructive: true,
   });

@@ -18,7 +18,7 @@ export async function voidInvoice(list: RowList, row: InvoiceHistoryRow): Promis
   if (isOneOf(SETTLED_OR_SETTLING_STATES, row.payment_status)) {
     return showTitledAlert('invoices.cannotVoid', t('invoices.cannotVoidBody'));
   }
-  if (!(await confirmVoidInvoice())) return;
+  if (!(await confirmVoidInvoice(!row._invoiceId))) return;
   pulseWarning();
   if (row._invoiceId) hideRow(list, row);
   else showRow(list, { ...row, payment_status: 'unpaid', invoice_id: null, invoice: null });

@@ -3,6 +3,7 @@ import { freshBackend } from '../../../../tests/support/backend.ts';
 import { anOwedInvoice, withCardAccount } from '../../../../tests/support/cards.ts';
 import { aMailableInvoice } from '../../../../tests/support/mail.ts';
 import { freshPhone } from '../../../../tests/support/freshPhone.ts';
+import { anInvoice } from '../../../../tests/support/records.ts';
 import { aTextableClient, withTextSender } from '../../../../tests/support/sms.ts';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { setCachedCountry, setCachedRole } from '@/core/identity';
@@ -86,6 +87,18 @@ test('a list that doesn’t know of a card payment yet can neither reopen nor vo
   await voidInvoice(list, stale);
   expect(titles()).toEqual(['Paid through Stripe', 'Void Invoice', 'Could Not Void Invoice']);
   expect(row()).toMatchObject({ payment_status: 'paid', invoice: { status: 'paid' } });
+});
+
+test('only an invoice with a job promises to return the job', async () => {
+  const owed = await anOwedInvoice(backend);
+  const alone = anInvoice({ status: 'sent', client_id: owed.clientId });
+  await backend.insert('invoices', [alone]);
+  for (const id of [owed.invoiceId, alone.id]) {
+    const { list, row, rows } = await listWith(id);
+    await voidInvoice(list, row());
+    expect(rows()).toEqual([]);
+  }
+  expect(ask.mock.calls.map(([{ message }]) => message)).toEqual([t('invoices.voidConfirmBody'), undefined]);
 });
 
 test('an invoice that a colleague has sent since isn’t made a draft again', async () => {
