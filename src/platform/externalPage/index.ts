@@ -1,10 +1,14 @@
 import { openAuthSessionAsync, openBrowserAsync } from 'expo-web-browser';
 import { Linking, Platform } from 'react-native';
 import { onAppStateChange } from '../appState';
+import { openSystemSheet } from '../layers';
 import type { PageOutcome, ExternalPage } from './types';
 
 export const externalPage: ExternalPage = {
-  open: Platform.OS === 'ios' ? openAuthSessionAsync : openTab,
+  open: (url, returnAddress) =>
+    Platform.OS === 'ios'
+      ? openSystemSheet(() => openAuthSessionAsync(url, returnAddress))
+      : openTab(url, returnAddress),
   prepare() {},
   close() {}, // it closes by itself when it returns
 };
