@@ -59,19 +59,13 @@ export async function openPhone(
   const devtools = await context.newCDPSession(page);
   const kept = async <Part extends keyof Kept>(part: Part): Promise<Kept[Part] | null> =>
     JSON.parse((await page.evaluate((key) => localStorage.getItem(key), `phone.${part}`)) ?? 'null');
-  let isCutOff = false;
   async function setOnline(isOnline: boolean): Promise<void> {
-    isCutOff = !isOnline;
     const network = { offline: !isOnline, latency: LATENCY_MS, downloadThroughput: -1, uploadThroughput: -1 };
     await devtools.send('Network.emulateNetworkConditionsByRule', {
       matchedNetworkConditions: BACKEND.map((address) => ({ urlPattern: `${address}/*`, ...network })),
     });
     await devtools.send('Network.overrideNetworkState', network);
   }
-  // After a reload, the browser tells the page that it is online, and never that the network is back.
-  page.on('domcontentloaded', () => {
-    if (isCutOff) setOnline(false).catch(() => {}); // the page may be closed by now
-  });
   if (LATENCY_MS) await setOnline(true);
   let current = place;
   return Object.assign(page, {
