@@ -43,7 +43,8 @@ export function BushJournalScreen({ navigation }: ScreenProps<'BushJournal'>) {
           )}
           ListEmptyComponent={isLoaded ? <EmptyState text={t('bush.noNotesYet')} /> : undefined}
           keyboardShouldPersistTaps="handled"
-          contentContainerStyle={styles.list}
+          style={styles.list}
+          contentContainerStyle={styles.notes}
         />
         <NoteForm failure={failure} onSave={save} />
       </KeyboardSafeView>
@@ -72,5 +73,6 @@ const styles = StyleSheet.create({
     paddingVertical: 10,
   },
   bannerText: { flex: 1, fontSize: 14, lineHeight: 19 },
-  list: { flexGrow: 1, gap: Spacing.sm, padding: Spacing.md },
+  list: { flex: 1 },
+  notes: { flexGrow: 1, gap: Spacing.sm, padding: Spacing.md },
 });

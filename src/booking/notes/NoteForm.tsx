@@ -4,6 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Button } from '@/app/ui/Button';
 import { Field } from '@/app/ui/Field';
 import { InlineError } from '@/app/ui/InlineError';
+import { FieldScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { t } from '@/i18n/messages';
@@ -42,7 +43,9 @@ export function NoteForm({ failure, onSave }: Props) {
   return (
     <View style={styles.form}>
       <InlineError variant="banner" message={failure} />
-      <View style={[styles.fields, { paddingBottom: Math.max(bottom, Spacing.md) }]}>
+      <FieldScrollView
+        contentContainerStyle={[styles.fields, { paddingBottom: Math.max(bottom, Spacing.md) }]}
+      >
         <View>
           <Field
             label={t('bush.namePhonePlaceholder')}
@@ -72,14 +75,15 @@ export function NoteForm({ failure, onSave }: Props) {
           </View>
           <Button label={t('common.save')} busy={isSaving} onPress={save} style={styles.save} />
         </View>
-      </View>
+      </FieldScrollView>
     </View>
   );
 }
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    form: { borderTopWidth: 1, borderTopColor: colors.border, backgroundColor: colors.bgCard },
+    // On small phones, the keyboard leaves too little room for all fields.
+    form: { flexShrink: 1, borderTopWidth: 1, borderTopColor: colors.border, backgroundColor: colors.bgCard },
     fields: { gap: Spacing.sm, padding: Spacing.md },
     last: { flexDirection: 'row', gap: Spacing.sm },
     details: { flex: 1 },
