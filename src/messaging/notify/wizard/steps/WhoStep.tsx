@@ -146,7 +146,8 @@ function dayName(date: string, { today, tomorrow }: NotifyWizard): string {
 
 const styles = StyleSheet.create({
   step: { flexShrink: 1 },
-  list: { flex: 1 },
+  // On small phones, leaves room for the search above the keyboard: the footer goes behind it instead.
+  list: { flex: 1, minHeight: 160 },
   finder: { gap: Spacing.sm },
   link: { alignSelf: 'flex-start' },
   day: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm, paddingTop: Spacing.sm },
