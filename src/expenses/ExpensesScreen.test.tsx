@@ -116,6 +116,14 @@ test('lists the newest first, in three requests however long', async () => {
   expect(backend.faults.requests({ path: /^\/rest\// })).toHaveLength(3);
 });
 
+test('what a search finds comes first, as the keyboard would hide it below the address for receipts', async () => {
+  open();
+  await screen.findByText('Email receipts straight in');
+  fireEvent.change(screen.getByLabelText('Search expenses...'), { target: { value: 'telstra' } });
+  await shows(PLAN);
+  expect(screen.queryByText('Email receipts straight in')).toBeNull();
+});
+
 test('counts a held receipt once it is accepted, and one part of each e-mail', async () => {
   const parts = [anExpense(held), anExpense({ ...held, description: 'Invoice 7' })];
   await backend.insert('expenses', parts);

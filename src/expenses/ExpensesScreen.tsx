@@ -106,11 +106,16 @@ export function ExpensesScreen() {
                 {data.hasFailed ? (
                   <RetryRow message={t('expenses.couldNotLoad')} onRetry={() => void data.fetchExpenses()} />
                 ) : null}
-                <ReceiptForwardCard country={data.operatorCountry} />
-                <InlineError
-                  variant="banner"
-                  message={data.reviewCount ? t('expenses.reviewBanner') : null}
-                />
+                {/* While the keyboard is open, they would hide what a search finds. */}
+                {data.searchQuery ? null : (
+                  <>
+                    <ReceiptForwardCard country={data.operatorCountry} />
+                    <InlineError
+                      variant="banner"
+                      message={data.reviewCount ? t('expenses.reviewBanner') : null}
+                    />
+                  </>
+                )}
               </View>
             }
             ListEmptyComponent={<NoExpenses />}
