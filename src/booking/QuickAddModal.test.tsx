@@ -1,6 +1,13 @@
 import { act, cleanup, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { clearAllAuthCaches, setCachedBusinessId, setCachedCountry, setCachedRole } from '@/core/identity';
+import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
+import {
+  clearAllAuthCaches,
+  setCachedBusinessId,
+  setCachedCountry,
+  setCachedRole,
+  setCachedUserId,
+} from '@/core/identity';
 import { pause } from '@/core/net';
 import { storage } from '@/platform/storage';
 import { signInApp } from '../../tests/support/app.ts';
@@ -80,6 +87,20 @@ test('closing is told at the tap and again when it has gone, and the next openin
   rerender(wizard());
   await findAndPress(/^Rae Moss/);
   expect(await screen.findByRole('textbox', { name: 'Duration' })).toHaveProperty('value', '');
+});
+
+test("a phone's keyboard stays closed while the question about an unfinished job is open", async () => {
+  setCachedUserId(owner.id);
+  render(wizard());
+  await findAndPress(/^Rae Moss/);
+  await waitFor(async () => expect(await loadQuickAddDraft()).not.toBeNull());
+  cleanup();
+
+  render(<DialogProvider>{wizard()}</DialogProvider>);
+  await screen.findByText(/^Resume unfinished job\?/);
+  expect(screen.queryByRole('textbox')).toBeNull();
+  await findAndPress('Start fresh');
+  expect(await screen.findByRole('textbox', { name: 'Search clients...' })).toBe(document.activeElement);
 });
 
 test("the client's addresses and note come with the client, whose row leads back", async () => {

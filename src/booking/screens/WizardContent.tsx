@@ -39,9 +39,11 @@ const SCREENS: Record<WizardStep | QuoteStage, ComponentType<{ w: Wizard }>> = {
 /** An unfinished booking of a season is shown instead of the steps. */
 export function WizardContent({ w }: { w: Wizard }) {
   useLanguage();
-  const { recoveryLoad, pendingSeasonal, orderReceipt, step, isQuote } = useWizardState(w);
+  const { recoveryLoad, draftOfferPending, pendingSeasonal, orderReceipt, step, isQuote } = useWizardState(w);
   if (recoveryLoad === 'loading') return <Loading />;
   if (recoveryLoad === 'error') return <RecoveryUnavailable w={w} />;
+  // The client step's search would open the keyboard over the question about the draft.
+  if (draftOfferPending) return <Loading />;
   if (pendingSeasonal && !orderReceipt) return <SeasonalRecovery w={w} pending={pendingSeasonal} />;
 
   const { onSkipGuide } = w.props;
