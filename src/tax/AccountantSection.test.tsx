@@ -54,6 +54,15 @@ test('an owner invites an accountant once, and revokes the access', async () => 
   button('Revoke');
 });
 
+test('an address that no e-mail reaches is refused, not listed as invited', async () => {
+  render(<AccountantSection />);
+  await screen.findByText(/^INVITE/);
+  type('Accountant email', 'di@books');
+  press('Send Invite');
+  await screen.findByText('Please enter a valid email address.');
+  expect(screen.queryByText('di@books')).toBeNull();
+});
+
 test('an invitation whose answer was lost is listed after the next try', async () => {
   await backend.regions.AU.db.query('truncate accountant_links');
   backend.faults.next({ method: 'POST', path: '/rest/v1/accountant_links' }, 'lost-answer');

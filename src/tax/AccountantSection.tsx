@@ -21,6 +21,7 @@ import { mediumDay } from '@/i18n/dates';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { taxName } from '@/i18n/tax';
+import { isEmailAddress } from '../../supabase/functions/_shared/emailAddress';
 import { fetchInvitations, type Invitation, inviteAccountant, revokeInvitation } from './accountantData';
 
 /** The accountants who may read the business's books, and a form to invite one. For the owner. */
@@ -91,6 +92,7 @@ function InviteForm({ hasOthers, onTried }: { hasOthers: boolean; onTried: () =>
   const suggestion = suggestEmailCorrection(email);
 
   async function invite(): Promise<void> {
+    if (!isEmailAddress(email.trim())) return setError(t('settings.enterValidEmail'));
     setError('');
     try {
       await inviteAccountant(businessId, email, name);
