@@ -1,5 +1,5 @@
 import { useContext, useState } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { Button } from '@/app/ui/Button';
 import { Field } from '@/app/ui/Field';
@@ -54,6 +54,7 @@ function Form({ client, onSaved, onClose }: Omit<Props, 'visible'>) {
   // A slow save must not close the dialog that the user has opened since.
   const isOpen = useIsMounted();
   const insets = useContext(SafeAreaInsetsContext);
+  const { height } = useWindowDimensions();
 
   async function save(): Promise<void> {
     try {
@@ -76,8 +77,10 @@ function Form({ client, onSaved, onClose }: Omit<Props, 'visible'>) {
         <Field
           autoFocus
           autoCorrect
-          lines={4}
-          maxHeight={180}
+          lines={3}
+          // The dialog then fits above the keyboard, also on small phones. Else the end of long notes, where the user
+          // types, would be hidden.
+          maxHeight={height * 0.18}
           maxLength={MOST_CHARACTERS}
           label={t('clientForm.notes')}
           placeholder={t('clientForm.notesPlaceholder')}
