@@ -141,6 +141,12 @@ test('from pasted text to imported clients, with a decision for every group', as
   expect(isOff('Read it →')).toBe(true);
 });
 
+test('a list that was typed, but not added, is read too', async () => {
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Elsie, 3 Oak Rd' } });
+  await pressRead();
+  expect(asked()).toMatchObject({ action: 'extract', sources: [{ data: 'Elsie, 3 Oak Rd' }] });
+});
+
 test.each([
   [
     'nothing found',

@@ -5,6 +5,7 @@ import { logger } from '@/core/logging/logger';
 import { ensureModelConsent } from '@/core/modelConsent';
 import { messageOf, pause } from '@/core/net';
 import { t } from '@/i18n/messages';
+import { addTextSource } from './adding';
 import { callImport, ImportCallError } from './callImport';
 import { decisionsOf, tally } from './decisions';
 import { confirmFailureText, extractionFailureText } from './failures';
@@ -31,6 +32,10 @@ const showing = (groups: ImportGroup[], revision: string | null) => ({
 });
 
 export async function handleExtract(store: ImportStore): Promise<void> {
+  // Nobody expects a list to be left out because it was typed, but not added yet.
+  await addTextSource(store);
+  const isRefused = !!store.get().pastedText.trim();
+  if (isRefused) return;
   const businessId = getCachedBusinessId();
   const { phase, sources: added } = store.get();
   if (!businessId || !added.length || phase !== 'input') return;

@@ -30,6 +30,7 @@ export function InputPhase({ store, state }: Props) {
   const { sources } = state;
   const tabs = TABS.filter(({ tab }) => tab !== 'file' || canPickDocuments());
   const active = tabs.find(({ tab }) => tab === state.tab);
+  const toRead = sources.length + (state.pastedText.trim() ? 1 : 0);
 
   return (
     <>
@@ -57,12 +58,8 @@ export function InputPhase({ store, state }: Props) {
       </FieldScrollView>
       <FooterBar>
         <Button
-          label={
-            sources.length
-              ? tPlural('clients.readSourcesCta', sources.length)
-              : t('clients.readSourcesCtaEmpty')
-          }
-          disabled={!sources.length}
+          label={toRead ? tPlural('clients.readSourcesCta', toRead) : t('clients.readSourcesCtaEmpty')}
+          disabled={!toRead}
           busy={state.isAdding}
           onPress={() => handleExtract(store)}
         />
