@@ -2,6 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { DataError, dataOf } from '@/core/net';
 import { fetchActiveAuthorities } from '../../charging/authorities';
 import { CONTRACTS_FOR_PRICE } from '../../../../supabase/functions/_shared/contracts/agreedPrice';
+import { jobToLineItems } from '../../lines/jobLines';
 import type { ServicePreset } from '../../lines/ServiceSelector';
 import type { Invoice } from '../../types';
 
@@ -44,20 +45,23 @@ export async function fetchAuthority(businessId: string, clientId: string) {
   }
 }
 
-/** The services of the latest visits, each with the price of its latest visit. */
+/** The services of the latest visits, each with its price at the latest one, without the extras of that visit. */
 export async function fetchRecentServices(businessId: string): Promise<ServicePreset[]> {
   const jobs = await dataOf(
     getClient()
       .from('jobs')
-      .select('service_type, price')
+      .select('service_type, price, extra_items, unit_line_items')
       .eq('user_id', businessId)
       .not('archived', 'is', true)
       .order('completed_at', { ascending: false, nullsFirst: false })
       .limit(PRESET_JOBS),
   );
   const presets = new Map<string, ServicePreset>();
-  for (const { service_type: name, price } of jobs) {
-    if (name && !presets.has(name)) presets.set(name, { name, price: price ? String(price) : '' });
+  for (const job of jobs) {
+    const name = job.service_type;
+    if (!name || presets.has(name)) continue;
+    const price = jobToLineItems(job)[0]?.amount;
+    presets.set(name, { name, price: price ? String(price) : '' });
   }
   return [...presets.values()];
 }
