@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState, type ReactNode } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Spacing, useTheme } from '@/app/ui/theme';
@@ -131,13 +131,15 @@ export function FormGuideCard(props: CardProps) {
   useEffect(() => watchKeyboard(({ phase }) => phase !== 'moved' && setIsTyping(phase === 'shown')), []);
   if (isTyping) return null;
   return (
-    <View style={styles.aboveForm}>
+    <ScrollView style={styles.aboveForm} contentContainerStyle={styles.aboveFormContent}>
       <FirstJobGuideCard {...props} />
-    </View>
+    </ScrollView>
   );
 }
 
 const styles = StyleSheet.create({
   body: { fontSize: 16, lineHeight: 22 },
-  aboveForm: { paddingHorizontal: Spacing.md, paddingTop: Spacing.md },
+  // In large text on a small phone, the whole card would push the form's buttons off the screen.
+  aboveForm: { flexGrow: 0, maxHeight: '30%' },
+  aboveFormContent: { paddingHorizontal: Spacing.md, paddingTop: Spacing.md },
 });
