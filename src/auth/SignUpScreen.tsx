@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { Button } from '@/app/ui/Button';
 import { NotStoredError } from '@/core/backend/state';
@@ -7,6 +7,7 @@ import { suggestEmailCorrection } from '@/app/ui/emailCorrection';
 import { EmailSuggestion } from '@/app/ui/EmailSuggestion';
 import { EmailField, Field, NewPasswordField } from '@/app/ui/Field';
 import { InlineError } from '@/app/ui/InlineError';
+import type { ScrollHandle } from '@/app/ui/KeyboardSafeScrollView';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { OAuthButtons } from './OAuthButtons';
@@ -31,6 +32,7 @@ export function SignUpScreen({ navigation, route: { params } }: ScreenProps<'Sig
   const [questionedEmail, setQuestionedEmail] = useState('');
   const [isOAuthBusy, setIsOAuthBusy] = useState(false);
   const { isBusy, run } = useRunningActions();
+  const page = useRef<ScrollHandle>(null);
 
   const { password, referralCode } = form.fields;
   const email = form.fields.email.trim();
@@ -41,6 +43,8 @@ export function SignUpScreen({ navigation, route: { params } }: ScreenProps<'Sig
     form.setFailure(null);
     const problem = findProblem();
     if (problem) {
+      // On small phones, the button is so far down that the mistake would be out of sight.
+      page.current?.scrollTo({ y: 0, animated: true });
       logger.logEvent('signup_validation_block', { reason: problem });
       return;
     }
@@ -98,7 +102,11 @@ export function SignUpScreen({ navigation, route: { params } }: ScreenProps<'Sig
   }
 
   return (
-    <AuthPage title={t('auth.createAccount')} top={<BackLink onPress={() => navigation.goBack()} />}>
+    <AuthPage
+      ref={page}
+      title={t('auth.createAccount')}
+      top={<BackLink onPress={() => navigation.goBack()} />}
+    >
       <Intro text={t('auth.joinFree')} />
       <InlineError variant="banner" message={form.failure} />
       <EmailField

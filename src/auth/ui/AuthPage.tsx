@@ -1,25 +1,26 @@
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { screenColumn } from '@/app/ui/column';
-import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { KeyboardSafeScrollView, type ScrollHandle } from '@/app/ui/KeyboardSafeScrollView';
 import { Logo } from '@/app/ui/Logo';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 
 interface Props {
+  ref?: Ref<ScrollHandle>;
   title?: string;
   /** Above the logo. */
   top?: ReactNode;
   children?: ReactNode;
 }
 
-export function AuthPage({ title, top, children }: Props) {
+export function AuthPage({ ref, title, top, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   const insets = useSafeAreaInsets();
   const padding = { paddingTop: insets.top + Spacing.md, paddingBottom: insets.bottom + Spacing.lg };
   return (
     <View style={styles.screen}>
-      <KeyboardSafeScrollView contentContainerStyle={[styles.page, padding]}>
+      <KeyboardSafeScrollView ref={ref} contentContainerStyle={[styles.page, padding]}>
         {top}
         <View style={styles.middle}>
           <View style={styles.logo}>
