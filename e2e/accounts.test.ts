@@ -76,6 +76,8 @@ test('who joined in the wrong country joins anew in the right one, with the same
   await phone.getByLabel('Password', { exact: true }).fill('mow-mow');
   await button(phone, 'JOIN NOW').tap();
   await phone.getByText('Please click the link sent to your email').waitFor();
+  await button(phone, 'OK').tap();
+  expect(await phone.getByLabel('Email address').inputValue()).toBe('oz@test.example');
   await followMailedLink(phone, 'US');
   await button(phone, 'Business Country: United States').tap();
   await phone.getByRole('radio', { name: 'Australia' }).tap();

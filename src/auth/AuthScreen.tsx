@@ -48,7 +48,7 @@ export function AuthScreen({ navigation, route }: ScreenProps<'Auth'>) {
     setFollowed(params);
     setMode('admin');
     setStage('login');
-    fillOwner({ email: params.email, password: '' });
+    owner.type({ email: params.email, password: '' });
   }
 
   function choose(next: Mode): void {

@@ -88,7 +88,7 @@ export function SignUpScreen({ navigation, route: { params } }: ScreenProps<'Sig
       message,
       items: [{ label: t('auth.resendEmail') }, { label: t('common.ok') }],
     });
-    if (choice === 1) navigation.popTo('Auth');
+    if (choice === 1) navigation.popTo('Auth', { email });
     if (choice !== 0) return;
     const failure = await run(() => resendConfirmation(email));
     if (failure) toastError(`${t('auth.couldNotResend')}: ${failure}`);
