@@ -1,8 +1,7 @@
-import { type RefObject, useEffect, useRef } from 'react';
-import { StyleSheet, Text, View, type ViewInstance } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Field } from '@/app/ui/Field';
-import { FieldScrollView, type ScrollHandle } from '@/app/ui/KeyboardSafeScrollView';
+import { FieldScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { Section } from '@/app/ui/Section';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { t, tPlural } from '@/i18n/messages';
@@ -28,7 +27,6 @@ const TABS = [
 
 export function InputPhase({ store, state }: Props) {
   const { textSecondary } = useTheme();
-  const scroll = useRef<ScrollHandle>(null);
   const { sources } = state;
   const tabs = TABS.filter(({ tab }) => tab !== 'file' || canPickDocuments());
   const active = tabs.find(({ tab }) => tab === state.tab);
@@ -36,7 +34,7 @@ export function InputPhase({ store, state }: Props) {
 
   return (
     <>
-      <FieldScrollView ref={scroll} contentContainerStyle={styles.content}>
+      <FieldScrollView contentContainerStyle={styles.content}>
         <Text style={[styles.blurb, { color: textSecondary }]}>{t('clients.importBlurb')}</Text>
         <View role="tablist" style={styles.row}>
           {tabs.map(({ tab, icon, labelKey }) => (
@@ -49,7 +47,7 @@ export function InputPhase({ store, state }: Props) {
             />
           ))}
         </View>
-        {active ? <active.Body store={store} state={state} scroll={scroll} /> : null}
+        {active ? <active.Body store={store} state={state} /> : null}
         {sources.length ? (
           <Section title={t('clients.sourcesToImport')}>
             {sources.map((source) => (
@@ -70,17 +68,8 @@ export function InputPhase({ store, state }: Props) {
   );
 }
 
-function PasteTab({
-  store,
-  state: { pastedText },
-  scroll,
-}: Props & { scroll: RefObject<ScrollHandle | null> }) {
+function PasteTab({ store, state: { pastedText } }: Props) {
   const isEmpty = !pastedText.trim();
-  const addButton = useRef<ViewInstance>(null);
-  // The keyboard leaves so little room that the button would stay out of sight.
-  useEffect(() => {
-    if (!isEmpty) scroll.current?.show(addButton.current);
-  }, [isEmpty, scroll]);
   return (
     <View style={styles.column}>
       <Field
@@ -92,14 +81,12 @@ function PasteTab({
         value={pastedText}
         onChangeText={(text) => store.set({ pastedText: text })}
       />
-      <View ref={addButton} collapsable={false}>
-        <Button
-          variant={isEmpty ? 'quiet' : 'main'}
-          label={t('clients.addToImport')}
-          disabled={isEmpty}
-          onPress={() => addTextSource(store)}
-        />
-      </View>
+      <Button
+        variant={isEmpty ? 'quiet' : 'main'}
+        label={t('clients.addToImport')}
+        disabled={isEmpty}
+        onPress={() => addTextSource(store)}
+      />
     </View>
   );
 }
