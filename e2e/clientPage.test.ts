@@ -90,7 +90,11 @@ test('a quote from another region opens where a member is signed in, and only wh
   await phone.getByText('£420.00').waitFor();
   faults.next({ at: 'UK', body: '"accept"' }, 'lost-answer');
   await button(phone, 'Accept').tap();
-  await phone.getByText(/^Accepted on/).waitFor();
+  // Also where the button was: on a long quote, the banner is out of sight.
+  await phone
+    .getByText(/^Accepted on/)
+    .nth(1)
+    .waitFor();
   expect(await phone.getByRole('alert').count()).toBe(0);
   // The app sends its log at any time.
   const reads = asked.filter((path) => !path.endsWith('/log-events'));
