@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
-import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { FieldScrollView, KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
 import { popupStyles } from '@/app/ui/popupStyles';
 import { textStyles } from '@/app/ui/textStyles';
@@ -79,7 +79,7 @@ export function DeleteAccountRow() {
                 />
               </KeyboardSafeScrollView>
             ) : (
-              <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
+              <FieldScrollView key={step} contentContainerStyle={styles.body}>
                 <Text aria-hidden style={styles.sign}>
                   {SIGNS[step]}
                 </Text>
@@ -100,7 +100,7 @@ export function DeleteAccountRow() {
                     onCancel={close}
                   />
                 )}
-              </ScrollView>
+              </FieldScrollView>
             )}
           </View>
         </KeyboardSafeView>
