@@ -3,6 +3,7 @@ import { Button } from './Button';
 import { Spacing } from './theme';
 import { t } from '@/i18n/messages';
 import { FooterBar } from './FooterBar';
+import { OpeningGuard } from './TapGuard';
 
 interface Props {
   error?: string;
@@ -23,6 +24,7 @@ interface Props {
   onNext: () => void;
 }
 
+/** A double tap on "Next" leads only one step on. */
 export function StepFooter(props: Props) {
   const { error, onBack, isBackDisabled, nextLabel, isIncomplete, isDisabled, isBusy, onNext } = props;
   return (
@@ -45,6 +47,7 @@ export function StepFooter(props: Props) {
         onPress={onNext}
         style={styles.next}
       />
+      <OpeningGuard />
     </FooterBar>
   );
 }
