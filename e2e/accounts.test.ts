@@ -164,6 +164,15 @@ test('who continues with Google comes to their business, also from a phone far a
   expect(page.isClosed()).toBe(true);
 });
 
+test('who joins with Google sets up the business in the country chosen before', async () => {
+  const phone = await demo.newPhone();
+  await button(phone, 'CREATE ACCOUNT').tap();
+  await button(phone, /^Business country: Australia/).tap();
+  await phone.getByRole('radio', { name: 'New Zealand' }).tap();
+  await continueAs(await openGoogle(phone), 'hine@test.example');
+  await button(phone, 'Business Country: New Zealand').waitFor();
+});
+
 test('who closes the page of Google can go on with a password', async () => {
   const phone = await demo.newPhone();
   await button(phone, 'LOG IN').tap();

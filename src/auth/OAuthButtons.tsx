@@ -7,6 +7,7 @@ import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { externalPage } from '@/platform/externalPage';
 import { saveReferralCode } from './accountData';
+import { keepChosenCountry } from './chosenCountry';
 import { type OAuthProvider, signInWithOAuthProvider } from './oauth';
 import { oauthSteps } from './oauthSteps';
 
@@ -46,6 +47,7 @@ export function OAuthButtons({ disabled, onBusyChange, country, referralCode = '
     setRunning(provider);
     onBusyChange?.(true);
     logger.logEvent('login_attempt', { method: provider });
+    keepChosenCountry(country);
     externalPage.prepare();
     const result = await signInWithOAuthProvider(provider, oauthSteps(country));
     externalPage.close();

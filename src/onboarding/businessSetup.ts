@@ -1,4 +1,5 @@
 import { renewSession } from '@/app/sessionData';
+import { chosenCountry } from '@/auth/chosenCountry';
 import { planSignUp } from '@/auth/plannedSignUp';
 import { signOutByHand } from '@/auth/signOut';
 import { getClient, getRegion } from '@/core/backend/state';
@@ -61,7 +62,10 @@ export async function loadNewOwner(): Promise<NewOwner | null> {
     isEmailHidden: isRelayAddress(email ?? ''),
     businessName: draft ?? business?.business_name ?? givenName,
     // The backend's region counts only if no country is known: New Zealand has no region of its own.
-    country: resolveOnboardingCountry(storedCountry ?? given.business_country, getRegion()),
+    country: resolveOnboardingCountry(
+      storedCountry ?? given.business_country ?? chosenCountry(),
+      getRegion(),
+    ),
     storedCountry,
   };
 }
