@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { humanizeDbError } from '@/core/dbErrors';
-import { toast } from '@/core/dialogs';
+import { longToast } from '@/core/dialogs';
 import { getCachedUserId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { SettingRow } from '@/app/ui/SettingRow';
@@ -22,7 +22,7 @@ export function ClockPinRow() {
     try {
       await setOwnClockPin(hash);
       close();
-      toast(t('settings.clockPinUpdated'), { variant: 'success' });
+      longToast(t('settings.clockPinUpdated'), 'success');
     } catch (error) {
       setFailure(humanizeDbError(error, t('settings.clockPinUpdateFailed')));
     }

@@ -1,7 +1,7 @@
 import { useLoad } from '@/app/ui/useLoad';
 import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
 import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
-import { confirmDialog, toast, toastError, toastSuccess } from '@/core/dialogs';
+import { confirmDialog, longToast, toastError, toastSuccess } from '@/core/dialogs';
 import { isOwner } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import type { MailboxKind } from '../../../supabase/functions/_shared/mail/mailboxWire';
@@ -49,7 +49,7 @@ export function useEmailSender() {
     });
     if (!isSure) return;
     await whileBusy(async () => {
-      if (await DISCONNECT[kind]()) toast(t(texts.disconnected));
+      if (await DISCONNECT[kind]()) longToast(t(texts.disconnected));
       else toastError(t(texts.failed));
       await reload();
     });

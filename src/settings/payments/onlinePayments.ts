@@ -1,5 +1,5 @@
 import { getClient, type BackendClient } from '@/core/backend/state';
-import { chooseDialog, confirmDialog, toast, toastError } from '@/core/dialogs';
+import { chooseDialog, confirmDialog, longToast, toast, toastError } from '@/core/dialogs';
 import {
   hasOnlinePaymentsColumn,
   isOwner,
@@ -146,6 +146,6 @@ async function choosesToTurnOff(userId: string, isReady: boolean): Promise<boole
     if (get().profile.default_pass_fees) await absorbCardFees(userId, editProfile);
     else toast(t('howToPay.alreadyAbsorbing'));
   }
-  if (choice === 1 && !isReady) toast(t('howToPay.needDetails'));
+  if (choice === 1 && !isReady) longToast(t('howToPay.needDetails'));
   return choice === 1 && isReady;
 }

@@ -6,7 +6,7 @@ import {
   setCachedSmsCopyMode,
 } from '@/core/identity';
 import { humanizeDbError } from '@/core/dbErrors';
-import { toast, toastError } from '@/core/dialogs';
+import { longToast, toast, toastError } from '@/core/dialogs';
 import { changesOf } from '@/core/edits';
 import { isOfflineFailure } from '@/core/net';
 import { tellReplayed } from '@/core/offline/replay';
@@ -297,7 +297,7 @@ function createStore(ownerId: string): SettingsStore {
   function tellOnce(key: TextKey): void {
     if (wasTold || !isSignedIn()) return;
     wasTold = true;
-    toastError(t(key));
+    longToast(t(key), 'error');
   }
 
   function forget(): void {
@@ -312,7 +312,7 @@ function createStore(ownerId: string): SettingsStore {
     if (isDirty()) await runSettingsSave();
     await running;
     if (!isDirty() && !running) return true;
-    toastError(t('settings.settingsNotSavedBody'));
+    longToast(t('settings.settingsNotSavedBody'), 'error');
     return false;
   }
 
