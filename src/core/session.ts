@@ -44,7 +44,7 @@ export const isDefinitiveAuthFailure = (failure: unknown): boolean =>
 const isDead = (failure: unknown, revision: number) =>
   revision === getClientRevision() && isDefinitiveAuthFailure(failure);
 
-async function refreshSessionState(): Promise<SessionState> {
+export async function refreshSessionState(): Promise<SessionState> {
   const revision = getClientRevision();
   try {
     const { data, error } = await withTimeout(getClient().auth.refreshSession(), CHECK_MS);

@@ -10,10 +10,7 @@ import { boldText, lightText, useTheme } from '@/app/ui/theme';
 /** The only screen for a member who was deactivated. */
 export function DeactivatedNotice() {
   // The owner may have reactivated the member.
-  useRefetchOnAppWake(
-    () => renewSession().catch(() => {}),
-    () => {},
-  );
+  useRefetchOnAppWake(renewSession, () => {});
   return (
     <PlainScreen>
       <Icon name="lock-closed-outline" size={60} color={useTheme().border} />

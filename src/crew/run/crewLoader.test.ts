@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { crewPhone } from '../../../tests/support/crewDay.ts';
 import { JOB_WRITE, JOBS_READ, MONDAY, TUESDAY, until } from '../../../tests/support/homeDay.ts';
@@ -6,6 +6,7 @@ import { setOnline } from '../../../tests/support/network.ts';
 import { people } from '../../../tests/support/people.ts';
 import { getClient } from '@/core/backend/state';
 import { getCachedCountry, setCachedCountry } from '@/core/identity';
+import { authEvents } from '@/core/session';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { writeJob } from '@/jobs/writes/writeJob';
 import { chatNumber } from '@/messaging/chatNumber';
@@ -59,12 +60,15 @@ test('the phone learns the country in which clients are called and texted', asyn
   expect(chatNumber('0412 555 301', getCachedCountry())).toBe('61412555301');
 });
 
-test('the app looks up the role of a member who was deactivated while the run is open', async () => {
+test('who was deactivated while the run is open gets another role, and who was deleted is signed out', async () => {
   const run = await phone.open();
   const setActive = (isActive: boolean) =>
     phone.sql('update business_members set is_active = $1 where user_id = $2', isActive, crew.id);
   await setActive(false);
+  const signOut = vi.fn();
+  authEvents.onAuthFailure(signOut);
   onTestFinished(async () => {
+    authEvents.removeHandler();
     await setActive(true);
   });
   const events: string[] = [];
@@ -72,6 +76,12 @@ test('the app looks up the role of a member who was deactivated while the run is
   onTestFinished(() => data.subscription.unsubscribe());
   await run.fetchData();
   await until(() => expect(events).toContain('TOKEN_REFRESHED'));
+  expect(signOut).not.toHaveBeenCalled();
+
+  // Deleting an account ends its sessions.
+  await phone.sql('delete from auth.sessions where user_id = $1', crew.id);
+  await run.fetchData();
+  await until(() => expect(signOut).toHaveBeenCalled());
 });
 
 test('of two jobs in one place the one booked first comes first, as the owner sees it', async () => {

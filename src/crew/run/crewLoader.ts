@@ -62,8 +62,9 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
       if (await isOnline()) return await loadFromBackend(which);
     } catch (failure) {
       console.error('OperatorHomeScreen fetchData error:', messageOf(failure));
-      // The member may have been deactivated. Else the phone would show the run until the session ends.
-      if (messageOf(failure) === 'Access denied') renewSession().catch(() => {});
+      // The member may have been deactivated, or deleted with the business. Else the phone would show the run until the
+      // session ends.
+      if (messageOf(failure) === 'Access denied') void renewSession();
     }
     await showPhonesCopy(which, false);
     if (isShown(day)) store.set({ isOffline: true });
