@@ -69,6 +69,9 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     note: { ...textStyles(colors).hint, textAlign: 'center' },
     strip: {
+      // Small phones have no room for both the strip and a long message above the keyboard.
+      flexShrink: 1,
+      overflow: 'hidden',
       flexDirection: 'row',
       alignItems: 'center',
       gap: Spacing.sm,
