@@ -140,7 +140,7 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     list: { flex: 1 },
     content: { flexGrow: 1, paddingHorizontal: Spacing.md, paddingBottom: Spacing.md },
-    top: { gap: Spacing.sm },
+    top: { gap: Spacing.sm, marginTop: Spacing.sm },
     title: { ...textStyles(colors).title, paddingVertical: 12 },
     fold: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.xs },
   });
