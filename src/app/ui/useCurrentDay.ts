@@ -4,9 +4,13 @@ import { onAppStateChange } from '@/platform/appState';
 const MINUTE_MS = 60_000;
 
 /** The day that `read` returns. Calls `read` again each minute, and when the app comes to the front. */
-export const useCurrentDay = (read: () => string): string => useSyncExternalStore(followDay, read);
+export const useCurrentDay = (read: () => string): string => useSyncExternalStore(followMinutes, read);
 
-function followDay(listener: () => void): () => void {
+/**
+ * Calls the listener each minute, and when the app comes to the front: on Android, the interval stands still while the
+ * phone sleeps.
+ */
+export function followMinutes(listener: () => void): () => void {
   const stop = onAppStateChange(listener);
   const ticking = setInterval(listener, MINUTE_MS);
   return () => {

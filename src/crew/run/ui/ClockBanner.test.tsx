@@ -1,8 +1,10 @@
-import { render, screen } from '@testing-library/react';
+import { act, render, screen } from '@testing-library/react';
 import { test } from 'vitest';
 import { setClock } from '../../../../tests/support/clock.ts';
 import { setCachedCountry, setCachedTzid } from '@/core/identity';
 import { ClockBanner } from './ClockBanner';
+
+const ignore = () => {};
 
 test('a shift begins and ends by the clocks of the business, wherever the phone is', () => {
   setClock('2025-01-06T11:40[Australia/Brisbane]', 'Australia/Perth');
@@ -15,7 +17,16 @@ test('a shift begins and ends by the clocks of the business, wherever the phone 
     auto_clock_out: true,
     source: 'auto',
   } as const;
-  const ignore = () => {};
   render(<ClockBanner entry={entry} onClockIn={ignore} onClockOut={ignore} onViewHours={ignore} />);
   screen.getByText('Clocked in automatically · 9:40 am · Auto end 11:10 am · may extend');
+});
+
+test('whoever takes the phone out again sees at once how long they have worked', () => {
+  setClock('2025-01-06T07:00[Australia/Brisbane]');
+  const entry = { id: 'shift', clock_in: '2025-01-06T07:00+10:00', clock_out: null, source: 'crew' } as const;
+  render(<ClockBanner entry={entry} onClockIn={ignore} onClockOut={ignore} onViewHours={ignore} />);
+  screen.getByText('0m');
+  setClock('2025-01-06T09:39[Australia/Brisbane]');
+  act(() => void document.dispatchEvent(new Event('visibilitychange')));
+  screen.getByText('2h 39m');
 });
