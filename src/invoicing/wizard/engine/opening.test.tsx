@@ -64,11 +64,14 @@ test('a record that is made anew keeps what was typed, and the next showing star
   expect(wizard.now).toMatchObject({ financials: { total: 60 }, invoiceNote: '' });
 });
 
-test('a service is offered at its own price, without the extras of its latest visit', async () => {
+test('a service is offered at its own price, without the extras or the quantity of its latest visit', async () => {
   const extra_items = [{ description: 'Green waste', price: 90 }];
   await phone.job({ service_type: 'Mow & edge', price: 175, extra_items, status: 'completed' });
+  const hours = { id: 'h', description: 'Weeding', quantity: 3, unit: 'HR', unit_price: 60, total: 180 };
+  await phone.job({ service_type: 'Weeding', price: 180, unit_line_items: [hours], status: 'completed' });
   const wizard = await open(await aVisitToBill(backend));
   await waitFor(() => expect(wizard.now.presets).toContainEqual({ name: 'Mow & edge', price: '85' }));
+  expect(wizard.now.presets).toContainEqual({ name: 'Weeding', price: '60' });
 });
 
 test('it leaves the lines by itself once, and not while a price is being typed', async () => {

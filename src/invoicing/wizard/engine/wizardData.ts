@@ -45,7 +45,7 @@ export async function fetchAuthority(businessId: string, clientId: string) {
   }
 }
 
-/** The services of the latest visits, each with its price at the latest one, without the extras of that visit. */
+/** The services of the latest visits, each with its price at the latest one, for one unit and without extras. */
 export async function fetchRecentServices(businessId: string): Promise<ServicePreset[]> {
   const jobs = await dataOf(
     getClient()
@@ -60,7 +60,7 @@ export async function fetchRecentServices(businessId: string): Promise<ServicePr
   for (const job of jobs) {
     const name = job.service_type;
     if (!name || presets.has(name)) continue;
-    const price = jobToLineItems(job)[0]?.amount;
+    const price = jobToLineItems(job)[0]?.rate;
     presets.set(name, { name, price: price ? String(price) : '' });
   }
   return [...presets.values()];
