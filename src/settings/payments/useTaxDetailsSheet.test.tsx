@@ -26,7 +26,14 @@ function Host() {
 }
 
 test('tax details open once all edits are saved, and are loaded when they change', async () => {
-  render(<Host />);
+  render(
+    <>
+      <input aria-label="Bank Name" />
+      <Host />
+    </>,
+  );
+  const field = screen.getByLabelText('Bank Name');
+  field.focus();
   phone.edit({ pay_id: 'olive' });
   const noSave = backend.faults.next({ method: 'PATCH', path: '/rest/v1/profiles' }, 'cut', {
     times: Infinity,
@@ -34,6 +41,8 @@ test('tax details open once all edits are saved, and are loaded when they change
   press('Open');
   await expect.poll(() => phone.toasts).toContain(t('settings.settingsNotSavedBody'));
   expect(screen.queryByRole('radio')).toBeNull();
+  // A phone's keyboard would cover the sheet.
+  expect(document.activeElement).not.toBe(field);
 
   noSave.release();
   await act(async () => {});
