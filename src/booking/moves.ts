@@ -90,6 +90,8 @@ export function leaveFrequency(
 ): void {
   // A season ends at `finish`, which is chosen later.
   w.store.set(seasonal ? { frequency, seasonal } : { frequency, seasonal, endCondition });
+  // Otherwise the step would preselect them again for whoever comes back to it after choosing a one-off job.
+  if (!frequency) w.store.set({ defaultFrequency: null, clientFrequency: null });
   goNext(w);
 }
 

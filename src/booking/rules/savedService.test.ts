@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { aWizard } from '../../../tests/support/wizard';
 import type { UserService } from '@/jobs/fields/services';
+import type { SeasonalQuoteTerms } from '../../../supabase/functions/_shared/invoices/seasonTerms';
 import type { QuickAddProps, WizardState } from '../types';
 import { onServiceSelected } from './savedService';
 
@@ -14,9 +15,17 @@ function choose(
   return w.store.get();
 }
 
+const ofMowing = { frequency: 'Weekly', defaultFrequency: 'Weekly' } as const;
+const seasonalTerms = { start_date: '2026-03-02', frequency: 'Weekly' } as SeasonalQuoteTerms;
+const acceptedSeason: Partial<QuickAddProps> = {
+  initialQuote: { id: 'offer', items: [], status: 'sent', accepted_at: '2026-02-01', seasonalTerms },
+};
+
 test.each([
   ['a new booking takes it', {}, {}, { frequency: 'Monthly (4w)', isOneOff: false }],
   ['a chosen one stays', { frequency: 'Weekly' }, {}, { frequency: 'Weekly' }],
+  ["it replaces the previous service's", ofMowing, {}, { frequency: 'Monthly (4w)' }],
+  ['an accepted season keeps its own', ofMowing, acceptedSeason, { frequency: 'Weekly' }],
   [
     'more work has none',
     {},

@@ -3,19 +3,25 @@ import { textOf } from '@/invoicing/lines/jobLines';
 import { type LineItem, serviceToLine, unitOr } from '@/invoicing/lines/lineItems';
 import { normalizeFrequency } from '@/jobs/frequencies';
 import type { UserService } from '@/jobs/fields/services';
+import { seasonalTerms, usualFrequency } from '../derived';
 import { isGuideMode } from '../store';
 import type { Wizard, WizardState } from '../types';
 
 /** Copies a service's remaining fields from the price list. The service step has already set name, length and line. */
-export function onServiceSelected({ store, props }: Wizard, service: UserService): void {
-  const { frequency, clientFrequency, notes, serviceNotes } = store.get();
+export function onServiceSelected(w: Wizard, service: UserService): void {
+  const { store, props } = w;
+  const before = store.get();
+  const { frequency, clientFrequency, notes, serviceNotes } = before;
   const defaultFrequency = normalizeFrequency(service.default_frequency);
   const staysOneOff = isGuideMode(props) || !!props.extraForInvoice;
+  // The user didn't choose a frequency that came with the previous service.
+  const isChosen = !!frequency && frequency !== usualFrequency(before);
+  const keepsFrequency = isChosen || staysOneOff || !!seasonalTerms(w);
   const breakdown = (service.is_unit_billing && service.service_breakdown_notes) || '';
   store.set({
     defaultFrequency,
     isOneOff: staysOneOff || service.is_one_off,
-    ...(!frequency && !staysOneOff && { frequency: clientFrequency ?? defaultFrequency }),
+    ...(!keepsFrequency && { frequency: clientFrequency ?? defaultFrequency }),
     ...workOfTemplate(service),
     // Replaces the previous service's description, which the client would read on the invoice.
     ...((!notes || notes === serviceNotes) && { notes: breakdown, serviceNotes: breakdown }),
