@@ -39,13 +39,15 @@ test('without the first switch, the others keep what they were set to', () => {
   expect(switches()).toEqual(['false ', 'false off', 'true off', 'true off']);
 });
 
-test('a phone that allows no notices leads to its settings', async () => {
+test('a phone that allows no notices leads to its settings, and is asked again afterwards', async () => {
   vi.mocked(getPushPermissionStatus).mockResolvedValueOnce(false);
   const opened = vi.spyOn(links, 'openSettings').mockResolvedValue();
   show('push');
   await findAndPress(/^Notifications are off for Tavrel/);
   expect(opened).toHaveBeenCalledOnce();
   expect(switches()).toEqual(Array(4).fill('true off'));
+  fireEvent(document, new Event('visibilitychange'));
+  await vi.waitFor(() => expect(switches()).toEqual(Array(4).fill('true ')));
 });
 
 test('typed days stand as they are until the field is left', () => {

@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { PickRow } from '@/app/ui/PickRow';
@@ -7,6 +8,7 @@ import { Spacing, useTheme } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
 import { t, type TextKey } from '@/i18n/messages';
 import { getPushPermissionStatus } from '@/messaging/push/registration';
+import { onAppStateChange } from '@/platform/appState';
 import { links } from '@/platform/links';
 import type { FormProps } from '../ui/fields';
 
@@ -23,7 +25,9 @@ const ALERTS: [name: AlertName, title: TextKey, hint: TextKey][] = [
 export function PushAlerts({ profile, setProfile }: FormProps) {
   const texts = useTextStyles();
   const { warningText } = useTheme();
-  const { data: isAllowed = true } = useLoad(getPushPermissionStatus, []);
+  const { data: isAllowed = true, reload } = useLoad(getPushPermissionStatus, []);
+  // The owner comes back from the phone's settings, to which the warning leads.
+  useEffect(() => onAppStateChange((state) => state === 'active' && void reload()), [reload]);
   return (
     <View style={styles.section}>
       <Text style={texts.hint}>{t('settings.notifPushDesc')}</Text>
