@@ -25,7 +25,7 @@ export function EmailSenderRow({ rowStyle, textStyle }: Props) {
   const { row, isBusy, ...sender } = useEmailSender();
   if (!row) return null;
   return (
-    <View style={rowStyle}>
+    <View style={[rowStyle, styles.row]}>
       <View style={styles.texts}>
         <Text style={textStyle}>{row.title}</Text>
         <Text style={[styles.line, row.isWarning && styles.warning]}>{row.line}</Text>
@@ -50,7 +50,9 @@ export function EmailSenderRow({ rowStyle, textStyle }: Props) {
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    texts: { flex: 1, gap: Spacing.xs },
+    // The buttons go below the texts where these would get too narrow, as on small phones in large text.
+    row: { flexWrap: 'wrap' },
+    texts: { flex: 1, minWidth: 170, gap: Spacing.xs },
     line: textStyles(colors).hint,
     warning: { color: colors.warningText },
     actions: { gap: Spacing.sm },
