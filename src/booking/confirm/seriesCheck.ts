@@ -1,5 +1,5 @@
 import { t } from '@/i18n/messages';
-import { checkExistingSeries } from '../day/existingSeries';
+import { checkExistingSeries, UNKNOWN } from '../day/existingSeries';
 import type { Wizard } from '../types';
 import type { Booking } from './booking';
 import type { Placement } from './placement';
@@ -12,8 +12,8 @@ import type { Verdict } from './stage';
 export async function checkOrMoveSeries(w: Wizard, { series }: Booking, place: Placement): Promise<Verdict> {
   if (!series) return 'go on';
   const { shown, choice } = series;
-  const check = await checkExistingSeries(w).catch(() => null);
-  if (!check || (check.state === 'unknown' && choice !== 'add')) {
+  const check = await checkExistingSeries(w).catch(() => UNKNOWN);
+  if (check.state === 'unknown' && choice !== 'add') {
     w.store.set({ seriesCheck: 'unknown', bannerNotice: t('quickAdd.seriesCheckUnavailable') });
     return 'stop';
   }

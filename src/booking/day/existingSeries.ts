@@ -17,7 +17,7 @@ import {
 import type { Wizard } from '../types';
 import { fetchSeriesRecords } from './seriesData';
 
-const UNKNOWN: SeriesCheck = { candidate: null, state: 'unknown', offline: false };
+export const UNKNOWN: SeriesCheck = { candidate: null, state: 'unknown', offline: false };
 
 /** Whether the client already has a series of this service at this address. Throws if the backend fails. */
 export async function checkExistingSeries(w: Wizard): Promise<SeriesCheck> {
