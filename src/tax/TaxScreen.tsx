@@ -26,13 +26,22 @@ import { ReportFigures } from './report/ReportFigures';
 import { useTaxReport } from './report/useTaxReport';
 import { TaxSetAsideCard } from './setAsideCard/TaxSetAsideCard';
 
+interface ChosenPeriod {
+  period: ReportPeriod;
+  /** The dates that are typed for "custom" */
+  first: string;
+  last: string;
+}
+
 /** A period's income, expenses and taxes, with files for the accountant. */
 export function TaxScreen() {
   const { seeFinances } = useOfficePermissions();
+  // Kept here, as the report is closed for a moment whenever the office returns to the app.
+  const [chosen, setChosen] = useState<ChosenPeriod>({ period: 'this_year', first: '', last: '' });
   return (
     <TitledScreen titleKey="phase7.tax">
       {TAX_REPORT_ENABLED && seeFinances ? (
-        <TaxReport />
+        <TaxReport {...chosen} onChoose={(change) => setChosen((before) => ({ ...before, ...change }))} />
       ) : (
         <Refusal text={t(TAX_REPORT_ENABLED ? 'phase7.noFinanceAccess' : 'phase7.taxUnavailable')} />
       )}
@@ -46,12 +55,13 @@ const Refusal = ({ text }: { text: string }) => (
   </SettingsGroup>
 );
 
-function TaxReport() {
+interface ReportProps extends ChosenPeriod {
+  onChoose: (change: Partial<ChosenPeriod>) => void;
+}
+
+function TaxReport({ period, first, last, onChoose }: ReportProps) {
   const texts = useTextStyles();
   const { seePay, seeFinances } = useOfficePermissions();
-  const [period, setPeriod] = useState<ReportPeriod>('this_year');
-  const [first, setFirst] = useState('');
-  const [last, setLast] = useState('');
   const [isOpen, setIsOpen] = useState(false);
   const [sheet, setSheet] = useState<'export' | 'accountant' | null>(null);
   const [exportError, setExportError] = useState('');
@@ -74,10 +84,15 @@ function TaxReport() {
       <PeriodChoice
         period={period}
         loadedDays={latest && daysInWords(latest.range, latest.profile.country)}
-        onChoose={setPeriod}
+        onChoose={(next) => onChoose({ period: next })}
       />
       {period === 'custom' ? (
-        <CustomDates first={first} last={last} onFirst={setFirst} onLast={setLast} />
+        <CustomDates
+          first={first}
+          last={last}
+          onFirst={(next) => onChoose({ first: next })}
+          onLast={(next) => onChoose({ last: next })}
+        />
       ) : null}
       <Text style={texts.hint}>{t('phase7.taxReadOnly')}</Text>
       {isLoading ? <ActivityIndicator aria-label={t('common.loading')} /> : null}
