@@ -136,7 +136,7 @@ test('a season is ended from its sheet, which then closes', async () => {
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
 });
 
-test('an offer that was accepted meanwhile is not withdrawn, and its sheet stays', async () => {
+test('an offer that was accepted meanwhile is not withdrawn, and is shown as accepted', async () => {
   open();
   await findAndPress(BOB);
   await findAndPress('Withdraw offer');
@@ -144,7 +144,7 @@ test('an offer that was accepted meanwhile is not withdrawn, and its sheet stays
   await sql('update invoices set accepted_at = now()');
   agreeTo('Withdraw offer');
   await screen.findByText(/^This offer was already accepted/);
-  screen.getByText('Waiting for Bob to accept');
+  await screen.findByRole('button', { name: /^Bob, Accepted/ });
 });
 
 test.each([

@@ -44,6 +44,8 @@ export function useAgreementActions({
     const result = await answer;
     if (!result.ok) {
       tellRefusal(result.messageKey);
+      // The client has accepted meanwhile: only an accepted season can be ended, as the refusal advises.
+      if (result.messageKey === 'seasonals.withdrawRefused') onChanged();
       return false;
     }
     logger.logEvent('seasonal_action', { action, stage });
