@@ -45,7 +45,7 @@ import { toastError } from '@/core/dialogs';
 
 function followAppState(state: ReturnType<typeof getAppState>): void {
   if (state === 'active') {
-    refreshOfficeRights();
+    refreshOfficeRights({ hidesMeanwhile: true });
     breadcrumb('lifecycle', 'app_foreground');
     void autoTimerForeground();
     void mileageForeground();
@@ -60,10 +60,10 @@ function followAppState(state: ReturnType<typeof getAppState>): void {
 }
 
 /** The owner may have changed the rights meanwhile. */
-function refreshOfficeRights(): void {
+function refreshOfficeRights({ hidesMeanwhile }: { hidesMeanwhile: boolean }): void {
   const [userId, businessId] = [getCachedUserId(), getCachedBusinessId()];
   if (!isOffice() || !userId || !businessId) return;
-  beginOfficePermissionsRefresh();
+  if (hidesMeanwhile) beginOfficePermissionsRefresh();
   void loadMemberPermissions(userId, businessId, 'office');
 }
 
@@ -78,7 +78,11 @@ function followNetwork(state: NetworkState): void {
     extra: { type: state.type },
   });
   if (!isReachable) return;
-  if (wake === 'return') forgetFailedRefresh();
+  if (wake === 'return') {
+    forgetFailedRefresh();
+    // Whoever opened the app without a network sees no finances until the rights are read.
+    refreshOfficeRights({ hidesMeanwhile: false });
+  }
   void sendWaitingChanges();
   syncExpenseReviewActions().catch(() => {});
   if (getAppState() !== 'background') resumeEvents._emit(wake);
