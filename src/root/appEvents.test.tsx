@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto';
 import { renderHook } from '@testing-library/react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { subscribeMemberPermissions } from '@/core/identity';
 import { canSeeFinances } from '@/core/permissions';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
@@ -12,12 +13,17 @@ import { createRoot } from './root';
 const backend = freshBackend();
 connectReplay();
 
-test('the office that opened the app without a network sees the finances once there is one', async () => {
+test('the office that returns to the app sees the finances all the time, or once there is a network', async () => {
   await signInApp(backend, 'office');
   const root = createRoot();
   await bootAuthGate(root);
   renderHook(() => useAppEvents(root, root.get(), true));
   await vi.waitFor(() => expect(canSeeFinances()).toBe(true));
+
+  const seen: boolean[] = [];
+  onTestFinished(subscribeMemberPermissions(() => seen.push(canSeeFinances())));
+  document.dispatchEvent(new Event('visibilitychange'));
+  await vi.waitFor(() => expect(seen).toEqual([true]));
 
   const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
   const members = { path: /business_members/ };
@@ -25,8 +31,7 @@ test('the office that opened the app without a network sees the finances once th
   const outage = backend.faults.next(members, { status: 500 }, { times: Infinity });
   window.dispatchEvent(new Event('offline'));
   document.dispatchEvent(new Event('visibilitychange'));
-  await vi.waitFor(() => expect(backend.faults.requests(members)[0]?.status).toBe(500));
-  expect(canSeeFinances()).toBe(false);
+  await vi.waitFor(() => expect(canSeeFinances()).toBe(false));
 
   outage.release();
   isOnline.mockRestore();

@@ -45,7 +45,7 @@ import { toastError } from '@/core/dialogs';
 
 function followAppState(state: ReturnType<typeof getAppState>): void {
   if (state === 'active') {
-    refreshOfficeRights({ hidesMeanwhile: true });
+    void refreshOfficeRights({ hidesIfUnread: true });
     breadcrumb('lifecycle', 'app_foreground');
     void autoTimerForeground();
     void mileageForeground();
@@ -59,12 +59,16 @@ function followAppState(state: ReturnType<typeof getAppState>): void {
   }
 }
 
-/** The owner may have changed the rights meanwhile. */
-function refreshOfficeRights({ hidesMeanwhile }: { hidesMeanwhile: boolean }): void {
+/**
+ * The owner may have changed the rights meanwhile. What needs them stays open until they are read: the office may return
+ * from a picker, whose file would be lost with its sheet.
+ */
+async function refreshOfficeRights({ hidesIfUnread }: { hidesIfUnread: boolean }): Promise<void> {
   const [userId, businessId] = [getCachedUserId(), getCachedBusinessId()];
   if (!isOffice() || !userId || !businessId) return;
-  if (hidesMeanwhile) beginOfficePermissionsRefresh();
-  void loadMemberPermissions(userId, businessId, 'office');
+  const isRead = await loadMemberPermissions(userId, businessId, 'office');
+  const isStillTheirs = getCachedUserId() === userId && getCachedBusinessId() === businessId;
+  if (!isRead && isStillTheirs && hidesIfUnread) beginOfficePermissionsRefresh();
 }
 
 /** Called for each report of the network, not only when it comes back. */
@@ -81,7 +85,7 @@ function followNetwork(state: NetworkState): void {
   if (wake === 'return') {
     forgetFailedRefresh();
     // Whoever opened the app without a network sees no finances until the rights are read.
-    refreshOfficeRights({ hidesMeanwhile: false });
+    void refreshOfficeRights({ hidesIfUnread: false });
   }
   void sendWaitingChanges();
   syncExpenseReviewActions().catch(() => {});

@@ -36,7 +36,7 @@ interface ChosenPeriod {
 /** A period's income, expenses and taxes, with files for the accountant. */
 export function TaxScreen() {
   const { seeFinances } = useOfficePermissions();
-  // Kept here, as the report is closed for a moment whenever the office returns to the app.
+  // Kept here, as the report is closed while an office member's rights can't be read.
   const [chosen, setChosen] = useState<ChosenPeriod>({ period: 'this_year', first: '', last: '' });
   return (
     <TitledScreen titleKey="phase7.tax">
