@@ -1,4 +1,4 @@
-import { Keyboard, TextInput } from 'react-native';
+import { type HostInstance, Keyboard, TextInput } from 'react-native';
 import type { GetFocusedField, LeaveField, WatchKeyboard } from './types';
 
 export const watchKeyboard: WatchKeyboard = (listener) => {
@@ -16,8 +16,15 @@ export const watchKeyboard: WatchKeyboard = (listener) => {
 
 export const getFocusedField: GetFocusedField = (around) => {
   const field = TextInput.State.currentlyFocusedInput();
-  return field && (!around || around.contains(field)) ? field : null;
+  return field && (!around || isWithin(field, around)) ? field : null;
 };
+
+/** A modal counts as outside: React Native keeps it in the view that rendered it, but it is a window of its own. */
+function isWithin(field: HostInstance, around: HostInstance): boolean {
+  let part: typeof field.parentElement = field;
+  while (part && part !== around && part.tagName !== 'RN:ModalHostView') part = part.parentElement;
+  return part === around;
+}
 
 const TOLD_MS = 100;
 
