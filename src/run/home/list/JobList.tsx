@@ -1,8 +1,9 @@
-import { type ReactNode, useMemo, useState } from 'react';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { TapGuard } from '@/app/ui/TapGuard';
 import { Spacing } from '@/app/ui/theme';
 import { useSameValue } from '@/app/ui/useSameValue';
+import { useStableCallback } from '@/app/ui/useStableCallback';
 import { PullToReload } from '@/platform/pullToReload';
 import { routeStopsOf } from '../cards/routeStops';
 import { SkippedStops } from '../cards/SkippedStops';
@@ -38,6 +39,10 @@ export function JobList(props: RunListProps) {
     `${scope.day} ${tab}`,
     rows.map(({ key }) => key),
   );
+
+  // A booking shows its own day, whose shorter list would leave only empty space in sight.
+  const showDay = useStableCallback(toFirstRow);
+  useEffect(showDay, [scope.day, showDay]);
 
   function changeTab(next: StatusTab): void {
     toFirstRow();
