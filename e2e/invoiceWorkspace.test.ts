@@ -89,7 +89,7 @@ test('an invoice without a visit is swiped to paid, owed again, edited and voide
 
   await tapRow(phone, FAYS_80);
   await button(phone, 'Void Invoice').tap();
-  await sees(phone, 'Void this invoice and return the job to To Invoice?');
+  await sheet(phone).getByRole('heading', { name: 'Void Invoice' }).waitFor();
   await button(sheet(phone), 'Void Invoice').tap();
   await sees(phone, 'Owed (0)');
   expect(await faysInvoices()).toEqual(['void', 'sent']);
