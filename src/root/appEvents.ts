@@ -8,6 +8,7 @@ import {
   getCachedCountry,
   getCachedTzid,
   getCachedUserId,
+  getMemberPermissionRevision,
   isOwnerOrOffice,
   isOffice,
   onHasOperatorsChanged,
@@ -66,9 +67,11 @@ function followAppState(state: ReturnType<typeof getAppState>): void {
 async function refreshOfficeRights({ hidesIfUnread }: { hidesIfUnread: boolean }): Promise<void> {
   const [userId, businessId] = [getCachedUserId(), getCachedBusinessId()];
   if (!isOffice() || !userId || !businessId) return;
+  const revision = getMemberPermissionRevision();
   const isRead = await loadMemberPermissions(userId, businessId, 'office');
-  const isStillTheirs = getCachedUserId() === userId && getCachedBusinessId() === businessId;
-  if (!isRead && isStillTheirs && hidesIfUnread) beginOfficePermissionsRefresh();
+  // Once the network is back, a later refresh may have read them before this one has failed.
+  const isLatest = getMemberPermissionRevision() === revision;
+  if (!isRead && isLatest && hidesIfUnread) beginOfficePermissionsRefresh();
 }
 
 /** Called for each report of the network, not only when it comes back. */
