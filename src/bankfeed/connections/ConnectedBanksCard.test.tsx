@@ -60,6 +60,19 @@ test('a linked account folds away, and the next card shows it at once', async ()
   await waitFor(() => expect(listener.onReadFailed).toHaveBeenCalled());
 });
 
+test('a bank that confirms its link late brings its payments, once', async () => {
+  vi.mocked(reconcileBankConnections).mockResolvedValueOnce([]);
+  open();
+  await screen.findByText('Link your bank');
+  for (let visit = 0; visit < 2; visit++) {
+    cleanup();
+    open();
+    await screen.findByText('Linked bank accounts (1)');
+    await waitFor(() => expect(reconcileBankConnections).toHaveBeenCalledTimes(visit + 2));
+    expect(listener.onChanged).toHaveBeenCalledOnce();
+  }
+});
+
 test('a disconnected bank goes, whatever a read says that began before', async () => {
   let answerOld: (list: [typeof bank]) => void = () => {};
   const old = new Promise<[typeof bank]>((resolve) => (answerOld = resolve));

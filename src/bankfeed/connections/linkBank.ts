@@ -147,7 +147,7 @@ function done(
 
 const isActive = ({ status }: BankConnection) => status === 'active';
 
-function hasNewActiveBank(before: Before, after: BankConnection[]): boolean {
+export function hasNewActiveBank(before: Before, after: BankConnection[]): boolean {
   const known = before?.filter(isActive).map(({ id }) => id) ?? [];
   return after.some((connection) => isActive(connection) && !known.includes(connection.id));
 }

@@ -13,7 +13,7 @@ import {
   resetReconcileThrottle,
   syncBankConnections,
 } from './connectionsData';
-import { linkBank } from './linkBank';
+import { hasNewActiveBank, linkBank } from './linkBank';
 
 export interface BanksListener {
   /** Called with each list that the card shows, including the first. */
@@ -61,8 +61,11 @@ export function useConnectedBanks(listener: BanksListener) {
     if (force) resetReconcileThrottle();
     const list = await reconcileBankConnections({ force });
     if (turn !== newestRead || getCachedUserId() !== userId) return;
-    if (list) show(userId, list);
-    else listener.onReadFailed?.();
+    if (!list) return listener.onReadFailed?.();
+    const before = knownConnections();
+    show(userId, list);
+    // The bank has confirmed a link late, and its payments were imported during this read.
+    if (before && hasNewActiveBank(before, list)) listener.onChanged?.();
   });
   useFocusEffect(useCallback(() => void read(false), [read]));
 
