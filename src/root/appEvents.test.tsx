@@ -1,7 +1,9 @@
 import 'fake-indexeddb/auto';
 import { renderHook } from '@testing-library/react';
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { subscribeMemberPermissions } from '@/core/identity';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { getClient } from '@/core/backend/state';
+import { clearAllAuthCaches, getCachedRole, subscribeMemberPermissions } from '@/core/identity';
+import { pause } from '@/core/net';
 import { canSeeFinances } from '@/core/permissions';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
@@ -13,28 +15,76 @@ import { createRoot } from './root';
 const backend = freshBackend();
 connectReplay();
 
-test('the office that returns to the app sees the finances all the time, or once there is a network', async () => {
+const members = { path: '/rest/v1/business_members' };
+const returnToApp = () => void document.dispatchEvent(new Event('visibilitychange'));
+
+/** Whether the office sees the finances, after each reading of its rights from now on. */
+function watchFinances(): boolean[] {
+  const seen: boolean[] = [];
+  onTestFinished(subscribeMemberPermissions(() => seen.push(canSeeFinances())));
+  return seen;
+}
+
+beforeEach(async () => {
+  backend.faults.reset();
+  clearAllAuthCaches();
   await signInApp(backend, 'office');
   const root = createRoot();
   await bootAuthGate(root);
   renderHook(() => useAppEvents(root, root.get(), true));
   await vi.waitFor(() => expect(canSeeFinances()).toBe(true));
+});
 
-  const seen: boolean[] = [];
-  onTestFinished(subscribeMemberPermissions(() => seen.push(canSeeFinances())));
-  document.dispatchEvent(new Event('visibilitychange'));
+test('the office that returns to the app sees the finances all the time, or once there is a network', async () => {
+  const seen = watchFinances();
+  returnToApp();
   await vi.waitFor(() => expect(seen).toEqual([true]));
 
   const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
-  const members = { path: /business_members/ };
-  backend.faults.reset();
   const outage = backend.faults.next(members, { status: 500 }, { times: Infinity });
   window.dispatchEvent(new Event('offline'));
-  document.dispatchEvent(new Event('visibilitychange'));
+  returnToApp();
   await vi.waitFor(() => expect(canSeeFinances()).toBe(false));
 
   outage.release();
   isOnline.mockRestore();
   window.dispatchEvent(new Event('online'));
   await vi.waitFor(() => expect(canSeeFinances()).toBe(true));
+});
+
+test('the office that signs in sees no finances until its rights are read', async () => {
+  clearAllAuthCaches();
+  backend.faults.reset();
+  const held = backend.faults.next(members, 'stall', { nth: 2 }); // the first request is for the role
+  await signInApp(backend, 'office');
+  await vi.waitFor(() => expect(getCachedRole()).toBe('office'));
+  expect(canSeeFinances()).toBe(false);
+  held.release();
+  await vi.waitFor(() => expect(canSeeFinances()).toBe(true));
+});
+
+test('the office sees the finances while its session is renewed', async () => {
+  onTestFinished(() => void vi.useRealTimers());
+  vi.setSystemTime(Date.now() + 11_000); // until then, the rights from the start would serve
+  const seen = watchFinances();
+  await getClient().auth.refreshSession();
+  await vi.waitFor(() => expect(seen.length).toBeGreaterThan(0));
+  await vi.waitFor(() => expect(canSeeFinances()).toBe(true));
+  expect(seen).toEqual([true]);
+});
+
+test('a reading of the rights that fails after a later one has succeeded hides no finances', async () => {
+  backend.faults.reset();
+  backend.faults.next(members, 'stall');
+  returnToApp();
+  await vi.waitFor(() => expect(backend.faults.requests(members)).toHaveLength(1));
+  const seen = watchFinances();
+  returnToApp();
+  await vi.waitFor(() => expect(seen).toEqual([true]));
+
+  backend.faults.reset(); // cuts the first reading, which the app then tries once more
+  backend.faults.next(members, 'cut', { times: Infinity });
+  await vi.waitFor(() => expect(backend.faults.requests(members)).toHaveLength(1));
+  await pause(100);
+  expect(seen).toEqual([true]);
 });

@@ -49,9 +49,11 @@ export async function loadMembership(root: Root, userId: string): Promise<void> 
   }
 }
 
-/** Read once at a start: each read hides the finances until it is answered, and makes the bell count again. */
+/** Read once at a start, as each read makes the bell count again. */
 const learnOfficeRights = sharedRead((userId) => {
-  beginOfficePermissionsRefresh();
+  // The rights of a known member stay meanwhile. They are read again each time the session is renewed, such as each
+  // hour, and a form that needs them would be lost.
+  if (getCachedRole() !== 'office') beginOfficePermissionsRefresh();
   return loadMemberPermissions(userId, getCachedBusinessId()!, 'office');
 });
 
