@@ -308,6 +308,22 @@ test('an expense whose saving was never confirmed is listed once its form is clo
   await waitFor(() => expect(rows()[0]).toMatch(/^Rake/));
 });
 
+test('the list stays where it is scrolled to while a changed expense is loaded', async () => {
+  open();
+  await shows(FUEL, PLAN);
+  const listed = screen.getAllByTestId('expense-row')[1]!;
+  fireEvent.click(row('Phone plan').getByText('Phone plan'));
+  await findAndPress('Next');
+  fireEvent.change(await screen.findByLabelText('How much?'), { target: { value: '66' } });
+  await findAndPress('Next');
+  await findAndPress('Skip for now');
+  await findAndPress('Next');
+  await findAndPress('Save');
+  await findAndPress('Done');
+  await shows(FUEL, PLAN.replace('55', '66'));
+  expect(listed.isConnected).toBe(true);
+});
+
 test('without a list it says so, not that there are no expenses', async () => {
   backend.faults.next({ method: 'GET', path: '/rest/v1/expenses' }, { status: 500 });
   open();

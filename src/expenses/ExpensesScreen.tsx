@@ -129,7 +129,8 @@ export function ExpensesScreen() {
       <AddExpenseModal
         visible={openSheet === 'editor'}
         expenseToEdit={editExpense}
-        onSuccess={() => void data.fetchExpenses()}
+        // After a change the list stays where it is scrolled to. A new expense is listed at the top.
+        onSuccess={() => void data.fetchExpenses(editExpense !== null)}
         onClose={closeSheet}
       />
       <FilterSheet visible={openSheet === 'filter'} data={data} onClose={closeSheet} />
