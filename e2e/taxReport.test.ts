@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { addressOf } from '../local/addresses.ts';
+import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet, untilSheetsSettled } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
@@ -81,6 +82,7 @@ test('an office member without the right to see pay gets no profit, and can’t 
 test('a lodged activity statement tells what changed since', async () => {
   const rita = await bookkeepingBusiness(demo);
   const phone = await rita.phoneOf('Rita');
+  await fromMenu(phone, 'Expenses'); // stays open below the report, to which "Back" returns all the same
   await openTenDays(phone, rita);
   const figures = {
     'G1 Total sales (includes GST)': '$363',

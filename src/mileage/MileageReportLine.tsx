@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { MILEAGE_ENABLED } from '@/app/menu/switches';
-import { navigationRef, openScreen } from '@/app/navigation/ref';
+import { navigationRef, openOnTop } from '@/app/navigation/ref';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { textStyles } from '@/app/ui/textStyles';
 import { cardStyle, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
@@ -48,7 +48,7 @@ interface LineProps extends Pick<Props, 'revision' | 'linkToTrips' | 'onLeave'> 
 function Line({ country, start, end, revision, linkToTrips, onLeave }: LineProps) {
   const openLog = (day?: string) => {
     onLeave?.();
-    openScreen('Mileage', day ? { day } : undefined);
+    openOnTop('Mileage', day ? { day } : undefined);
   };
   useLanguage();
   const styles = useThemedStyles(makeStyles);

@@ -22,6 +22,10 @@ export function pushFromNotification(name: string, params?: object): void {
   if (offered.includes(name)) navigationRef.dispatch(StackActions.push(name, params));
 }
 
+/** Like `openScreen`, but "Back" always returns to the present screen. For links inside a screen, such as a report. */
+export const openOnTop = <Name extends RouteName>(name: Name, params?: Routes[Name]): void =>
+  pushFromNotification(name, params);
+
 /** Lets a tap open a view that isn't mounted yet: the view opens as soon as it registers. */
 function createOpener() {
   let opener: (() => void) | undefined;

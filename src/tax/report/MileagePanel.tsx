@@ -1,6 +1,6 @@
 import { Text } from 'react-native';
 import { MILEAGE_ENABLED } from '@/app/menu/switches';
-import { openScreen } from '@/app/navigation/ref';
+import { openOnTop } from '@/app/navigation/ref';
 import { Button } from '@/app/ui/Button';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { getCachedCountry } from '@/core/identity';
@@ -29,7 +29,7 @@ export function MileagePanel({ startKey = null, endKey = null, revision }: Props
       </Text>
       <Text style={texts.quiet}>{t('mileage.entryBody')}</Text>
       <MileageReportLine country={country} startKey={startKey} endKey={endKey} revision={revision} />
-      <Button variant="quiet" label={t('mileage.open')} onPress={() => openScreen('Mileage')} />
+      <Button variant="quiet" label={t('mileage.open')} onPress={() => openOnTop('Mileage')} />
     </SettingsGroup>
   );
 }

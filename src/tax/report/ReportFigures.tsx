@@ -1,5 +1,5 @@
 import { Text } from 'react-native';
-import { openScreen } from '@/app/navigation/ref';
+import { openOnTop } from '@/app/navigation/ref';
 import { FigureRow } from '@/app/ui/FigureRow';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { useTextStyles } from '@/app/ui/textStyles';
@@ -45,7 +45,7 @@ export function ReportFigures({ loaded, pnl, seePay, isOpen, onToggleExpenses }:
       <LinkButton
         icon="receipt-outline"
         label={t('phase7.seeExpenses')}
-        onPress={() => openScreen('Expenses')}
+        onPress={() => openOnTop('Expenses')}
       />
       {seePay && pnl.crew.source !== 'none' ? (
         <FigureRow label={crewLineLabel(pnl)} value={money(-pnl.crew.amount)} />
