@@ -90,6 +90,13 @@ const waitingChanges = (queue: QueuedAction[], kind: Kind): QueuedAction[] =>
 export const getWaitingJobChanges = async (): Promise<QueuedAction[]> =>
   waitingChanges(await getQueue(), 'JOB');
 
+/** These jobs with the waiting changes. New bookings that still wait aren't added. */
+export const withJobChanges = <Job extends CachedJob>(jobs: Job[], changes: QueuedAction[]): Job[] =>
+  withChanges(
+    jobs,
+    changes.filter(({ op }) => op !== 'CREATE'),
+  );
+
 /** By client id, the member's edits that wait to be sent. Leaves out edits that the backend has refused before. */
 export async function getWaitingClientEdits(): Promise<Map<string, Partial<CachedClient>>> {
   const edits = new Map<string, Partial<CachedClient>>();

@@ -1,6 +1,8 @@
 import { humanizeDbError } from '@/core/dbErrors';
 import { noteOnlinePaymentsFrom } from '@/core/identity';
 import { logFailedRead } from '@/core/logging/failedRead';
+import { isOfflineFailure } from '@/core/net';
+import { getWaitingJobChanges, withJobChanges } from '@/core/offline/caches';
 import { canSeeFinances } from '@/core/permissions';
 import { fetchBusinessId } from '@/core/session';
 import { t } from '@/i18n/messages';
@@ -29,6 +31,8 @@ export async function loadDetails(businessId: string, clientId: string, show: Sh
 }
 
 async function loadMain(businessId: string, clientId: string, show: ShowDetails): Promise<void> {
+  // Read these before the jobs: a change that is sent meanwhile is in one of them.
+  const changes = await getWaitingJobChanges();
   try {
     const [client, profile, authority, jobs, quotes] = await Promise.all([
       loadClient(businessId, clientId),
@@ -44,7 +48,7 @@ async function loadMain(businessId: string, clientId: string, show: ShowDetails)
         client,
         userProfile: profile ?? held.userProfile,
         authority: authority === undefined ? held.authority : authorityOf(authority, client),
-        jobs: jobs ?? held.jobs,
+        jobs: withJobChanges(jobs ?? held.jobs, changes),
         quotes: quotes ?? held.quotes,
         isIncomplete: !jobs || !quotes || authority === undefined,
         error: client ? null : t('client.notFound'),
@@ -55,7 +59,13 @@ async function loadMain(businessId: string, clientId: string, show: ShowDetails)
   } catch (failure) {
     logFailedRead('client_details_fetch', failure);
     const error = humanizeDbError(failure, t('client.failedToLoadDetails'));
-    show(() => ({ error, loading: false, refreshing: false }));
+    show((held) => ({
+      jobs: withJobChanges(held.jobs, changes),
+      // Over a page that stays, the words for "no connection" would deny a change that was just saved on the phone.
+      ...(held.client && isOfflineFailure(failure) ? { isIncomplete: true } : { error }),
+      loading: false,
+      refreshing: false,
+    }));
   }
 }
 
