@@ -1,9 +1,10 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
+import { mayBeOnline } from '@/core/connection';
 import { logger } from '@/core/logging/logger';
 import { onReplayed } from '@/core/offline/replay';
 import { t } from '@/i18n/messages';
@@ -27,7 +28,7 @@ export interface CardPhotos {
   reload: () => void;
 }
 
-const NONE = { count: 0, waiting: 0, hasFailed: false };
+const NONE = { count: 0, waiting: 0, isUnread: false, hasFailed: false };
 
 /** Smaller and compact cards show no photo rows, so nothing is loaded for them. */
 export function useCardPhotos({
@@ -37,8 +38,9 @@ export function useCardPhotos({
   compact,
 }: Card): CardPhotos {
   const hasRows = cardSize === 'full' && !compact;
+  const known = useRef<Counted>(null);
   const { latest, reload: recount } = useLoad(
-    async () => (id && hasRows ? countPhotos(id, isOffline) : null),
+    async () => (id && hasRows ? (known.current = await countPhotos(id, isOffline, known.current)) : null),
     // eslint-disable-next-line react/exhaustive-deps -- a new status: photos are often taken at the end
     [id, status, isOffline, hasRows],
   );
@@ -50,16 +52,30 @@ export function useCardPhotos({
   useEffect(() => onJobPhotosChanged((jobId) => jobId === id && reload()), [id, reload]);
 
   const shown = latest?.id === id ? latest : NONE;
-  const { hasFailed } = shown;
+  const { isUnread } = shown;
   // Counts again once waiting changes were sent: then there is a signal.
-  useEffect(() => (hasFailed ? onReplayed(reload) : undefined), [hasFailed, reload]);
+  useEffect(() => (isUnread ? onReplayed(reload) : undefined), [isUnread, reload]);
 
   return { ...shown, reload };
 }
 
-async function countPhotos(id: string, isOffline?: boolean) {
-  const [count, queued] = await Promise.all([fetchJobPhotoCount(id), getQueuedPhotos(id)]);
-  return { id, count: count ?? 0, waiting: queued.length, hasFailed: count === null && !isOffline };
+interface Counted extends Omit<CardPhotos, 'reload'> {
+  id: string;
+  /** Whether `count` is from an earlier time, as the photos couldn't be read. */
+  isUnread: boolean;
+}
+
+async function countPhotos(
+  id: string,
+  isOffline: boolean | undefined,
+  known: Counted | null,
+): Promise<Counted> {
+  const [read, queued] = await Promise.all([fetchJobPhotoCount(id), getQueuedPhotos(id)]);
+  const count = read ?? (known?.id === id ? known.count : 0);
+  const isUnread = read === null;
+  // `isOffline` is as of the last load of the run. Without a signal, a retry would fail too.
+  const hasFailed = isUnread && !isOffline && (await mayBeOnline());
+  return { id, count, waiting: queued.length, isUnread, hasFailed };
 }
 
 export function PhotoRows({ photos, onView }: { photos: CardPhotos; onView: () => void }) {
