@@ -199,6 +199,17 @@ test('a drive that is listed already isn’t added again', async () => {
   expect(onSaved).not.toHaveBeenCalled();
 });
 
+test.each([
+  ['Job for Hugo', 'Job for Ines'],
+  ['Soil for Hugo', 'Soil for Hugo'],
+])('a trip for “%s” that led to Ines instead is saved for “%s”', async (purpose, expected) => {
+  await open(aTrip({ source: 'manual', miles_counted: 5, to_label: 'Hugo, 4 Hill Road, Ayr', purpose }));
+  await choose('To', /^Ines/);
+  await findAndPress('Save');
+  await saved();
+  expect(await log.trips()).toMatchObject([{ to_label: 'Ines', purpose: expected }]);
+});
+
 test('a manual trip that nobody touched can be deleted, once the user is sure', async () => {
   const ask = vi.fn<DialogHost>().mockResolvedValueOnce(false).mockResolvedValueOnce(true);
   const leave = __registerDialogHost(ask);

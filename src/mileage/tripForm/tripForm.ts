@@ -8,7 +8,7 @@ import { validTripDraft } from '@/utils/mileage/tripWrites';
 import { distanceUnit, milesToUnit, readDecimal, unitToMiles } from '@/utils/mileage/units';
 import { defaultBusinessVehicle } from '@/utils/mileage/vehicleData';
 import { formatDay, formatDistance } from '../format';
-import { tripLines } from '../places/tripLabels';
+import { tripEnd, tripLines } from '../places/tripLabels';
 import { EMPTY_PLACE, type TripPlace } from '../places/tripPlace';
 
 /** What a trip's form holds. Distance and time are as typed, the distance in the country's unit. */
@@ -95,7 +95,13 @@ function milesOf(distance: string, ctx: MileageContext, trip: MileageTrip | null
 
 function usualPurpose({ from, to }: TripForm): string {
   const name = to.clientName ?? from.clientName;
-  return name
-    ? t('mileage.purposeJob', { service: t('mileage.jobVisit'), name })
-    : t('mileage.purposeDefault');
+  return name ? visitTo(name) : t('mileage.purposeDefault');
+}
+
+const visitTo = (name: string): string => t('mileage.purposeJob', { service: t('mileage.jobVisit'), name });
+
+/** Empties a purpose that names the client at the former place, so that the trip is saved with its usual one. */
+export function withPlace(form: TripForm, end: 'from' | 'to', place: TripPlace): TripForm {
+  const isForFormer = form.purpose === visitTo(tripEnd(null, form[end].label).name);
+  return { ...form, [end]: place, purpose: isForFormer ? '' : form.purpose };
 }

@@ -12,7 +12,7 @@ import type { PhoneStop } from '@/utils/mileage/tripStops';
 import { addManualTrip, deleteTrip, editTrip } from '@/utils/mileage/tripWrites';
 import type { TripPlace } from '../places/tripPlace';
 import { loadRememberedStops, markStopTripAdded, stopsNear } from '../stopSuggestions';
-import { distanceText, startingTripForm, readTripForm, type TripForm, tripText } from './tripForm';
+import { distanceText, startingTripForm, readTripForm, type TripForm, tripText, withPlace } from './tripForm';
 import { useRoadDistance } from './useRoadDistance';
 
 export interface TripFormInput {
@@ -72,7 +72,7 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
       if (place.point) road.release();
       if (distance && form[end].label) setDistanceOld(true);
     }
-    change({ [end]: place });
+    setForm((before) => withPlace(before, end, place));
     if (end === 'to') setTakenStop(null);
   });
 
