@@ -3,6 +3,7 @@ import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { __registerToastHost } from '@/core/dialogs';
 import { setCachedUserId } from '@/core/identity';
 import { cacheClients } from '@/core/offline/caches';
+import { onReplayed } from '@/core/offline/replay';
 import { storage } from '@/platform/storage';
 import { day, type Job, offsetOf, remove, update, visitsOf } from '../../../supabase/tests/visits';
 import { signInApp } from '../../../tests/support/app';
@@ -171,8 +172,12 @@ test('a series that can not follow now follows later, also from before an earlie
   expect(await reanchorSeries(again)).toBe('queued');
   expect(told).toHaveLength(1);
 
+  const reloads: Promise<number[]>[] = [];
+  onTestFinished(onReplayed(() => void reloads.push(days(move))));
   await Promise.all([drainPendingReanchors(businessId), drainPendingReanchors(businessId)]);
-  expect(await days(move)).toEqual([11, 18, 25, 32, 39, 46, 53, 60, 67]);
+  const moved = [11, 18, 25, 32, 39, 46, 53, 60, 67];
+  expect(await days(move)).toEqual(moved);
+  expect(await Promise.all(reloads)).toEqual([moved]);
   expect(await pending()).toMatchObject([other]);
 });
 

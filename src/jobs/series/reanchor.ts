@@ -6,6 +6,7 @@ import { DataError, dataOf } from '@/core/net';
 import { getCachedClients } from '@/core/offline/caches';
 import { canWait } from '@/core/offline/canWait';
 import { changeKeptList, readKeptList } from '@/core/offline/keptList';
+import { tellReplayed } from '@/core/offline/replay';
 import { mergeSeriesChanges } from '@/core/offline/steps';
 import { t, tPlural } from '@/i18n/messages';
 import { exclusively } from '@/platform/lock';
@@ -213,7 +214,12 @@ export async function drainPendingReanchors(businessId: string): Promise<void> {
   isDraining = true;
   try {
     const kept = (await exclusively(KEY, readKept)).filter((other) => other.businessId === businessId);
-    for (const intent of kept.filter(isTimely)) await inTurn(intent, () => carryOut(intent));
+    let hasFollowed = false;
+    for (const intent of kept.filter(isTimely)) {
+      if ((await inTurn(intent, () => carryOut(intent))) === 'followed') hasFollowed = true;
+    }
+    // The replay that sent the visit itself has told the screens too early: the later visits hadn't changed yet.
+    if (hasFollowed) tellReplayed();
     // These requests are too old: the client may have agreed to something else since.
     await giveUp(
       kept.filter((intent) => !isTimely(intent)),
@@ -290,7 +296,7 @@ export async function finishPendingReanchors(jobIds: string[], columns: string[]
   return jobIds.filter((id) => awaited.get(id)!.some((visit) => unreached.includes(visit)));
 }
 
-async function carryOut(intent: PendingReanchor): Promise<'unreached' | void> {
+async function carryOut(intent: PendingReanchor): Promise<'followed' | 'unreached' | void> {
   const { intentId } = intent;
   const pending = await exclusively(KEY, readPending);
   // Done meanwhile, or replaced by a later request.
@@ -312,4 +318,5 @@ async function carryOut(intent: PendingReanchor): Promise<'unreached' | void> {
     return isRefusal ? giveUp([intent], 'alerts.syncConflict') : undefined;
   }
   await dropReanchor(intentId);
+  return 'followed';
 }
