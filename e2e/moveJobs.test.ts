@@ -1,8 +1,7 @@
-import type { Locator } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { rainyWeekBusiness } from './support/rainyWeekBusiness.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, sees, sheet } from './support/fingers.ts';
+import { button, sees, sheet, shownShare } from './support/fingers.ts';
 import { card, pickFromMonth, planTheDay, stepDays } from './support/home.ts';
 import type { Phone } from './support/phone.ts';
 
@@ -36,15 +35,6 @@ async function move(...clients: string[]) {
   await tap('Next');
   await sees(phone, /^Where should/);
 }
-
-/** How much of the element is in view: 1 is all. */
-const shownShare = (part: Locator) =>
-  part.evaluate(
-    (element) =>
-      new Promise((resolve) => {
-        new IntersectionObserver(([seen]) => resolve(seen!.intersectionRatio)).observe(element);
-      }),
-  );
 
 async function expectNoSwap() {
   expect(await phone.getByText('Swap with another day').count()).toBe(0);

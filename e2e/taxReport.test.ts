@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { addressOf } from '../local/addresses.ts';
 import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, enter, sees, sheet, untilSheetsSettled } from './support/fingers.ts';
+import { button, enter, sees, sheet, shownShare, untilSheetsSettled } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
 import { bookkeepingBusiness, type BookkeepingBusiness } from './support/bookkeepingBusiness.ts';
 import { amountOf, openTax } from './support/taxScreen.ts';
@@ -73,7 +73,8 @@ test('an office member without the right to see pay gets no profit, and can’t 
 
   await button(phone, 'Export').tap();
   await button(sheet(phone), 'Profit and loss').tap();
-  await sees(phone, "Couldn't export the complete report. Try again.");
+  const refusal = phone.getByText("Couldn't export the complete report. Try again.");
+  await expect.poll(() => shownShare(refusal)).toBe(1); // it stands below the last button
   await untilSheetsSettled(phone);
   await button(phone, 'Invite accountant').tap();
   await sees(sheet(phone), 'The business owner can invite an accountant.');

@@ -38,6 +38,15 @@ export async function enter(field: Locator, text: string): Promise<void> {
 export const sees = (within: Page | Locator, text: string | RegExp): Promise<void> =>
   within.getByText(text).filter({ visible: true }).first().waitFor();
 
+/** How much of the element is in view: 1 is all. */
+export const shownShare = (part: Locator) =>
+  part.evaluate(
+    (element) =>
+      new Promise((resolve) => {
+        new IntersectionObserver(([seen]) => resolve(seen!.intersectionRatio)).observe(element);
+      }),
+  );
+
 /**
  * How long a finger rests after each step. With quicker steps, a browser guesses where the finger goes. Then it scrolls
  * too far or not far enough, and goes on when the finger is lifted.

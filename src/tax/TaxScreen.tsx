@@ -1,9 +1,11 @@
-import { useMemo, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { TitledScreen } from '@/app/header/TitledScreen';
 import { TAX_REPORT_ENABLED } from '@/app/menu/switches';
 import { Button } from '@/app/ui/Button';
-import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { FormWithErrors, InlineError } from '@/app/ui/InlineError';
+import { KeyboardSafeScrollView, type ScrollHandle } from '@/app/ui/KeyboardSafeScrollView';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Sheet } from '@/app/ui/Sheet';
 import { useTextStyles } from '@/app/ui/textStyles';
@@ -69,6 +71,8 @@ function TaxReport({ period, first, last, onChoose }: ReportProps) {
   const { shown, latest, profile, isLoading, failure, reload, revision } = useTaxReport(period, first, last);
   const pnl = useMemo(() => shown && profitAndLossOf(shown.report, shown.profile, true), [shown]);
   const businessId = getCachedBusinessId();
+  const page = useRef<ScrollHandle>(null);
+  const { bottom } = useSafeAreaInsets();
 
   const share = (kind: ExportKind) =>
     whileExporting(async () => {
@@ -80,7 +84,11 @@ function TaxReport({ period, first, last, onChoose }: ReportProps) {
     });
 
   return (
-    <KeyboardSafeScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
+    <KeyboardSafeScrollView
+      ref={page}
+      keyboardShouldPersistTaps="handled"
+      contentContainerStyle={[styles.body, { paddingBottom: bottom + Spacing.md }]}
+    >
       <PeriodChoice
         period={period}
         loadedDays={latest && daysInWords(latest.range, latest.profile.country)}
@@ -132,11 +140,10 @@ function TaxReport({ period, first, last, onChoose }: ReportProps) {
           style={styles.action}
         />
       </View>
-      {exportError ? (
-        <Text role="alert" style={texts.hint}>
-          {exportError}
-        </Text>
-      ) : null}
+      {/* Below the last button, so it would stay out of sight. */}
+      <FormWithErrors value={page}>
+        <InlineError message={exportError} />
+      </FormWithErrors>
 
       <ExportSheet
         visible={sheet === 'export'}

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Button } from '@/app/ui/Button';
 import { EmptyState } from '@/app/ui/EmptyState';
 import { LoadFailed } from '@/app/ui/LoadFailed';
@@ -36,6 +37,7 @@ export function PaymentReceiptList(props: Props) {
   const { country, tzid, reloadKey, openBank, onBankOpened, onOpenInvoice, onOpenClient, ...panel } = props;
   const language = useLanguage();
   const texts = useTextStyles();
+  const { bottom } = useSafeAreaInsets();
   const list = useReceipts(reloadKey);
   const bankSheet = useBankSheet(panel.focus, openBank, onBankOpened);
   const [paidWork, setPaidWork] = useState<ListedReceipt | null>(null);
@@ -90,7 +92,7 @@ export function PaymentReceiptList(props: Props) {
         refreshControl={
           <PullToReload refreshing={list.loading === 'first' && lines.length > 0} onRefresh={list.reload} />
         }
-        contentContainerStyle={styles.list}
+        contentContainerStyle={[styles.list, { paddingBottom: bottom + Spacing.md }]}
       />
       {hasBankSheet ? (
         <Sheet
