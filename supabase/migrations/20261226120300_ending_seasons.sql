@@ -101,7 +101,9 @@ create function private.end_season(plan_id uuid, is_work_owed boolean) returns v
         select price, extra_items, unit_line_items from private.as_single_visit(visit))
     from public.seasonal_plans plan
     where is_work_owed and plan.id = plan_id and visit.seasonal_plan_id = plan.id and not visit.archived
-      and private.is_unbilled_work(visit, plan);
+      -- A skipped visit may be taken up again and done, and no bill would ask for it then either.
+      and private.is_unbilled_work(
+        json_populate_record(visit, case visit.status when 'skipped' then '{"status": "completed"}'::json end), plan);
   update public.seasonal_plans set billing_status = 'cancelled', next_billing_date = null where id = plan_id;
   update public.jobs visit set archived = true
     where seasonal_plan_id = plan_id and not archived and private.is_removable(visit)
