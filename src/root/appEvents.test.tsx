@@ -1,5 +1,5 @@
 import 'fake-indexeddb/auto';
-import { renderHook } from '@testing-library/react';
+import { cleanup, renderHook } from '@testing-library/react';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getClient } from '@/core/backend/state';
 import { clearAllAuthCaches, getCachedRole, subscribeMemberPermissions } from '@/core/identity';
@@ -25,13 +25,15 @@ function watchFinances(): boolean[] {
   return seen;
 }
 
+const root = createRoot();
+const openApp = () => renderHook(() => useAppEvents(root, root.get(), true));
+
 beforeEach(async () => {
   backend.faults.reset();
   clearAllAuthCaches();
   await signInApp(backend, 'office');
-  const root = createRoot();
   await bootAuthGate(root);
-  renderHook(() => useAppEvents(root, root.get(), true));
+  openApp();
   await vi.waitFor(() => expect(canSeeFinances()).toBe(true));
 });
 
@@ -87,4 +89,18 @@ test('a reading of the rights that fails after a later one has succeeded hides n
   await vi.waitFor(() => expect(backend.faults.requests(members)).toHaveLength(1));
   await pause(100);
   expect(seen).toEqual([true]);
+});
+
+test('the finances come back with a signal whose loss the phone has not noticed', async () => {
+  cleanup();
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  openApp();
+  const outage = backend.faults.next(members, { status: 500 }, { times: Infinity });
+  returnToApp();
+  await vi.waitFor(() => expect(canSeeFinances()).toBe(false));
+
+  outage.release();
+  vi.advanceTimersByTime(60_000);
+  await vi.waitFor(() => expect(canSeeFinances()).toBe(true));
 });

@@ -18,7 +18,7 @@ import { logger } from '@/core/logging/logger';
 import { flushRemoteEvents } from '@/core/logging/remoteEvents';
 import { StatusTracker } from '@/core/logging/status';
 import { isNetReachable } from '@/core/net';
-import { loadMemberPermissions } from '@/core/permissions';
+import { canSeeFinances, loadMemberPermissions } from '@/core/permissions';
 import { resumeEvents } from '@/core/session';
 import { syncExpenseReviewActions } from '@/expenses/reviewQueue';
 import { maybeCheckForUpdates } from '@/help/updates/checkForUpdates';
@@ -74,6 +74,11 @@ async function refreshOfficeRights({ hidesIfUnread }: { hidesIfUnread: boolean }
   if (!isRead && isLatest && hidesIfUnread) beginOfficePermissionsRefresh();
 }
 
+/** A phone doesn't report that a weak signal is better again. Until the rights are read, the office sees no finances. */
+function retryOfficeRights(): void {
+  if (!canSeeFinances()) void refreshOfficeRights({ hidesIfUnread: false });
+}
+
 /** Called for each report of the network, not only when it comes back. */
 function followNetwork(state: NetworkState): void {
   const isReachable = isNetReachable(state);
@@ -115,6 +120,7 @@ function logUnhandled(reason: unknown): void {
 }
 
 const UPDATE_CHECK_MS = 3000;
+const RIGHTS_RETRY_MS = 60_000;
 /** The mileage log sends as many requests as a screen, so it starts after the first screens have loaded. */
 const MILEAGE_LOG_MS = 8000;
 
@@ -137,7 +143,9 @@ export function useAppEvents(root: Root, state: RootState, isClientReady: boolea
     const stopLogging = onUnhandledFailure(logUnhandled);
     const stopFollowing = onAppStateChange(followAppState);
     const updateCheck = setTimeout(() => void maybeCheckForUpdates('launch'), UPDATE_CHECK_MS);
+    const retrying = setInterval(retryOfficeRights, RIGHTS_RETRY_MS);
     return () => {
+      clearInterval(retrying);
       stopLogging();
       stopFollowing();
       clearTimeout(updateCheck);
