@@ -37,22 +37,42 @@ beforeEach(async () => {
   await vi.waitFor(() => expect(canSeeFinances()).toBe(true));
 });
 
-test('the office that returns to the app sees the finances all the time, or once there is a network', async () => {
+test('the office that returns to the app sees the finances all the time, also on a dead signal', async () => {
   const seen = watchFinances();
   returnToApp();
   await vi.waitFor(() => expect(seen).toEqual([true]));
 
-  const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
-  const outage = backend.faults.next(members, { status: 500 }, { times: Infinity });
-  window.dispatchEvent(new Event('offline'));
+  backend.faults.reset();
+  backend.faults.next(members, { status: 500 }, { times: Infinity });
   returnToApp();
-  await vi.waitFor(() => expect(canSeeFinances()).toBe(false));
-
-  outage.release();
-  isOnline.mockRestore();
-  window.dispatchEvent(new Event('online'));
-  await vi.waitFor(() => expect(canSeeFinances()).toBe(true));
+  await vi.waitFor(() => expect(backend.faults.requests(members)[0]?.status).toBe(500));
+  await pause(100);
+  expect(canSeeFinances()).toBe(true);
 });
+
+test.each(['the phone reports', 'the phone does not notice'])(
+  'the office that opened the app without a signal sees the finances once there is one, which %s',
+  async (notice) => {
+    cleanup();
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const outage = backend.faults.next(members, { status: 500 }, { times: Infinity });
+    await bootAuthGate(root);
+    openApp();
+    expect(canSeeFinances()).toBe(false);
+
+    outage.release();
+    if (notice === 'the phone reports') {
+      const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+      window.dispatchEvent(new Event('offline'));
+      isOnline.mockRestore();
+      window.dispatchEvent(new Event('online'));
+    } else {
+      vi.advanceTimersByTime(60_000);
+    }
+    await vi.waitFor(() => expect(canSeeFinances()).toBe(true));
+  },
+);
 
 test('the office that signs in sees no finances until its rights are read', async () => {
   clearAllAuthCaches();
@@ -73,34 +93,4 @@ test('the office sees the finances while its session is renewed', async () => {
   await vi.waitFor(() => expect(seen.length).toBeGreaterThan(0));
   await vi.waitFor(() => expect(canSeeFinances()).toBe(true));
   expect(seen).toEqual([true]);
-});
-
-test('a reading of the rights that fails after a later one has succeeded hides no finances', async () => {
-  backend.faults.reset();
-  backend.faults.next(members, 'stall');
-  returnToApp();
-  await vi.waitFor(() => expect(backend.faults.requests(members)).toHaveLength(1));
-  const seen = watchFinances();
-  returnToApp();
-  await vi.waitFor(() => expect(seen).toEqual([true]));
-
-  backend.faults.reset(); // cuts the first reading, which the app then tries once more
-  backend.faults.next(members, 'cut', { times: Infinity });
-  await vi.waitFor(() => expect(backend.faults.requests(members)).toHaveLength(1));
-  await pause(100);
-  expect(seen).toEqual([true]);
-});
-
-test('the finances come back with a signal whose loss the phone has not noticed', async () => {
-  cleanup();
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
-  onTestFinished(() => void vi.useRealTimers());
-  openApp();
-  const outage = backend.faults.next(members, { status: 500 }, { times: Infinity });
-  returnToApp();
-  await vi.waitFor(() => expect(canSeeFinances()).toBe(false));
-
-  outage.release();
-  vi.advanceTimersByTime(60_000);
-  await vi.waitFor(() => expect(canSeeFinances()).toBe(true));
 });

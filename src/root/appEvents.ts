@@ -3,12 +3,10 @@ import { getDefaultMapApp } from '@/app/ui/mapLauncher';
 import { forgetFailedRefresh } from '@/core/backend/client';
 import { getClientRevision, subscribeToClientChanges } from '@/core/backend/state';
 import {
-  beginOfficePermissionsRefresh,
   getCachedBusinessId,
   getCachedCountry,
   getCachedTzid,
   getCachedUserId,
-  getMemberPermissionRevision,
   isOwnerOrOffice,
   isOffice,
   onHasOperatorsChanged,
@@ -46,7 +44,7 @@ import { toastError } from '@/core/dialogs';
 
 function followAppState(state: ReturnType<typeof getAppState>): void {
   if (state === 'active') {
-    void refreshOfficeRights({ hidesIfUnread: true });
+    refreshOfficeRights();
     breadcrumb('lifecycle', 'app_foreground');
     void autoTimerForeground();
     void mileageForeground();
@@ -61,22 +59,20 @@ function followAppState(state: ReturnType<typeof getAppState>): void {
 }
 
 /**
- * The owner may have changed the rights meanwhile. What needs them stays open until they are read: the office may return
- * from a picker, whose file would be lost with its sheet.
+ * The owner may have changed the rights meanwhile. Until they are read, the former ones stay: the office may return from a
+ * picker, whose file would be lost with its sheet.
  */
-async function refreshOfficeRights({ hidesIfUnread }: { hidesIfUnread: boolean }): Promise<void> {
+function refreshOfficeRights(): void {
   const [userId, businessId] = [getCachedUserId(), getCachedBusinessId()];
-  if (!isOffice() || !userId || !businessId) return;
-  const revision = getMemberPermissionRevision();
-  const isRead = await loadMemberPermissions(userId, businessId, 'office');
-  // Once the network is back, a later refresh may have read them before this one has failed.
-  const isLatest = getMemberPermissionRevision() === revision;
-  if (!isRead && isLatest && hidesIfUnread) beginOfficePermissionsRefresh();
+  if (isOffice() && userId && businessId) void loadMemberPermissions(userId, businessId, 'office');
 }
 
-/** A phone doesn't report that a weak signal is better again. Until the rights are read, the office sees no finances. */
+/**
+ * Whoever opened the app on a dead signal sees no finances until the rights are read, and a phone doesn't report that the
+ * signal is better again.
+ */
 function retryOfficeRights(): void {
-  if (!canSeeFinances()) void refreshOfficeRights({ hidesIfUnread: false });
+  if (!canSeeFinances()) refreshOfficeRights();
 }
 
 /** Called for each report of the network, not only when it comes back. */
@@ -92,8 +88,7 @@ function followNetwork(state: NetworkState): void {
   if (!isReachable) return;
   if (wake === 'return') {
     forgetFailedRefresh();
-    // Whoever opened the app without a network sees no finances until the rights are read.
-    void refreshOfficeRights({ hidesIfUnread: false });
+    retryOfficeRights();
   }
   void sendWaitingChanges();
   syncExpenseReviewActions().catch(() => {});

@@ -5,13 +5,7 @@ import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MenuProvider } from '@/app/menu/menu';
 import type { Routes } from '@/app/navigation/routes';
-import {
-  beginOfficePermissionsRefresh,
-  setCachedCountry,
-  setCachedMemberPermissions,
-  setCachedRole,
-  setCachedTzid,
-} from '@/core/identity';
+import { setCachedCountry, setCachedRole, setCachedTzid } from '@/core/identity';
 import { files } from '@/platform/files';
 import { shareFile } from '@/platform/share';
 import { freshBackend } from '../../tests/support/backend';
@@ -155,20 +149,6 @@ test('whoever comes back to the report in the next financial year gets that year
   await act(async () => void document.dispatchEvent(new Event('visibilitychange')));
   await screen.findByRole('button', { name: 'Period: This year · 1 July 2027 – 30 June 2028' });
   await waitFor(() => expect(isOff('Export')).toBe(false));
-});
-
-test('the office finds its period again once its rights have been checked anew', async () => {
-  await businessIn('AU', 'Australia/Sydney');
-  setCachedRole('office');
-  setCachedMemberPermissions({ canSeePay: true, canSeeFinances: true });
-  open();
-  await findAndPress(/^Period: This year/);
-  (await screen.findByRole('radio', { name: 'Quarter 2' })).click();
-  await screen.findByText(/^Period: Quarter 2/);
-  act(beginOfficePermissionsRefresh);
-  expect(screen.queryByText(/^Period/)).toBeNull();
-  act(() => setCachedMemberPermissions({ canSeePay: true, canSeeFinances: true }));
-  await screen.findByText(/^Period: Quarter 2/);
 });
 
 test('each file says when refunds may be missing', async () => {

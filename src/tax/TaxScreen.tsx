@@ -28,22 +28,13 @@ import { ReportFigures } from './report/ReportFigures';
 import { useTaxReport } from './report/useTaxReport';
 import { TaxSetAsideCard } from './setAsideCard/TaxSetAsideCard';
 
-interface ChosenPeriod {
-  period: ReportPeriod;
-  /** The dates that are typed for "custom" */
-  first: string;
-  last: string;
-}
-
 /** A period's income, expenses and taxes, with files for the accountant. */
 export function TaxScreen() {
   const { seeFinances } = useOfficePermissions();
-  // Kept here, as the report is closed while an office member's rights can't be read.
-  const [chosen, setChosen] = useState<ChosenPeriod>({ period: 'this_year', first: '', last: '' });
   return (
     <TitledScreen titleKey="phase7.tax">
       {TAX_REPORT_ENABLED && seeFinances ? (
-        <TaxReport {...chosen} onChoose={(change) => setChosen((before) => ({ ...before, ...change }))} />
+        <TaxReport />
       ) : (
         <Refusal text={t(TAX_REPORT_ENABLED ? 'phase7.noFinanceAccess' : 'phase7.taxUnavailable')} />
       )}
@@ -57,13 +48,12 @@ const Refusal = ({ text }: { text: string }) => (
   </SettingsGroup>
 );
 
-interface ReportProps extends ChosenPeriod {
-  onChoose: (change: Partial<ChosenPeriod>) => void;
-}
-
-function TaxReport({ period, first, last, onChoose }: ReportProps) {
+function TaxReport() {
   const texts = useTextStyles();
   const { seePay, seeFinances } = useOfficePermissions();
+  const [period, setPeriod] = useState<ReportPeriod>('this_year');
+  const [first, setFirst] = useState('');
+  const [last, setLast] = useState('');
   const [isOpen, setIsOpen] = useState(false);
   const [sheet, setSheet] = useState<'export' | 'accountant' | null>(null);
   const [exportError, setExportError] = useState('');
@@ -92,15 +82,10 @@ function TaxReport({ period, first, last, onChoose }: ReportProps) {
       <PeriodChoice
         period={period}
         loadedDays={latest && daysInWords(latest.range, latest.profile.country)}
-        onChoose={(next) => onChoose({ period: next })}
+        onChoose={setPeriod}
       />
       {period === 'custom' ? (
-        <CustomDates
-          first={first}
-          last={last}
-          onFirst={(next) => onChoose({ first: next })}
-          onLast={(next) => onChoose({ last: next })}
-        />
+        <CustomDates first={first} last={last} onFirst={setFirst} onLast={setLast} />
       ) : null}
       <Text style={texts.hint}>{t('phase7.taxReadOnly')}</Text>
       {isLoading ? <ActivityIndicator aria-label={t('common.loading')} /> : null}
