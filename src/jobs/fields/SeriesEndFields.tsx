@@ -73,7 +73,7 @@ const makeStyles = (colors: ThemePalette) =>
       borderColor: colors.border,
       borderRadius: Radius.md,
     },
-    row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
+    row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.sm },
     count: { width: 88 },
     // The calendar needs the panel's whole width.
     calendar: { margin: -Spacing.md },
