@@ -79,6 +79,9 @@ export function Sheet(props: Props) {
   const drag = useSheetDrag(visible, onClose);
   const body = useRef<ScrollHandle>(null);
   const Place = keyboardAware ? KeyboardSafeView : View;
+  const paddingBottom = Math.max(bottomInset, 12);
+  // The room for the system's bar may go behind the keyboard, which covers that bar.
+  const aboveKeyboard = keyboardAware && { gap: 12 - paddingBottom };
 
   return (
     <ModalLayer
@@ -88,7 +91,7 @@ export function Sheet(props: Props) {
       aria-label={label}
       onRequestClose={onClose}
     >
-      <Place style={[styles.backdrop, BELOW_STATUS_BAR]}>
+      <Place {...aboveKeyboard} style={[styles.backdrop, BELOW_STATUS_BAR]}>
         <Pressable
           {...(closeButton || ownCloseButton ? UNSEEN : { role: 'button', 'aria-label': t('common.close') })}
           onPress={onClose}
@@ -97,7 +100,7 @@ export function Sheet(props: Props) {
         <Animated.View
           style={[
             styles.sheet,
-            { maxHeight: height * maxShare, paddingBottom: Math.max(bottomInset, 12) },
+            { maxHeight: height * maxShare, paddingBottom },
             draggable && { transform: [{ translateY: drag.offset }] },
           ]}
         >

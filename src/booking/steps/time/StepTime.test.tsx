@@ -128,6 +128,12 @@ test.each<[string, Partial<SlotOption>]>([
     'Book without checking times, Time to confirm, Unchecked, Availability unchecked · review the run when you reconnect',
     { ...uncheckedQuickAddSlot(), key: 'start' },
   ],
+  [
+    'Start of Day, ~ 07:40 - 08:25, Suggested, Travel is estimated. Check the address and allow extra time.',
+    {
+      diagnostics: ['job', 'next'].map((jobId) => ({ code: 'travel_unknown', jobId, minutes: 0 })),
+    },
+  ],
   ['After Gus · 7:00 am, ~ 07:40 - 08:25, Suggested', { afterAnchor: anchor('Gus', '07:00') }],
   [
     'Before Uma · 1:00 pm, 07:40 - 08:25, Suggested, The surrounding work misses a locked appointment by 12 min., 7:40 am · Locked',

@@ -13,13 +13,18 @@ export function slotTexts(slot: SlotOption, isSuggested: boolean) {
     // A locked time is no estimate.
     window: pin ? slot.window.replace(/^~\s*/, '') : slot.window,
     locked: pin ? t('manualTime.lockedAt', { time: clockTime(pin) }) : '',
-    warnings: (slot.diagnostics ?? []).map((found) => ({
-      text: scheduleWarning(found),
-      isConflict: found.code !== 'travel_unknown',
-    })),
+    warnings: warningsOf(slot),
     placement: kind === 'timed' ? '' : t(PLACEMENTS[kind]),
     travel: mins > 0 ? t('quickAdd.travel', { mins }) : '',
   };
+}
+
+/** The way to the job and the way on can have the same warning. It is shown once. */
+function warningsOf({ diagnostics }: SlotOption): { text: string; isConflict: boolean }[] {
+  const found = (diagnostics ?? []).map(
+    (each) => [scheduleWarning(each), each.code !== 'travel_unknown'] as const,
+  );
+  return [...new Map(found)].map(([text, isConflict]) => ({ text, isConflict }));
 }
 
 const BADGES = {
