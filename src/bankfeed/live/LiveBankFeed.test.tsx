@@ -178,6 +178,16 @@ test('a notice’s Undo asks once, whatever the owner says, and its payment stay
   expect(onChanged).toHaveBeenCalledOnce();
 });
 
+test('a notice’s Undo isn’t asked again when the feed is opened later, with the payment matched anew', async () => {
+  loads.mockResolvedValue(ok(aLiveFeed([{ ...confirmed, id: 'noticed' }], [paid])));
+  open({ focus: 'undo:noticed' });
+  await waitFor(() => expect(confirmDialog).toHaveBeenCalledOnce());
+  cleanup();
+  open({ focus: 'undo:noticed' });
+  await screen.findByText('Payment from your notice');
+  expect(confirmDialog).toHaveBeenCalledOnce();
+});
+
 test('a notice of a payment that came while the feed was open shows it, and never calls it gone', async () => {
   loads.mockResolvedValueOnce(ok(aLiveFeed([], [])));
   const change = open();

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect } from 'react';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { confirmDialog, toastSuccess } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
@@ -44,13 +44,15 @@ export function useFeedAnswers(act: Act, onChanged?: () => void) {
   return { change, confirm, undo };
 }
 
+/** Outlives the feed, which mounts anew each time its sheet opens, still with the notice that led to it. */
+const askedNotices = new Set<string>();
+
 /** Calls `ask` once for each notice, as soon as `canAsk` is true. */
 export function useAskOnce(notice: string | undefined, canAsk: boolean, ask: () => void): void {
-  const asked = useRef(new Set<string>());
   const askNow = useStableCallback(ask);
   useEffect(() => {
-    if (!notice || !canAsk || asked.current.has(notice)) return;
-    asked.current.add(notice);
+    if (!notice || !canAsk || askedNotices.has(notice)) return;
+    askedNotices.add(notice);
     askNow();
   }, [notice, canAsk, askNow]);
 }
