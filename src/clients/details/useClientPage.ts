@@ -3,6 +3,7 @@ import type { ScreenProps } from '@/app/navigation/routes';
 import { useLoad } from '@/app/ui/useLoad';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
+import { useStableCallback } from '@/app/ui/useStableCallback';
 import { currentBusinessId } from '@/core/identity';
 import { getBusinessToday } from '@/core/businessDay';
 import { toastError } from '@/core/dialogs';
@@ -48,9 +49,15 @@ export function useClientPage({ navigation, route: { params } }: ScreenProps<'Cl
   const { clientId } = params;
   const businessId = currentBusinessId();
   const { seeFinances } = useOfficePermissions();
-  const details = useClientDetails(clientId);
+  const loaded = useClientDetails(clientId);
   const setup = useStripeSetup(clientId);
   const seasonals = useSeasonals(clientId, seeFinances);
+  // A season shows its visits and bills too.
+  const refetch = useStableCallback(async () => {
+    if (seasonals.agreements.length) void seasonals.refresh();
+    await loaded.refetch();
+  });
+  const details = { ...loaded, refetch };
   const contracts = useClientContracts(clientId);
   // If one of these two can't be loaded, its old data stays, without an error.
   const plan = useLoad(() => fetchContractPlan(businessId, clientId), [businessId, clientId]);
@@ -60,14 +67,19 @@ export function useClientPage({ navigation, route: { params } }: ScreenProps<'Cl
   const [messageLoads, setMessageLoads] = useState(0);
   const reloadMessages = () => setMessageLoads((loads) => loads + 1);
 
-  const { jobs, refetch } = details;
-  const visits = splitClientJobs(jobs, getBusinessToday());
+  const visits = splitClientJobs(details.jobs, getBusinessToday());
   const tabs = useTabs(params, seeFinances);
   const listedAsDone = tabs.jobHistory.isOpen ? visits.completed : [];
 
   async function reloadAll(): Promise<void> {
     reloadMessages();
-    await Promise.all([refetch(), plan.reload(), prepaid.reload(), seasonals.refresh(), contracts.refresh()]);
+    await Promise.all([
+      loaded.refetch(),
+      plan.reload(),
+      prepaid.reload(),
+      seasonals.refresh(),
+      contracts.refresh(),
+    ]);
   }
   useEffect(() => warmMessageTemplates(), []);
   useOnScreenReturn(reloadAll);
