@@ -308,7 +308,7 @@ test('an expense whose saving was never confirmed is listed once its form is clo
   await waitFor(() => expect(rows()[0]).toMatch(/^Rake/));
 });
 
-test('the list stays where it is scrolled to while a changed expense is loaded', async () => {
+test('a changed expense is listed as saved, where it was, even if the list can’t be loaded again', async () => {
   open();
   await shows(FUEL, PLAN);
   const listed = screen.getAllByTestId('expense-row')[1]!;
@@ -319,8 +319,11 @@ test('the list stays where it is scrolled to while a changed expense is loaded',
   await findAndPress('Skip for now');
   await findAndPress('Next');
   await findAndPress('Save');
-  await findAndPress('Done');
-  await shows(FUEL, PLAN.replace('55', '66'));
+  await screen.findByText('Expense Saved!');
+  backend.faults.next({ method: 'GET', path: '/rest/v1/expenses' }, { status: 500 });
+  press('Done');
+  await screen.findByText('Could not load expenses');
+  expect(rows()).toEqual([FUEL, PLAN.replace('55', '66')]);
   expect(listed.isConnected).toBe(true);
 });
 

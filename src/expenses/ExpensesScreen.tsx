@@ -131,6 +131,8 @@ export function ExpensesScreen() {
         expenseToEdit={editExpense}
         // After a change the list stays where it is scrolled to. A new expense is listed at the top.
         onSuccess={() => void data.fetchExpenses(editExpense !== null)}
+        // Its row would show the old amount until the list is loaded, or for long if that fails.
+        onChanged={data.showStored}
         onClose={closeSheet}
       />
       <FilterSheet visible={openSheet === 'filter'} data={data} onClose={closeSheet} />

@@ -29,7 +29,7 @@ const register = (isRegistered: boolean) =>
   sql('update profiles set is_gst_registered = $1 where id = $2', isRegistered, owner.id);
 
 const dialogs = vi.fn<DialogHost>();
-const calls = { onClose: vi.fn(), onSuccess: vi.fn() };
+const calls = { onClose: vi.fn(), onSuccess: vi.fn(), onChanged: vi.fn() };
 
 beforeEach(async () => {
   vi.clearAllMocks();

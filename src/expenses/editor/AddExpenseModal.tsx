@@ -28,6 +28,8 @@ interface Props {
   onClose: () => void;
   /** Expenses may have changed. */
   onSuccess: () => void;
+  /** Gets a changed expense as it is stored now. */
+  onChanged: (expense: Expense) => void;
 }
 
 /** Records an expense in a few steps, or changes one. */
@@ -52,7 +54,13 @@ export function AddExpenseModal({ visible, expenseToEdit, ...props }: Props) {
 
   return (
     <PageSheet ownHeader reachesEdge visible={visible} title={titleFor(expenseToEdit)} onClose={close}>
-      <Editor key={opening.number} expense={expenseToEdit} onTried={noteTried} onClose={close} />
+      <Editor
+        key={opening.number}
+        expense={expenseToEdit}
+        onTried={noteTried}
+        onChanged={props.onChanged}
+        onClose={close}
+      />
     </PageSheet>
   );
 }
@@ -63,6 +71,7 @@ const titleFor = (expense: Expense | null) =>
 interface EditorProps {
   expense: Expense | null;
   onTried: () => void;
+  onChanged: (expense: Expense) => void;
   onClose: () => void;
 }
 
@@ -81,10 +90,10 @@ interface FormProps extends EditorProps {
   onAddAnother: () => void;
 }
 
-function Form({ expense, profile, onTried, onClose, onAddAnother }: FormProps) {
+function Form({ expense, profile, onTried, onChanged, onClose, onAddAnother }: FormProps) {
   const country = profile?.country ?? getCachedCountry();
   const tax = expenseTaxStep(profile);
-  const editor = useExpenseForm({ expense, country, hasTax: tax.show, onTried });
+  const editor = useExpenseForm({ expense, country, hasTax: tax.show, onTried, onChanged });
   const { saved } = editor;
   return (
     <>

@@ -37,11 +37,11 @@ export async function saveExpense({ newId, expense, form, hasTax, photo }: Savin
     const saved = await changeExpense(expense, changes);
     if (!saved) return null;
     if (form.isCategoryPicked) await dropEarlierCategory(expense.id, businessId);
-    return { hasReceipt: !!saved.receipt_url, isPhotoMissing };
+    return { changed: saved, hasReceipt: !!saved.receipt_url, isPhotoMissing };
   }
   const origin = { source: photo ? 'camera' : 'manual', category_source: 'user' };
   await addExpense({ id: newId, user_id: businessId, ...origin, ...columns, receipt_url: uploaded });
-  return { hasReceipt: !!uploaded, isPhotoMissing };
+  return { changed: null, hasReceipt: !!uploaded, isPhotoMissing };
 }
 
 /** Drops an earlier choice of a category that still waits to be sent, as it would replace the one just saved. */

@@ -27,9 +27,11 @@ interface Options {
   hasTax: boolean;
   /** Called after each save. A failed save may have reached the backend. */
   onTried: () => void;
+  /** Gets a changed expense as it is stored now. */
+  onChanged: (expense: Expense) => void;
 }
 
-export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
+export function useExpenseForm({ expense, country, hasTax, onTried, onChanged }: Options) {
   const [newId] = useState(generateLocalUuid);
   const [form, setForm] = useState(() => startingForm(expense));
   const change = (fields: Partial<ExpenseForm>) => setForm((before) => ({ ...before, ...fields }));
@@ -81,6 +83,7 @@ export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
         photo: receipt.uri,
       }).finally(onTried);
       if (!stored) return;
+      if (stored.changed) onChanged(stored.changed);
       if (stored.isPhotoMissing) {
         await receipt.keepInGallery();
         await alertDialog({

@@ -133,5 +133,7 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
     }
   }
 
-  return { handleDelete, handleSetCategory, handleAccept };
+  const showStored = (expense: Expense): void => edit(expense.id, expense);
+
+  return { handleDelete, handleSetCategory, handleAccept, showStored };
 }
