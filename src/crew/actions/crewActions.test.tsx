@@ -1,3 +1,4 @@
+import { movePhoneTo } from '../../../tests/support/browserPlace.ts';
 import { act, cleanup, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { Row } from '../../../local/rows.ts';
@@ -14,7 +15,11 @@ import { mergeServerJobs } from '@/core/offline/caches';
 import { getQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { t } from '@/i18n/messages';
+import { backgroundLocation } from '@/platform/backgroundLocation';
+import { fences } from '@/platform/fences';
 import type { JobCardCallbacks } from '@/run/cards/jobCard/types';
+import { autoTimerSignOut, refreshAutoTimer, setAutoTimerEnabled } from '@/timer/autoTimer';
+import { FENCE_TASK } from '@/timer/fences/registration';
 import { distinctSortOrders } from './runActions';
 import { useCrewActions } from './useCrewActions';
 
@@ -369,6 +374,20 @@ test('a skip whose outcome could not be read can be taken back without signal', 
   await until(async () => expect(await getQueue()).toHaveLength(1));
   await reconnect();
   expect(await phone.read(id)).toMatchObject({ status: 'pending', skip_reason: null });
+});
+
+test('the timer watches a job again once its skip is taken back, also right after the app was opened', async () => {
+  const [skipped] = [await book({ status: 'skipped', skip_reason: 'Weather' }), await book()];
+  movePhoneTo(0, 0);
+  await backgroundLocation!.askPermission();
+  await setAutoTimerEnabled(true);
+  onTestFinished(autoTimerSignOut);
+  await refreshAutoTimer('toggle-on');
+  const run = await open();
+  const watched = async () => (await fences!.watched(FENCE_TASK)).map(({ id }) => id.split(':').at(-1));
+  expect(await watched()).not.toContain(skipped);
+  run.tap(skipped, 'onUncomplete');
+  await until(async () => expect(await watched()).toContain(skipped));
 });
 
 test('the first start explains the times, and a later one asks once a day to clock in', async () => {
