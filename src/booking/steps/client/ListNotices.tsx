@@ -66,7 +66,7 @@ export function NoRows({ source, isLoading, onRetry, hasClients, isSearching, on
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     notice: { marginHorizontal: Spacing.md, marginBottom: Spacing.sm },
-    empty: { flex: 1, alignItems: 'center', gap: Spacing.md, padding: Spacing.xl, overflow: 'hidden' },
+    empty: { flex: 1, alignItems: 'center', gap: Spacing.md, padding: Spacing.md, overflow: 'hidden' },
     title: { ...boldText(18), textAlign: 'center', color: colors.textPrimary },
     hint: { fontSize: 15, lineHeight: 21, textAlign: 'center', color: colors.textSecondary },
   });
