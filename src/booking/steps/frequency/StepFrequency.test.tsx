@@ -27,6 +27,13 @@ test('the chosen frequency tapped again makes a one-off job, and forgets the end
   expect(handedOn()).toEqual(['Quarterly', null, false]);
 });
 
+test('a rare frequency is in sight while it is chosen, so that a series isn’t taken for a one-off job', () => {
+  render(step({ initialFrequency: 'Quarterly' }));
+  press('Quarterly');
+  expect(handedOn()).toEqual([null, null, false]);
+  expect(screen.queryByRole('button', { name: 'Quarterly' })).toBeNull();
+});
+
 test('only the chosen kind of end counts, and only with a usable value', () => {
   const until = { type: 'until_date', value: '2026-03-05' } as const;
   render(step({ initialFrequency: 'Weekly', initialEndCondition: until }));

@@ -80,7 +80,7 @@ export function StepFrequency(props: StepFrequencyProps) {
             label={t(isMore ? 'quickAdd.less' : 'quickAdd.more')}
             onPress={() => setIsMore(!isMore)}
           />
-          {isMore ? MORE_FREQUENCIES.map(chip) : null}
+          {MORE_FREQUENCIES.filter((name) => isMore || name === frequency).map(chip)}
         </ChipRow>
         {canEnd ? <SeriesEndFields entries={end} onChange={changeEnd} untilText={untilText} /> : null}
         {isMissing ? (

@@ -10,6 +10,7 @@ import type { JobEditor } from '../useJobEditor';
 export function RepeatSection({ editor }: { editor: JobEditor }) {
   const { edit, change } = editor;
   const [isMore, setMore] = useState(false);
+  const more = MORE_FREQUENCIES.filter((name) => isMore || name === edit.frequency);
   const chip = (tone?: Tone) => (frequency: Frequency) => {
     const isChosen = frequency === edit.frequency;
     return (
@@ -28,7 +29,7 @@ export function RepeatSection({ editor }: { editor: JobEditor }) {
         {PRIMARY_FREQUENCIES.map(chip())}
         <Chip label={t(isMore ? 'jobCard.freqLess' : 'jobCard.freqMore')} onPress={() => setMore(!isMore)} />
       </ChipRow>
-      {isMore ? <ChipRow>{MORE_FREQUENCIES.map(chip('warning'))}</ChipRow> : null}
+      {more.length > 0 ? <ChipRow>{more.map(chip('warning'))}</ChipRow> : null}
       {edit.frequency ? <SeriesEndFields entries={edit} onChange={change} untilText={untilText} /> : null}
     </Section>
   );
