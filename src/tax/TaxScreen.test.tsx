@@ -140,6 +140,17 @@ test('dates that were typed without a signal load once there is one', async () =
   screen.getByRole('button', { name: 'Period: Custom dates · 1 Nov 2026 – 30 Nov 2026' });
 });
 
+test('a period that doesn’t load is named with its own days', async () => {
+  await businessIn('AU', 'Australia/Sydney');
+  open();
+  await screen.findByText('GST COLLECTED');
+  backend.faults.next({ path: '/rest/v1/invoices' }, 'cut', { times: Infinity });
+  press(/^Period/);
+  (await screen.findByRole('radio', { name: 'Quarter 2' })).click();
+  await screen.findByRole('button', { name: /Retry$/ });
+  screen.getByRole('button', { name: 'Period: Quarter 2 · 1 Oct 2026 – 31 Dec 2026' });
+});
+
 test('whoever comes back to the report in the next financial year gets that year', async () => {
   await businessIn('AU', 'Australia/Sydney');
   setClock('2027-06-30T23:59[Australia/Sydney]');

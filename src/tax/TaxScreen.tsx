@@ -58,7 +58,7 @@ function TaxReport() {
   const [sheet, setSheet] = useState<'export' | 'accountant' | null>(null);
   const [exportError, setExportError] = useState('');
   const [isExporting, whileExporting] = useBusy();
-  const { shown, latest, profile, isLoading, failure, reload, revision } = useTaxReport(period, first, last);
+  const { shown, days, profile, isLoading, failure, reload, revision } = useTaxReport(period, first, last);
   const pnl = useMemo(() => shown && profitAndLossOf(shown.report, shown.profile, true), [shown]);
   const businessId = getCachedBusinessId();
   const page = useRef<ScrollHandle>(null);
@@ -79,11 +79,7 @@ function TaxReport() {
       keyboardShouldPersistTaps="handled"
       contentContainerStyle={[styles.body, { paddingBottom: bottom + Spacing.md }]}
     >
-      <PeriodChoice
-        period={period}
-        loadedDays={latest && daysInWords(latest.range, latest.profile.country)}
-        onChoose={setPeriod}
-      />
+      <PeriodChoice period={period} days={days && daysInWords(days, profile?.country)} onChoose={setPeriod} />
       {period === 'custom' ? (
         <CustomDates first={first} last={last} onFirst={setFirst} onLast={setLast} />
       ) : null}
@@ -109,7 +105,7 @@ function TaxReport() {
         />
       ) : null}
       {seePay ? <TaxSetAsideCard visible /> : null}
-      {isMileageCountry(profile?.country) ? <MileagePanel {...latest?.range} revision={revision} /> : null}
+      {isMileageCountry(profile?.country) ? <MileagePanel {...days} revision={revision} /> : null}
       <View style={styles.actions}>
         <Button
           variant="quiet"

@@ -92,7 +92,7 @@ function Pages({ books, session, onLeave }: Props) {
           ))}
         </ChipRow>
       ) : (
-        <PeriodChoice period={period} loadedDays={days} onChoose={setPeriod} />
+        <PeriodChoice period={period} days={days} onChoose={setPeriod} />
       )}
       {period === 'custom' ? (
         <View style={styles.dates}>

@@ -19,13 +19,13 @@ export function periodName(period: ReportPeriod): string {
 
 interface Props {
   period: ReportPeriod;
-  /** The days of the report that was loaded last, in words. */
-  loadedDays?: string;
+  /** The period's days, in words. */
+  days?: string;
   onChoose: (period: ReportPeriod) => void;
 }
 
 /** A button with the period's name, which opens a sheet of all periods. */
-export function PeriodChoice({ period, loadedDays, onChoose }: Props) {
+export function PeriodChoice({ period, days, onChoose }: Props) {
   const { textSecondary } = useTheme();
   const [isOpen, setIsOpen] = useState(false);
   const name = `${t('phase7.period')}: ${periodName(period)}`;
@@ -34,7 +34,7 @@ export function PeriodChoice({ period, loadedDays, onChoose }: Props) {
       <Button
         variant="quiet"
         icon="chevron-down"
-        label={loadedDays ? `${name} · ${loadedDays}` : name}
+        label={days ? `${name} · ${days}` : name}
         onPress={() => setIsOpen(true)}
       />
       <Sheet visible={isOpen} title={t('phase7.period')} onClose={() => setIsOpen(false)}>

@@ -85,8 +85,8 @@ export function usePeriodReport(
   return {
     /** Null until the period's report has loaded. */
     shown: (data && range && isOfPeriod && loaded) || null,
-    /** The last report that was loaded, of whichever period. */
-    latest: loaded,
+    /** The period's days. While no two dates are typed for "custom", those of the last report. */
+    days: range ?? loaded?.range,
     profile,
     isLoading: !data && !failure,
     /** An error message, or empty. */
