@@ -182,7 +182,6 @@ test('without signal the finished visits of the phone’s copy are listed, and n
   await sees(phone, /New Invoice needs a connection/);
 
   await phone.setOnline(true);
-  await button(phone, /Retry$/).tap();
   await sees(phone, 'To Invoice (2)');
 });
 

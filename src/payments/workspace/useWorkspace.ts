@@ -1,5 +1,6 @@
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect, useState } from 'react';
+import { useRefetchOnAppWake } from '@/app/appWake';
 import { useNeedsYou } from '@/app/attention/needsYou';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { useStableCallback } from '@/app/ui/useStableCallback';
@@ -46,7 +47,8 @@ export function useWorkspace(screen: ScreenProps<'JobHistory'>) {
 
   function showTab(next: WorkspaceTab): void {
     if (next === tab || (next === 'payments' && !seeFinances)) return;
-    if (next === 'payments') void refreshAttention();
+    // A bank payment may have paid an invoice meanwhile. The payments tab then already lists it.
+    void (next === 'payments' ? refreshAttention() : reload());
     setTab(next);
   }
 
@@ -83,6 +85,11 @@ export function useWorkspace(screen: ScreenProps<'JobHistory'>) {
         isMountedRef.current = false;
       };
     }, [isMountedRef, refreshAll]),
+  );
+  // At the app's start, the screen's focus already loads the list.
+  useRefetchOnAppWake(
+    () => navigation.isFocused() && refreshAll(),
+    () => {},
   );
 
   return {

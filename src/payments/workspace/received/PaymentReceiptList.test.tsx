@@ -3,6 +3,7 @@ import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { render, screen, waitFor, within } from '@testing-library/react';
 import type { ComponentProps } from 'react';
 import { beforeAll, expect, test, vi } from 'vitest';
+import { resumeEvents } from '@/core/session';
 import { freshBackend } from '../../../../tests/support/backend.ts';
 import { freshPhone } from '../../../../tests/support/freshPhone.ts';
 import { aClient, aJob, anInvoice } from '../../../../tests/support/records.ts';
@@ -122,4 +123,12 @@ test('the office is told that the bank feed is the owner’s', async () => {
 test('without news of the bank its payments are not called matched', async () => {
   open({ hasFeed: true });
   await screen.findByRole('button', { name: 'Bank payments' });
+});
+
+test('what was paid while the app was away is listed on the return to it', async () => {
+  open();
+  await screen.findByText('Invoice #2004');
+  await backend.insert('invoices', [{ ...invoice, id: anInvoice().id, invoice_number: 2005 }]);
+  resumeEvents._emit('return');
+  await screen.findByText('Invoice #2005');
 });

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { useRefetchOnAppWake } from '@/app/appWake';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getCachedBusinessId } from '@/core/identity';
@@ -12,7 +13,8 @@ interface Loaded {
 }
 
 /**
- * The received payments, page by page. After a failed load, the shown ones stay. A new `reloadKey` reads them again.
+ * The received payments, page by page. After a failed load, the shown ones stay. A new `reloadKey` reads them again, and
+ * so does a return to the app.
  */
 export function useReceipts(reloadKey: number) {
   const [{ receipts, lastPage, hasFailed }, setLoaded] = useState<Loaded>({ receipts: [], hasFailed: false });
@@ -36,6 +38,7 @@ export function useReceipts(reloadKey: number) {
   });
   const reload = useStableCallback(() => void load());
   useEffect(reload, [reload, reloadKey]);
+  useRefetchOnAppWake(reload, () => {});
 
   const hasMore = Boolean(lastPage?.hasMore);
   function loadMore(): void {
