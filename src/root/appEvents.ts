@@ -29,7 +29,7 @@ import { network } from '@/platform/network';
 import type { NetworkState } from '@/platform/network/types';
 import { onUnhandledFailure } from '@/platform/unhandled';
 import { syncTaxRemindersOnStart } from '@/tax/reminders';
-import { autoTimerForeground } from '@/timer/autoTimer';
+import { autoTimerBackground, autoTimerForeground } from '@/timer/autoTimer';
 import {
   catchUpMileageLog,
   mileageForeground,
@@ -52,6 +52,7 @@ function followAppState(state: ReturnType<typeof getAppState>): void {
   } else if (state === 'background') {
     breadcrumb('lifecycle', 'app_background');
     logger.flushOpenViews();
+    void autoTimerBackground();
     void flushRemoteEvents();
   } else if (state === 'inactive') {
     void flushRemoteEvents();

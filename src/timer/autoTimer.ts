@@ -49,6 +49,7 @@ type RefreshReason =
   | 'settings'
   | 'retry'
   | 'foreground'
+  | 'background'
   | 'maintenance'
   | 'schedule-change'
   | 'mileage-on';
@@ -66,6 +67,8 @@ interface Refresh {
 /** Rises when the user turns the timer on or off, or signs out. Work of an earlier epoch must not undo that. */
 let epoch = 0;
 let running: Refresh | null = null;
+/** Whether a refresh was left out because the last one had only just set fences. */
+let isOverdue = false;
 let waiting: RefreshReason | null = null;
 let signOuts = 0;
 let maintaining: ReturnType<typeof setInterval> | undefined;
@@ -105,7 +108,9 @@ export async function refreshAutoTimer(reason: RefreshReason): Promise<void> {
     logger.logEvent('autotimer_refresh_stuck', { reason, ms });
   }
   const isNewDay = registered.day !== null && registered.day !== getBusinessToday();
-  if (!isForced && !isNewDay && timeSince(registered.at) < LEAST_PAUSE_MS) return;
+  const mayWait = !isForced && !isNewDay && reason !== 'background';
+  isOverdue = mayWait && timeSince(registered.at) < LEAST_PAUSE_MS;
+  if (isOverdue) return;
 
   const refresh: Refresh = { reason, startedAt: Date.now(), scope: currentScope(), epoch };
   running = refresh;
@@ -282,6 +287,13 @@ export async function autoTimerForeground(): Promise<void> {
   keepMaintaining();
   await refreshAutoTimer('foreground');
   await drainTimers({ force: true });
+}
+
+/**
+ * Call it each time the user leaves the app. They may be on the way to a job that was booked a moment ago. Never throws.
+ */
+export async function autoTimerBackground(): Promise<void> {
+  if (isOverdue) await refreshAutoTimer('background');
 }
 
 /** Call it before the app forgets who is signed in. Never throws. */
