@@ -33,7 +33,7 @@ export const siteVisit: Translation<typeof english> = {
   sendTitle: 'Enviarla ahora',
   serviceName: 'Visita para cotizar',
   stepTitle: '¿Agendar antes una visita?',
-  tag: 'Para cotizar',
+  tag: 'Visita para cotizar',
   visited: 'Visitado',
   visitLength: 'Duración de la visita',
   visitRemoveFailed: 'La cotización se quitó, pero la visita no se pudo quitar. Elimínala desde la ruta.',
