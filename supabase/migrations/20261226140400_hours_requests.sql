@@ -97,7 +97,8 @@ create function private.hours_snapshot(business uuid, worker uuid, kind text, ta
       and started_at is not null and not archived
     union all
     select v.id, coalesce(v.corrected_arrived_at, v.arrived_at), coalesce(v.corrected_departed_at, v.departed_at),
-      case when v.corrected_at is null then v.source else 'manual' end, null, v.job_id
+      -- Former times of a job's timer have the source "manual", though nobody has corrected them.
+      case when v.corrected_at is not null then 'manual' when v.source = 'auto' then v.source end, null, v.job_id
     from public.job_time_logs v
     join public.jobs j on j.id = v.job_id and j.user_id = v.user_id and not j.archived
     where kind = 'visit' and v.id = target and v.user_id = business and v.worker_id = worker

@@ -152,7 +152,7 @@ test('a day has its shift, then its work by time, also when the shift is missing
 
 test('what was worked on a job before it was moved stays on its day', async () => {
   await backend.insert('job_time_logs', [
-    { ...visit, id: randomUUID(), arrived_at: `${DAY}T09:00:00Z`, is_former: true },
+    { ...visit, id: randomUUID(), arrived_at: `${DAY}T09:00:00Z`, is_former: true, source: 'manual' },
   ]);
   await sql('update jobs set scheduled_date = $1, started_at = null, completed_at = null', [NEXT_DAY]);
   const lines = await linesOf('crew', { to: NEXT_DAY });
@@ -162,6 +162,8 @@ test('what was worked on a job before it was moved stays on its day', async () =
     [NEXT_DAY, 'shift', undefined],
     [NEXT_DAY, 'visit', '07'],
   ]);
+  // The app would call "manual" a correction by the owner.
+  expect(lines[1]!.base).toMatchObject({ source: null });
 });
 
 test.each<[Kind, number]>([
