@@ -12,37 +12,44 @@ interface Loaded {
   hasFailed: boolean;
 }
 
+/** "again" brings as many payments as are on show, so that the list doesn't shrink under the user. */
+type Load = 'first' | 'more' | 'again';
+
 /**
  * The received payments, page by page. After a failed load, the shown ones stay. A new `reloadKey` reads them again, and
  * so does a return to the app.
  */
 export function useReceipts(reloadKey: number) {
   const [{ receipts, lastPage, hasFailed }, setLoaded] = useState<Loaded>({ receipts: [], hasFailed: false });
-  const [loading, setLoading] = useState<'first' | 'more' | null>('first');
+  const [loading, setLoading] = useState<Load | null>('first');
 
-  const load = useOneAtATime(async (previous?: PaymentReceiptPage) => {
-    setLoading(previous ? 'more' : 'first');
+  const load = useOneAtATime(async (kind: Load) => {
+    setLoading(kind);
     try {
       const businessId = getCachedBusinessId();
       if (!businessId) throw new Error('The business is not known');
-      const page = await loadPaymentReceiptPage(businessId, previous);
-      setLoaded({
-        receipts: previous ? [...receipts, ...page.rows] : page.rows,
-        lastPage: page,
-        hasFailed: false,
-      });
+      let page = await loadPaymentReceiptPage(businessId, kind === 'more' ? lastPage : undefined);
+      let rows = kind === 'more' ? [...receipts, ...page.rows] : page.rows;
+      while (kind === 'again' && page.hasMore && rows.length < receipts.length) {
+        page = await loadPaymentReceiptPage(businessId, page);
+        rows = [...rows, ...page.rows];
+      }
+      setLoaded({ receipts: rows, lastPage: page, hasFailed: false });
     } catch {
       setLoaded((before) => ({ ...before, hasFailed: true }));
     }
     setLoading(null);
   });
-  const reload = useStableCallback(() => void load());
+  const reload = useStableCallback(() => void load('first'));
   useEffect(reload, [reload, reloadKey]);
-  useRefetchOnAppWake(reload, () => {});
+  useRefetchOnAppWake(
+    () => load('again'),
+    () => {},
+  );
 
   const hasMore = Boolean(lastPage?.hasMore);
   function loadMore(): void {
-    if (hasMore && !hasFailed && !loading) void load(lastPage);
+    if (hasMore && !hasFailed && !loading) void load('more');
   }
   return { receipts, loading, hasFailed, hasMore, reload, loadMore };
 }
