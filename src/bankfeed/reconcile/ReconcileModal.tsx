@@ -156,5 +156,5 @@ function Lines({ title, lines, color }: { title: string; lines: string[]; color:
 
 const styles = StyleSheet.create({
   wide: { alignSelf: 'stretch', gap: Spacing.xs },
-  total: { fontSize: 28 },
+  total: { fontSize: 28, textAlign: 'center' },
 });
