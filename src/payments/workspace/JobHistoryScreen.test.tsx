@@ -124,6 +124,18 @@ test('what the bank has paid meanwhile is no longer owed, on a return from the p
   await expect.poll(owed).toBe(before - 2);
 });
 
+test('a received payment leads to its invoice at once, also on a weak signal', async () => {
+  const now = new Date().toISOString();
+  await backend.insert('invoices', [anInvoice({ invoice_number: 808, status: 'paid', paid_at: now })]);
+  setCachedRole('admin');
+  open();
+  await owed();
+  fireEvent.click(screen.getByRole('tab', { name: 'Payments' }));
+  backend.faults.next({ path: '/rest/v1/rpc/get_invoice_history_page' }, 'stall', { times: Infinity });
+  await findAndPress(/Invoice #808/);
+  await screen.findByRole('button', { name: 'Mark Unpaid' }, { timeout: 3000 });
+});
+
 test('a site visit leads to its quote, also once that is accepted, and asks for no money', async () => {
   const opened = vi.spyOn(links, 'open').mockResolvedValue();
   await setBusiness(backend, READY_TO_BILL);

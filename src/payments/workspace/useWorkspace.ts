@@ -47,9 +47,15 @@ export function useWorkspace(screen: ScreenProps<'JobHistory'>) {
 
   function showTab(next: WorkspaceTab): void {
     if (next === tab || (next === 'payments' && !seeFinances)) return;
-    // A bank payment may have paid an invoice meanwhile. The payments tab then already lists it.
-    void (next === 'payments' ? refreshAttention() : reload());
+    if (next === 'payments') void refreshAttention();
     setTab(next);
+  }
+
+  /** For taps on the tabs. Links use `showTab`: an invoice opens only once no load runs, so a reload would delay it. */
+  function chooseTab(next: WorkspaceTab): void {
+    // A bank payment may have paid an invoice meanwhile. The payments tab then already lists it.
+    if (next === 'invoices' && tab === 'payments') void reload();
+    showTab(next);
   }
 
   /** Also reads the year's income, so that it agrees with the "Paid" amount above it on the screen. */
@@ -103,6 +109,7 @@ export function useWorkspace(screen: ScreenProps<'JobHistory'>) {
     extraWork: useExtraWork(reload),
     tab,
     showTab,
+    chooseTab,
     hasBrokenBank: attention.broken,
     sheet,
     openSheet: setSheet,
