@@ -6,10 +6,10 @@ create function private.is_removable(visit public.jobs) returns boolean
     and num_nonnulls(visit.invoice_id, visit.bill_to_invoice_id, visit.paid_at, visit.stripe_payment_intent_id) = 0
 $$;
 
-/** Whether the visit is finished work of a season that has no bill yet, or only void ones. */
-create function private.is_unbilled_work(visit public.jobs, plan public.seasonal_plans) returns boolean
+/** Whether no bill asks for the visit: its season has none yet, or only void ones. */
+create function private.is_unbilled(visit public.jobs, plan public.seasonal_plans) returns boolean
   language sql stable set search_path = '' as $$
-  select visit.status = 'completed' and visit.payment_status in ('prepaid', 'unpaid', 'failed')
+  select visit.payment_status in ('prepaid', 'unpaid', 'failed')
     and (plan.amount_billed_cents = 0
       or (select bool_and(status = 'void') from public.invoices where seasonal_plan_id = plan.id))
     and num_nonnulls(visit.invoice_id, visit.bill_to_invoice_id, visit.paid_at, visit.stripe_payment_intent_id) = 0
@@ -24,7 +24,8 @@ create function private.season_summary(plan public.seasonal_plans) returns json
     'visits_left', count(*) filter (where status = 'pending'),
     'visits_removable', count(*) filter (where private.is_removable(visit)),
     'billed_cents', plan.amount_billed_cents,
-    'unbilled_cents', coalesce(sum(price * 100) filter (where private.is_unbilled_work(visit, plan)), 0)::integer,
+    'unbilled_cents', coalesce(
+      sum(price * 100) filter (where status = 'completed' and private.is_unbilled(visit, plan)), 0)::integer,
     'billing_status', plan.billing_status)
   from public.jobs visit where seasonal_plan_id = plan.id and not archived
 $$;
@@ -101,9 +102,8 @@ create function private.end_season(plan_id uuid, is_work_owed boolean) returns v
         select price, extra_items, unit_line_items from private.as_single_visit(visit))
     from public.seasonal_plans plan
     where is_work_owed and plan.id = plan_id and visit.seasonal_plan_id = plan.id and not visit.archived
-      -- A skipped visit may be taken up again and done, and no bill would ask for it then either.
-      and private.is_unbilled_work(
-        json_populate_record(visit, case visit.status when 'skipped' then '{"status": "completed"}'::json end), plan);
+      -- A skipped visit may still be done after all.
+      and visit.status in ('completed', 'skipped') and private.is_unbilled(visit, plan);
   update public.seasonal_plans set billing_status = 'cancelled', next_billing_date = null where id = plan_id;
   update public.jobs visit set archived = true
     where seasonal_plan_id = plan_id and not archived and private.is_removable(visit)
