@@ -124,16 +124,27 @@ test('what the bank has paid meanwhile is no longer owed, on a return from the p
   await expect.poll(owed).toBe(before - 2);
 });
 
-test('a received payment leads to its invoice at once, also on a weak signal', async () => {
-  const now = new Date().toISOString();
-  await backend.insert('invoices', [anInvoice({ invoice_number: 808, status: 'paid', paid_at: now })]);
+test('a received payment leads to its paid invoice: at once on a weak signal, and also if it came just now', async () => {
+  const [paid, sent] = [anInvoice({ invoice_number: 808 }), anInvoice({ invoice_number: 809 })];
+  const pay = (id: string) =>
+    backend.regions.AU.db.query(`update invoices set status = 'paid', paid_at = now() where id = $1`, [id]);
+  await backend.insert('invoices', [paid, sent]);
+  await pay(paid.id);
   setCachedRole('admin');
   open();
   await owed();
+  await pay(sent.id);
   fireEvent.click(screen.getByRole('tab', { name: 'Payments' }));
-  backend.faults.next({ path: '/rest/v1/rpc/get_invoice_history_page' }, 'stall', { times: Infinity });
+  const history = { path: '/rest/v1/rpc/get_invoice_history_page' };
+  const weak = backend.faults.next(history, 'stall', { times: Infinity });
   await findAndPress(/Invoice #808/);
   await screen.findByRole('button', { name: 'Mark Unpaid' }, { timeout: 3000 });
+  press('Cancel');
+
+  weak.release();
+  fireEvent.click(screen.getByRole('tab', { name: 'Payments' }));
+  await findAndPress(/Invoice #809/);
+  await screen.findByRole('button', { name: 'Mark Unpaid' });
 });
 
 test('a site visit leads to its quote, also once that is accepted, and asks for no money', async () => {

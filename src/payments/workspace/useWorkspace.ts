@@ -51,7 +51,7 @@ export function useWorkspace(screen: ScreenProps<'JobHistory'>) {
     setTab(next);
   }
 
-  /** For taps on the tabs. Links use `showTab`: an invoice opens only once no load runs, so a reload would delay it. */
+  /** For taps on the tabs. Links to an invoice use `showTab`, as the invoice opens only once no load runs. */
   function chooseTab(next: WorkspaceTab): void {
     // A bank payment may have paid an invoice meanwhile. The payments tab then already lists it.
     if (next === 'invoices' && tab === 'payments') void reload();
