@@ -8,6 +8,7 @@ import { button, findAndPress, isOff, press } from '../../../tests/support/taps.
 import type { LiveFeed } from '../../../supabase/functions/_shared/bank/types';
 import { __registerToastHost, confirmDialog } from '@/core/dialogs';
 import { setCachedCountry } from '@/core/identity';
+import { resumeEvents } from '@/core/session';
 import { type LiveFeedResult, feedAction, loadLiveFeed } from '../connections/liveFeedData';
 import { LiveBankFeed } from './LiveBankFeed';
 import { LOADING_FALLBACK_MS } from './ui/FeedWait';
@@ -198,6 +199,16 @@ test('a notice of a payment that came while the feed was open shows it, and neve
   expect(screen.queryByText(/no longer in the feed/)).toBeNull();
   await fresh.come(ok(after));
   screen.getByText('Payment from your notice');
+});
+
+test('what the bank reported while the app was away shows on the return, also if a first try fails', async () => {
+  loads.mockResolvedValueOnce(ok(aLiveFeed([], []))).mockResolvedValueOnce(refused());
+  open();
+  await screen.findByText('YOUR BANK FEED');
+  await act(async () => resumeEvents._emit('return'));
+  screen.getByText('YOUR BANK FEED');
+  await act(async () => resumeEvents._emit('return'));
+  await screen.findByText('Looks like Kim Hale · #601');
 });
 
 test('a match that can’t be undone here offers no Undo, not from its notice either', async () => {
