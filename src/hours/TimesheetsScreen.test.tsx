@@ -342,6 +342,7 @@ test.each<[string, Partial<Row<'jobs'>>, ...Partial<Row<'jobs'>>[]]>([
   ['given to a colleague, and moved', {}, { assigned_to: people.office.id, ...moved }],
   ['started again after a stop', {}, { started_at: '2025-01-07T13:00Z', completed_at: null }],
   ['moved after it was skipped half-done', { status: 'skipped' }, { ...openAgain, ...moved }],
+  ['moved to a later day of the week', {}, { ...openAgain, scheduled_date: '2025-01-09' }],
   ['moved, and done there', {}, moved, { status: 'completed', completed_at: '2025-01-20T11:00Z' }],
 ])('what was worked on a job is paid on its day once it is %s', async (_how, fields, ...changes) => {
   const job = aJob({

@@ -131,7 +131,10 @@ interface Stay {
   span: Span;
 }
 
-/** The members' visits by job id, without those that are ignored, guessed or implausible. */
+/**
+ * The members' visits by job id, without those that are ignored, guessed or implausible. Former stays are left out too,
+ * as `jobs` has them on the day when they were.
+ */
 function groupStays(
   visits: readonly JobTimeVisit[],
   memberIds: ReadonlySet<string>,
@@ -139,7 +142,8 @@ function groupStays(
   const stays = new Map<string, Stay[]>();
   for (const visit of visits) {
     const span = plausibleSpan(visit.arrived_at, visit.departed_at);
-    if (!span || visit.ignored || isGuessed(visit) || !memberIds.has(visit.worker_id)) continue;
+    if (!span || visit.ignored || visit.is_former || isGuessed(visit)) continue;
+    if (!memberIds.has(visit.worker_id)) continue;
     const known = stays.get(visit.job_id);
     if (known) known.push({ visit, span });
     else stays.set(visit.job_id, [{ visit, span }]);

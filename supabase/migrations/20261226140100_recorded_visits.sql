@@ -209,7 +209,8 @@ create function get_job_time_visits(
   id uuid, user_id uuid, job_id uuid, worker_id uuid, worker_name text,
   raw_arrived_at timestamptz, raw_departed_at timestamptz, arrived_at timestamptz, departed_at timestamptz,
   source text, inferred_arrival boolean, inferred_exit boolean, estimated boolean, ignored boolean, correction_revision integer,
-  corrected_at timestamptz, corrected_by uuid, corrected_by_name text, owner_adjusted boolean, can_edit boolean
+  corrected_at timestamptz, corrected_by uuid, corrected_by_name text, owner_adjusted boolean, can_edit boolean,
+  is_former boolean
 )
   language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -224,7 +225,8 @@ begin
       v.source, v.inferred_arrival and v.corrected_arrived_at is null,
       v.inferred_exit and v.corrected_departed_at is null, v.estimated, v.ignored, v.correction_revision,
       v.corrected_at, v.corrected_by, corrector.display_name, v.corrected_by is not distinct from v.user_id,
-      v.user_id = any (as_staff) and (v.user_id = auth.uid() or v.corrected_by is distinct from v.user_id)
+      v.user_id = any (as_staff) and (v.user_id = auth.uid() or v.corrected_by is distinct from v.user_id),
+      v.is_former
     from public.job_time_logs v
     left join public.business_members worker on worker.business_id = v.user_id and worker.user_id = v.worker_id
     left join public.business_members corrector

@@ -37,6 +37,8 @@ export interface JobTimeVisit {
   ignored: boolean;
   can_edit: boolean;
   accepted_break_minutes?: number;
+  /** From before the job was moved, given away or started again. The report of hours reads it as work of its own. */
+  is_former?: boolean;
   local_only?: boolean;
   /** A correction waits on the phone. */
   pending?: boolean;
