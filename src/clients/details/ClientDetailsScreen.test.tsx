@@ -549,6 +549,23 @@ test('seasons that could not be read are asked for again, and named by their ser
   expect(retry.isConnected).toBe(false);
 });
 
+test('a season says who pays its bills anew once AutoPay is paused on the page, and once it is resumed', async () => {
+  const ray = aClient({ name: 'Ray' });
+  const card = { platform_customer_id: 'cus_ray', platform_payment_method_id: 'pm_ray', max_amount: 500 };
+  const visit = aJob({ client_id: ray.id, scheduled_date: '2099-05-06' });
+  await backend.insert('clients', [ray]);
+  await backend.insert('payment_authorities', [{ merchant_id: ray.user_id, client_id: ray.id, ...card }]);
+  await backend.insert('jobs', [visit]);
+  await backend.insert('seasonal_plans', [aSeasonalPlan({ client_id: ray.id, root_job_id: visit.id })]);
+  await open({ clientId: ray.id });
+  await screen.findByText('AutoPay');
+
+  await findAndPress('Pause AutoPay');
+  await screen.findByText('AutoPay paused');
+  await findAndPress('Resume AutoPay');
+  await screen.findByText('AutoPay');
+});
+
 test('another try at the whole page reads its seasons again too', async () => {
   await backend.insert('seasonal_plans', [aSeasonalPlan({ client_id: hal.id })]);
   const outage = backend.faults.next({ path: /^\/rest/ }, { status: 400 }, { times: Infinity });

@@ -1,7 +1,10 @@
 import type { StripeSetup } from '../autopay/useStripeSetup';
 import type { LoadedDetails } from '../data/useClientDetails';
 
-/** What the actions work on: `{ clientId, navigation, prepaid, ...useClientDetails(id), ...useStripeSetup(id) }`. */
+/**
+ * What the actions work on: `{ clientId, navigation, prepaid, refreshSeasons, ...useClientDetails(id),
+ * ...useStripeSetup(id) }`.
+ */
 export interface ActionScope
   extends
     Pick<LoadedDetails, 'client' | 'userProfile' | 'authority' | 'refetch' | 'updateAuthority'>,
@@ -9,5 +12,7 @@ export interface ActionScope
   clientId: string;
   /** The client's prepaid visits. Until `data` has loaded, assume that there are some. */
   prepaid: { data?: unknown[]; reload: () => Promise<void> };
+  /** Reads the client's seasons again. Never throws. */
+  refreshSeasons: () => Promise<void>;
   navigation: { goBack(): void; isFocused(): boolean };
 }

@@ -33,7 +33,7 @@ export function useAutopayActions(scope: ActionScope, openClientEditor: () => vo
     const isSaved = await setAutopayPaused(businessId, clientId, !isPaused).catch(() => false);
     // Set again after a success: a load that ran during the write may have shown the old state.
     updateAuthority(isSaved ? !isPaused : isPaused);
-    if (isSaved) return;
+    if (isSaved) return scope.refreshSeasons();
     // The client may have turned AutoPay off since the page was loaded.
     const stored = isPaused ? await fetchActiveAuthority(businessId, clientId).catch(() => null) : null;
     const laterRefusal = whyNotResumed(stored?.paused_by ?? null);
