@@ -60,7 +60,6 @@ test('without a network the finished visits on the phone are listed, until the l
   await showsPill(phone, 'Owed');
 
   await phone.setOnline(true);
-  await button(phone, /Retry$/).tap();
   await showsPill(phone, 'Owed (3) $285');
   expect(await phone.getByText('Showing locally saved jobs').count()).toBe(0);
 });

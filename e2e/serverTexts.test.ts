@@ -34,11 +34,13 @@ test('"on my way" goes once though its answer is lost, and the bell tells of a r
   await sayOnMyWay(phone, 'Omar');
   expect(texts()).toMatchObject([{ to: '+61412555104' }, { to: '+61412559999' }]);
 
-  await phone.goto(`${addressOf('outside')}/outbox`);
-  await phone.getByRole('textbox').first().fill('Gate is open');
-  await Promise.all([phone.waitForEvent('load'), button(phone, 'Reply as the client').first().tap()]);
+  // In a page of its own: the app still steps back in the browser's history, as its sheet has just closed.
+  const outbox = await phone.context().newPage();
+  await outbox.goto(`${addressOf('outside')}/outbox`);
+  await outbox.getByRole('textbox').first().fill('Gate is open');
+  await Promise.all([outbox.waitForEvent('load'), button(outbox, 'Reply as the client').first().tap()]);
 
-  await phone.goto(addressOf('app'));
+  await phone.reload();
   await button(phone, /^Alerts/).tap();
   await sees(phone, '1 text reply');
   await sees(phone, '1 text not delivered');
