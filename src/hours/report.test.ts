@@ -116,6 +116,21 @@ test.each<[string, Case]>([
     },
   ],
   [
+    'nor does what was worked there before the job was moved to this day, or given to somebody else',
+    {
+      who: 'ana',
+      jobs: [job('a'), job('b'), job('c', '08:00-09:00', { assigned_to: 'ana' })],
+      visits: [
+        stay('ana', 'a', '08:00-09:00', {
+          arrived_at: '2025-01-05T08:00Z',
+          departed_at: '2025-01-05T09:00Z',
+        }),
+        stay('ana', 'b', '08:00-09:00', { is_former: true }),
+      ],
+      day: { onSiteMinutes: 60, helpedJobs: 0 },
+    },
+  ],
+  [
     'a helper without visits was there as long as the job’s timer, except during work of their own',
     {
       who: 'ana',

@@ -1,7 +1,8 @@
 import { minutesOrUsual } from '../../supabase/functions/_shared/minutesOrUsual';
+import { resolveBusinessTz } from '@/core/businessDay';
 import { type AcceptedBreak, breakMatchesSpan } from '@/timer/breaks';
 import { sameInstant } from '@/jobs/times/timerRules';
-import { isGuessed, type JobTimeVisit } from '@/jobs/times/recordedVisits';
+import { isGuessed, isHistoryTime, type JobTimeVisit } from '@/jobs/times/recordedVisits';
 import { createPairMap } from '../../supabase/functions/_shared/hours/createPairMap';
 import {
   plausibleSpan,
@@ -59,6 +60,7 @@ export function withTimesheetReportStats(
   const staysByJob = groupStays(visits, memberIds);
   const breakFor = breakFinder(breaks);
   const work = createPairMap(noWork);
+  const zone = resolveBusinessTz();
   const toldLate = visits.filter(({ inferred_arrival }) => inferred_arrival);
 
   for (const job of jobs) {
@@ -71,7 +73,9 @@ export function withTimesheetReportStats(
       ofLead.bookedMinutes += minutesOrUsual(job.duration_minutes);
     }
 
-    const stays = staysByJob.get(job.id) ?? [];
+    const stays = (staysByJob.get(job.id) ?? []).filter(
+      ({ visit }) => !isHistoryTime(visit.arrived_at, day, zone),
+    );
     const timer = plausibleSpan(job.started_at, job.completed_at);
     // A helper has worked that day, even if nobody timed the job.
     const hasHelped = timer || (job.status === 'completed' && job.helper_id !== lead);

@@ -154,16 +154,18 @@ test('what was worked on a job before it was moved stays on its day', async () =
   await backend.insert('job_time_logs', [
     { ...visit, id: randomUUID(), arrived_at: `${DAY}T09:00:00Z`, is_former: true, source: 'manual' },
   ]);
-  await sql('update jobs set scheduled_date = $1, started_at = null, completed_at = null', [NEXT_DAY]);
+  await sql(
+    `update jobs set status = 'pending', scheduled_date = $1, started_at = null, completed_at = null`,
+    [NEXT_DAY],
+  );
   const lines = await linesOf('crew', { to: NEXT_DAY });
   expect(lines.map((line) => [line.scheduled_date, line.target_kind, line.start_at?.slice(11, 13)])).toEqual([
     [DAY, 'shift', '07'],
+    [DAY, 'visit', '07'],
     [DAY, 'visit', '09'],
-    [NEXT_DAY, 'shift', undefined],
-    [NEXT_DAY, 'visit', '07'],
   ]);
   // The app would call "manual" a correction by the owner.
-  expect(lines[1]!.base).toMatchObject({ source: null });
+  expect(lines[2]!.base).toMatchObject({ source: null });
 });
 
 test.each<[Kind, number]>([
