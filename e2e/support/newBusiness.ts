@@ -195,7 +195,9 @@ export async function billDay(
   await phone.getByTestId('eod-row-unbilled').tap();
   await next(t('dayClosure.charge', { count: 1, amount: charged }));
   await next(t('jobCard.charge'));
-  await sheet(phone).getByText(/^AutoPay/).waitFor({ state: 'detached' });
+  await sheet(phone)
+    .getByText(/^AutoPay/)
+    .waitFor({ state: 'detached' });
   await next(tPlural('dayClosure.sendInvoices', invoices));
   await next(t('common.send'));
   await sees(phone, t('dayClosure.chargingAndInvoicing', { charged: 1, invoiced: invoices }));
