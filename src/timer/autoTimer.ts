@@ -290,6 +290,12 @@ export async function autoTimerForeground(): Promise<void> {
 }
 
 /**
+ * Call it when a skip is taken back, as a skipped job has no fence. Only a forced refresh sets one if the fences were set
+ * within the last minute. Never throws.
+ */
+export const watchUnskippedJob = (): Promise<void> => refreshAutoTimer('retry');
+
+/**
  * Call it each time the user leaves the app. They may be on the way to a job that was booked a moment ago. Never throws.
  */
 export async function autoTimerBackground(): Promise<void> {

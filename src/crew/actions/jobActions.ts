@@ -9,7 +9,7 @@ import { skipChange } from '@/jobs/skipChange';
 import { changeJob } from '@/run/home/actions/taps';
 import type { JobPatch } from '@/run/home/actions/types';
 import { announceUpNext } from '@/run/home/upNext/notice';
-import { refreshAutoTimer } from '@/timer/autoTimer';
+import { watchUnskippedJob } from '@/timer/autoTimer';
 import { onJobDeparture } from '@/timer/jobEndingNotice';
 import type { CrewActionInputs } from '../run/crewStore';
 import { tellOwner } from '../tellOwner';
@@ -61,8 +61,7 @@ export async function restoreJob(run: CrewRun, id: string): Promise<void> {
   const isUnbilled: AddConditions = (update) => update.is('invoice_id', null).notIn('payment_status', BILLED);
   const isStillSkipped: AddConditions = (update) => update.eq('status', 'skipped');
   const written = await changeJob(run, { id, patch }, { onlyIf: wasSkipped ? isStillSkipped : isUnbilled });
-  // A skipped job has no fence. Only a forced refresh sets one if the fences were set within the last minute.
-  if (wasSkipped && written === 'sent') void refreshAutoTimer('retry');
+  if (wasSkipped && written === 'sent') void watchUnskippedJob();
 }
 
 export async function skipJob(run: CrewRun, id: string, reason: string): Promise<void> {

@@ -13,7 +13,7 @@ import { returnPrepaidVisit } from '@/payments/prepaidVisits';
 import { voidUnlessMoneyMoved, voidUnpaidInvoice } from '@/jobs/writes/voidInvoices';
 import { isOnline } from '@/jobs/writes/turns';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
-import { refreshAutoTimer } from '@/timer/autoTimer';
+import { watchUnskippedJob } from '@/timer/autoTimer';
 import type { HomeScope } from '../scope';
 import { routeStopsOf } from './routeStops';
 import { toastFailure } from './toastFailure';
@@ -54,8 +54,7 @@ async function undoVisit({ data, day, setNotice }: HomeScope, id: string): Promi
     if (visit.invoice_id) await voidUnpaidInvoice(visit.invoice_id, businessId);
   }
   await reopenVisit(businessId, visit, data.rawJobs);
-  // A skipped job has no fence. Only a forced refresh sets one if the fences were set within the last minute.
-  if (visit.status === 'skipped') void refreshAutoTimer('retry');
+  if (visit.status === 'skipped') void watchUnskippedJob();
   await data.fetchRemoteData();
   // The visit may go back to another day than the viewed one, so the user is told which.
   if (visit.scheduled_date && visit.scheduled_date !== day) toastBookedFor(visit.scheduled_date);

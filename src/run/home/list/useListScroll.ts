@@ -25,7 +25,7 @@ export function useListScroll() {
       setIsScrolledDown(false);
       list.current?.scrollToOffset({ offset: 0, animated: true });
     },
-    /** Scrolls to the first job when the tab changes. The tabs themselves don't move. */
+    /** Scrolls to the first job, for another tab or day. The tabs themselves don't move. */
     toFirstRow: () => {
       if (offset.current <= headerHeight.current) return;
       list.current?.scrollToOffset({ offset: headerHeight.current, animated: false });
