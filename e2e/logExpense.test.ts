@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { findObject, readObject } from '../local/storage/objects.ts';
 import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, enter, sees, sheet } from './support/fingers.ts';
+import { button, doubleTap, enter, sees, sheet } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
 import { photoOf } from './support/photo.ts';
 import { usualBusiness } from './support/usualBusiness.ts';
@@ -60,7 +60,7 @@ test('an owner logs a purchase from its receipt, and the store’s category is k
   await field('Store or supplier (optional)').fill('greenline  mowers');
   await next();
   await enter(field('How much?'), '12,50');
-  await next();
+  await doubleTap(phone, button(sheet(phone), 'Next'));
   await button(sheet(phone), /^Equipment & tools Suggested/).waitFor();
   await button(sheet(phone), 'Close').tap();
   await button(phone, 'Add Expense').tap();

@@ -5,7 +5,7 @@ import { runCronJobs, sendRequests, storeSecrets } from '../local/scheduler.ts';
 import { rainyWeekBusiness } from './support/rainyWeekBusiness.ts';
 import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, enter, sees, sheet } from './support/fingers.ts';
+import { button, doubleTap, enter, sees, sheet } from './support/fingers.ts';
 import { card, pickFromMonth, planTheDay } from './support/home.ts';
 import type { Phone } from './support/phone.ts';
 
@@ -32,7 +32,7 @@ test('a client whose visit was moved is told by text, a day before the new one',
   await tap('Next');
   await tap(/^Pick a day/);
   await pickFromMonth(phone, bea.today, 3);
-  await tap('Next');
+  await doubleTap(phone, button(sheet(phone), 'Next'));
   await tap('Move 1 job');
   await tap('Tell this client');
 
@@ -41,7 +41,7 @@ test('a client whose visit was moved is told by text, a day before the new one',
   await sees(phone, /^Email Cal gets/);
   await tap('Next');
   await tap('24 hours before');
-  await tap('Next');
+  await doubleTap(phone, button(sheet(phone), 'Next'));
   await choice('SMS').tap();
   await tap('Schedule');
   await sees(phone, '1 text scheduled.');

@@ -3,7 +3,6 @@ import { Button } from './Button';
 import { Spacing } from './theme';
 import { t } from '@/i18n/messages';
 import { FooterBar } from './FooterBar';
-import { OpeningGuard } from './TapGuard';
 
 interface Props {
   error?: string;
@@ -24,7 +23,6 @@ interface Props {
   onNext: () => void;
 }
 
-/** A double tap on "Next" leads only one step on. */
 export function StepFooter(props: Props) {
   const { error, onBack, isBackDisabled, nextLabel, isIncomplete, isDisabled, isBusy, onNext } = props;
   return (
@@ -47,7 +45,6 @@ export function StepFooter(props: Props) {
         onPress={onNext}
         style={styles.next}
       />
-      <OpeningGuard />
     </FooterBar>
   );
 }

@@ -1,6 +1,5 @@
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
-import { OpeningGuard } from '@/app/ui/TapGuard';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { getBusinessToday } from '@/core/businessDay';
@@ -102,7 +101,6 @@ export function StepSeasonalReview(props: StepSeasonalReviewProps) {
             style={styles.bookNow}
           />
         </View>
-        <OpeningGuard />
       </FooterBar>
     </View>
   );
