@@ -2,15 +2,21 @@ import 'fake-indexeddb/auto';
 import { cleanup, renderHook } from '@testing-library/react';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getClient } from '@/core/backend/state';
+import { __registerDialogHost } from '@/core/dialogs';
 import { clearAllAuthCaches, getCachedRole, subscribeMemberPermissions } from '@/core/identity';
 import { pause } from '@/core/net';
 import { canSeeFinances } from '@/core/permissions';
+import { links } from '@/platform/links';
+import { storage } from '@/platform/storage';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
+import { phone } from '../../tests/support/pushPhone.ts';
 import { useAppEvents } from './appEvents';
 import { bootAuthGate } from './boot';
 import { connectReplay } from './replaySteps';
 import { createRoot } from './root';
+
+vi.mock('@/platform/push', () => import('../../tests/support/pushPhone.ts'));
 
 const backend = freshBackend();
 connectReplay();
@@ -93,4 +99,26 @@ test('the office sees the finances while its session is renewed', async () => {
   await vi.waitFor(() => expect(seen.length).toBeGreaterThan(0));
   await vi.waitFor(() => expect(canSeeFinances()).toBe(true));
   expect(seen).toEqual([true]);
+});
+
+test('who allows notices in the phone’s settings gets them from the return to the app on', async () => {
+  cleanup();
+  Object.assign(phone, { permission: 'refused for good', token: 'ExponentPushToken[new]' });
+  onTestFinished(phone.reset);
+  const wantsSettings = vi.fn(async () => true);
+  onTestFinished(__registerDialogHost(wantsSettings));
+  const opened = vi.spyOn(links, 'openSettings').mockResolvedValue();
+  await storage.remove('push_permission_asked_at');
+  const saved = { path: '/rest/v1/profiles', method: 'PATCH' };
+  backend.faults.reset();
+  openApp();
+  await vi.waitFor(() => expect(opened).toHaveBeenCalledOnce());
+  returnToApp();
+  await pause(100);
+  expect(backend.faults.requests(saved)).toEqual([]);
+
+  phone.permission = 'granted';
+  returnToApp();
+  await vi.waitFor(() => expect(backend.faults.requests(saved)).toHaveLength(1));
+  expect(wantsSettings).toHaveBeenCalledOnce();
 });

@@ -23,7 +23,7 @@ import { maybeCheckForUpdates } from '@/help/updates/checkForUpdates';
 import { intlPartsRepairState } from '@/i18n/intlParts';
 import { t } from '@/i18n/messages';
 import { rescueLostPhoto } from '@/jobs/photos/gallery';
-import { registerForPushNotifications } from '@/messaging/push/registration';
+import { registerForPushNotifications, registerOnceAllowed } from '@/messaging/push/registration';
 import { getAppState, onAppStateChange } from '@/platform/appState';
 import { network } from '@/platform/network';
 import type { NetworkState } from '@/platform/network/types';
@@ -49,6 +49,7 @@ function followAppState(state: ReturnType<typeof getAppState>): void {
     void autoTimerForeground();
     void mileageForeground();
     void maybeCheckForUpdates('foreground');
+    void registerOnceAllowed();
   } else if (state === 'background') {
     breadcrumb('lifecycle', 'app_background');
     logger.flushOpenViews();

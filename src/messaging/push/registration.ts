@@ -1,4 +1,5 @@
 import { confirmDialog } from '@/core/dialogs';
+import { getCachedUserId } from '@/core/identity';
 import { messageOf, withTimeout } from '@/core/net';
 import { buildSettings } from '@/core/buildSettings';
 import { t } from '@/i18n/messages';
@@ -15,6 +16,9 @@ const ASKED_KEY = 'push_permission_asked_at';
 const ASK_AGAIN_MS = 30 * 24 * 60 * 60_000;
 const SESSION_MS = 1500;
 
+/** Whether the phone didn't allow notices when the app last tried to register it. */
+let isRefused = false;
+
 /** Asks for the permission at most once a month, and sends this phone's push token to the backend. Never throws. */
 export async function registerForPushNotifications(userId: string): Promise<void> {
   if (!push) return;
@@ -22,13 +26,20 @@ export async function registerForPushNotifications(userId: string): Promise<void
   try {
     // Must come first: Android doesn't ask the user for the permission before the app has a channel.
     await ensureDefaultChannel();
-    if (!(await obtainPermission(push))) return;
+    isRefused = !(await obtainPermission(push));
+    if (isRefused) return;
     const token = await push.token(buildSettings.pushProjectId());
     if (token) await register(userId, token);
     else console.log('[push] No token returned');
   } catch (error) {
     console.warn('[push] Registration failed:', messageOf(error));
   }
+}
+
+/** Call it on the return to the app: the user may have allowed notices in the phone's settings meanwhile. */
+export async function registerOnceAllowed(): Promise<void> {
+  const userId = isRefused && getCachedUserId();
+  if (userId && (await getPushPermissionStatus())) await registerForPushNotifications(userId);
 }
 
 async function obtainPermission(phone: Push): Promise<boolean> {
