@@ -39,25 +39,29 @@ export const canShowShiftMargin = (seesPay: boolean, seesFinances: boolean): boo
   seesPay && seesFinances;
 
 const UNKNOWN: MemberPermissions = { canSeePay: null, canSeeFinances: null };
+const NONE: MemberPermissions = { canSeePay: false, canSeeFinances: false };
 
-/** Reads the rights of an office member. When that fails, they stay as they are, and it returns false. */
+/**
+ * Reads the rights of an office member. When that fails, they stay as they are, and it returns false. Returns null if the
+ * member was deactivated or deleted.
+ */
 export async function loadMemberPermissions(
   userId: string,
   businessId: string,
   role: string | null,
-): Promise<boolean> {
+): Promise<boolean | null> {
   if (role !== 'office') {
     setCachedMemberPermissions(UNKNOWN);
     return true;
   }
   const rights = await fetchRights(userId, businessId).catch((error) =>
-    isMissingPermissionColumns(error) ? UNKNOWN : null,
+    isMissingPermissionColumns(error) ? UNKNOWN : undefined,
   );
   // Somebody else may have signed in meanwhile.
   const isStillTheirs = getCachedUserId() === userId && getCachedBusinessId() === businessId;
-  if (!rights || !isStillTheirs) return false;
-  setCachedMemberPermissions(rights);
-  return true;
+  if (rights === undefined || !isStillTheirs) return false;
+  setCachedMemberPermissions(rights ?? NONE);
+  return rights && true;
 }
 
 async function fetchRights(userId: string, businessId: string): Promise<MemberPermissions | null> {

@@ -10,6 +10,7 @@ import { links } from '@/platform/links';
 import { storage } from '@/platform/storage';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
+import { people } from '../../tests/support/people.ts';
 import { phone } from '../../tests/support/pushPhone.ts';
 import { useAppEvents } from './appEvents';
 import { bootAuthGate } from './boot';
@@ -79,6 +80,24 @@ test.each(['the phone reports', 'the phone does not notice'])(
     await vi.waitFor(() => expect(canSeeFinances()).toBe(true));
   },
 );
+
+test('who was deactivated meanwhile hears of it on the return to the app', async () => {
+  const setActive = (isActive: boolean) =>
+    backend.regions.AU.db.query('update business_members set is_active = $1 where user_id = $2', [
+      isActive,
+      people.office.id,
+    ]);
+  await setActive(false);
+  onTestFinished(async () => {
+    vi.useRealTimers();
+    await setActive(true);
+  });
+  vi.setSystemTime(Date.now() + 11_000); // until then, the role from the start would serve
+  const seen = watchFinances();
+  returnToApp();
+  await vi.waitFor(() => expect(seen).toEqual([false]));
+  await vi.waitFor(() => expect(getCachedRole()).toBe('deactivated'));
+});
 
 test('the office that signs in sees no finances until its rights are read', async () => {
   clearAllAuthCaches();

@@ -1,4 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react';
+import { renewSession } from '@/app/sessionData';
 import { getDefaultMapApp } from '@/app/ui/mapLauncher';
 import { forgetFailedRefresh } from '@/core/backend/client';
 import { getClientRevision, subscribeToClientChanges } from '@/core/backend/state';
@@ -44,7 +45,7 @@ import { toastError } from '@/core/dialogs';
 
 function followAppState(state: ReturnType<typeof getAppState>): void {
   if (state === 'active') {
-    refreshOfficeRights();
+    void refreshOfficeRights();
     breadcrumb('lifecycle', 'app_foreground');
     void autoTimerForeground();
     void mileageForeground();
@@ -64,9 +65,11 @@ function followAppState(state: ReturnType<typeof getAppState>): void {
  * The owner may have changed the rights meanwhile. Until they are read, the former ones stay: the office may return from a
  * picker, whose file would be lost with its sheet.
  */
-function refreshOfficeRights(): void {
+async function refreshOfficeRights(): Promise<void> {
   const [userId, businessId] = [getCachedUserId(), getCachedBusinessId()];
-  if (isOffice() && userId && businessId) void loadMemberPermissions(userId, businessId, 'office');
+  if (!isOffice() || !userId || !businessId) return;
+  const isMember = await loadMemberPermissions(userId, businessId, 'office');
+  if (isMember === null) await renewSession();
 }
 
 /**
@@ -74,7 +77,7 @@ function refreshOfficeRights(): void {
  * signal is better again.
  */
 function retryOfficeRights(): void {
-  if (!canSeeFinances()) refreshOfficeRights();
+  if (!canSeeFinances()) void refreshOfficeRights();
 }
 
 /** Called for each report of the network, not only when it comes back. */
