@@ -23,8 +23,10 @@ export function pushFromNotification(name: string, params?: object): void {
 }
 
 /** Like `openScreen`, but "Back" always returns to the present screen. For links inside a screen, such as a report. */
-export const openOnTop = <Name extends RouteName>(name: Name, params?: Routes[Name]): void =>
-  pushFromNotification(name, params);
+export function openOnTop<Name extends RouteName>(name: Name, params?: Routes[Name]): void {
+  // Unlike a push, this does nothing if the screen is on top already, as at the second tap of a double tap.
+  if (navigationRef.isReady()) navigationRef.dispatch(CommonActions.navigate(name, params));
+}
 
 /** Lets a tap open a view that isn't mounted yet: the view opens as soon as it registers. */
 function createOpener() {
