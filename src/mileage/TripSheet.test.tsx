@@ -200,10 +200,11 @@ test('a drive that is listed already isn’t added again', async () => {
 });
 
 test.each([
-  ['Job for Hugo', 'Job for Ines'],
-  ['Soil for Hugo', 'Soil for Hugo'],
-])('a trip for “%s” that led to Ines instead is saved for “%s”', async (purpose, expected) => {
-  await open(aTrip({ source: 'manual', miles_counted: 5, to_label: 'Hugo, 4 Hill Road, Ayr', purpose }));
+  ['manual', 'Job for Hugo', 'Job for Ines'],
+  ['auto', 'Lawn mowing for Hugo', 'Job for Ines'],
+  ['manual', 'Soil for Hugo', 'Soil for Hugo'],
+] as const)('the %s trip “%s” that led to Ines is saved as “%s”', async (source, purpose, expected) => {
+  await open(aTrip({ source, miles_counted: 5, to_label: 'Hugo, 4 Hill Road, Ayr', purpose }));
   await choose('To', /^Ines/);
   await findAndPress('Save');
   await saved();

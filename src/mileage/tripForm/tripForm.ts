@@ -98,10 +98,22 @@ function usualPurpose({ from, to }: TripForm): string {
   return name ? visitTo(name) : t('mileage.purposeDefault');
 }
 
-const visitTo = (name: string): string => t('mileage.purposeJob', { service: t('mileage.jobVisit'), name });
+const visitTo = (name: string, service = t('mileage.jobVisit')): string =>
+  t('mileage.purposeJob', { service, name });
 
-/** Empties a purpose that names the client at the former place, so that the trip is saved with its usual one. */
-export function withPlace(form: TripForm, end: 'from' | 'to', place: TripPlace): TripForm {
-  const isForFormer = form.purpose === visitTo(tripEnd(null, form[end].label).name);
+/**
+ * Empties a purpose that the app has written for the client at the former place, so that the trip is saved with its usual
+ * one. An automatic trip's purpose names the service too, such as "Lawn mowing for Hugo".
+ */
+export function withPlace(
+  form: TripForm,
+  end: 'from' | 'to',
+  place: TripPlace,
+  isAutomatic: boolean,
+): TripForm {
+  const former = tripEnd(null, form[end].label).name;
+  const isForFormer = isAutomatic
+    ? form.purpose.endsWith(visitTo(former, ''))
+    : form.purpose === visitTo(former);
   return { ...form, [end]: place, purpose: isForFormer ? '' : form.purpose };
 }

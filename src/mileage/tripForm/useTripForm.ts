@@ -72,7 +72,7 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
       if (place.point) road.release();
       if (distance && form[end].label) setDistanceOld(true);
     }
-    setForm((before) => withPlace(before, end, place));
+    setForm((before) => withPlace(before, end, place, trip?.source === 'auto'));
     if (end === 'to') setTakenStop(null);
   });
 
