@@ -67,15 +67,17 @@ export function createHistoryStore() {
   async function fetchHistory(): Promise<void> {
     loadNumber += 1;
     const { scope, key, isNewest, isWanted } = describeLoad();
+    const shown = get().allJobs;
     const isRefresh = key === get().loadedScope;
     // A refresh brings as many rows as are on show, so that the list doesn't shrink under the user.
-    const target = isRefresh ? Math.min(get().allJobs.length, MOST_ROWS_REFRESHED) : 0;
+    const target = isRefresh ? Math.min(shown.length, MOST_ROWS_REFRESHED) : 0;
     scopeInFlight = key;
     set({ loading: true, loadingMore: false, pageLoadFailed: false, ...(!isRefresh && UNCOUNTED) });
     try {
       if (!getCachedUserId()) throw new Error('history_auth_required');
       const { rows, profile, ...totals } = await fetchPages(scope, target, isWanted);
-      if (!isWanted()) return;
+      // If the user has changed a row meanwhile, these may be older. Once the change is written, the list is loaded again.
+      if (!isWanted() || get().allJobs !== shown) return;
       set({ ...totals, allJobs: rows, userProfile: profile, loadedScope: key, staleDataWarning: null });
     } catch (failure) {
       if (isWanted()) await showWhatIsLeft(isWanted);

@@ -67,6 +67,20 @@ test('typing asks once; until then the old rows stay without their counts, and t
   expect([list.current.loadingMore, requests()]).toEqual([false, 3]);
 });
 
+test('a row that the user changes while the list loads isn’t shown as before until the next load', async () => {
+  const list = await open();
+  const late = backend.faults.next(HISTORY, 'late-answer');
+  let load: Promise<void>;
+  act(() => void (load = list.current.fetchHistory()));
+  await expect.poll(requests).toBe(2);
+  act(() => list.current.setAllJobs((rows) => rows.slice(1)));
+  late.release();
+  await act(() => load);
+  expect(list.current).toMatchObject({ loading: false, allJobs: { length: 49 } });
+  await act(list.current.fetchHistory);
+  expect(list.current.allJobs).toHaveLength(50);
+});
+
 test('a load that ends out of focus changes nothing', async () => {
   const list = await open();
   act(() => list.current.setAllJobs(() => []));
