@@ -63,6 +63,22 @@ export function createHistoryStore() {
     return { scope, key, isNewest, isWanted };
   }
 
+  const show = ({ rows, profile, ...totals }: InvoiceHistoryPage, loadedScope: string): void =>
+    set({ ...totals, allJobs: rows, userProfile: profile, loadedScope, staleDataWarning: null });
+
+  /**
+   * For a load that nobody has asked for: the list stays as it is until this succeeds, or if it has changed by then.
+   * Returns whether the new one is on show. Never throws.
+   */
+  async function refreshQuietly(): Promise<boolean> {
+    const { scope, key, isWanted } = describeLoad();
+    const shown = get().allJobs;
+    const loaded = await fetchPages(scope, shown.length, isWanted).catch(() => null);
+    if (!loaded || !isWanted() || get().allJobs !== shown) return false;
+    show(loaded, key);
+    return true;
+  }
+
   /** Never throws. */
   async function fetchHistory(): Promise<void> {
     loadNumber += 1;
@@ -70,15 +86,14 @@ export function createHistoryStore() {
     const shown = get().allJobs;
     const isRefresh = key === get().loadedScope;
     // A refresh brings as many rows as are on show, so that the list doesn't shrink under the user.
-    const target = isRefresh ? Math.min(shown.length, MOST_ROWS_REFRESHED) : 0;
+    const target = isRefresh ? shown.length : 0;
     scopeInFlight = key;
     set({ loading: true, loadingMore: false, pageLoadFailed: false, ...(!isRefresh && UNCOUNTED) });
     try {
       if (!getCachedUserId()) throw new Error('history_auth_required');
-      const { rows, profile, ...totals } = await fetchPages(scope, target, isWanted);
+      const loaded = await fetchPages(scope, target, isWanted);
       // If the user has changed a row meanwhile, these may be older. Once the change is written, the list is loaded again.
-      if (!isWanted() || get().allJobs !== shown) return;
-      set({ ...totals, allJobs: rows, userProfile: profile, loadedScope: key, staleDataWarning: null });
+      if (isWanted() && get().allJobs === shown) show(loaded, key);
     } catch (failure) {
       if (isWanted()) await showWhatIsLeft(isWanted);
       if (isWanted()) warn(failure);
@@ -129,6 +144,7 @@ export function createHistoryStore() {
     actions: {
       isMountedRef,
       fetchHistory,
+      refreshQuietly,
       loadMore,
       setSearchQuery: (searchQuery: string) => set({ searchQuery }),
       setFilterType: (filterType: HistoryFilters['filterType']) => set({ filterType }),
@@ -141,13 +157,13 @@ export function createHistoryStore() {
   };
 }
 
-/** Reads pages until there are `target` rows. Returns them as one page, with the totals of the last. */
+/** Reads pages until there are `target` rows, or very many. Returns them as one page, with the totals of the last. */
 async function fetchPages(scope: HistoryScope, target: number, isWanted: () => boolean) {
   let rows: InvoiceHistoryRow[] = [];
   let page: InvoiceHistoryPage | undefined;
   do {
     page = await fetchHistoryPage(scope, page?.nextCursor ?? null);
     rows = mergeHistoryRows(rows, page.rows);
-  } while (page.nextCursor && rows.length < target && isWanted());
+  } while (page.nextCursor && rows.length < Math.min(target, MOST_ROWS_REFRESHED) && isWanted());
   return { ...page, rows };
 }

@@ -32,4 +32,10 @@ test('a return to the app leaves the list as long as it was, and adds what was p
   await waitFor(() => expect(list.current.receipts[0]!.invoiceId).toBe(newest.id));
   expect(list.current.receipts).toHaveLength(111);
   expect(list.current.receipts.at(-1)!.invoiceId).toBe(oldest.id);
+
+  backend.faults.next({}, 'cut', { times: Infinity });
+  act(() => resumeEvents._emit('return'));
+  expect(list.current.loading).toBe('again');
+  await waitFor(() => expect(list.current.loading).toBeNull());
+  expect(list.current).toMatchObject({ receipts: { length: 111 }, hasFailed: false });
 });

@@ -36,7 +36,9 @@ export function useReceipts(reloadKey: number) {
       }
       setLoaded({ receipts: rows, lastPage: page, hasFailed: false });
     } catch {
-      setLoaded((before) => ({ ...before, hasFailed: true }));
+      // Nobody has asked to load the shown ones again, and more can still be loaded.
+      const isQuiet = kind === 'again' && receipts.length > 0;
+      if (!isQuiet) setLoaded((before) => ({ ...before, hasFailed: true }));
     }
     setLoading(null);
   });
