@@ -88,6 +88,19 @@ test('a receipt that was mailed from another app is there on coming back', async
   await screen.findByText('Blade set');
 });
 
+test('the list stays where it is when the network returns', async () => {
+  open();
+  await shows(FUEL, PLAN);
+  const [listed] = screen.getAllByTestId('expense-row');
+  await backend.insert('expenses', [anExpense(held)]);
+  const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  window.dispatchEvent(new Event('offline'));
+  isOnline.mockRestore();
+  window.dispatchEvent(new Event('online'));
+  await screen.findByText('Blade set');
+  expect(listed!.isConnected).toBe(true);
+});
+
 test('an expense that is deleted while the list loads stays away', async () => {
   const reads = { method: 'GET', path: '/rest/v1/expenses' };
   open();
