@@ -20,7 +20,7 @@ export function JobHistoryScreen(props: ScreenProps<'JobHistory'>) {
         selected={workspace.tab}
         hasPayments={workspace.seeFinances}
         hasBrokenBank={workspace.hasBrokenBank}
-        onSelect={workspace.chooseTab}
+        onSelect={workspace.showTab}
       />
       {failure ? (
         <View role="alert" style={styles.failure}>

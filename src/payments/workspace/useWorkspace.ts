@@ -47,15 +47,9 @@ export function useWorkspace(screen: ScreenProps<'JobHistory'>) {
 
   function showTab(next: WorkspaceTab): void {
     if (next === tab || (next === 'payments' && !seeFinances)) return;
-    if (next === 'payments') void refreshAttention();
-    setTab(next);
-  }
-
-  /** For taps on the tabs. Links to an invoice use `showTab`, as the invoice opens only once no load runs. */
-  function chooseTab(next: WorkspaceTab): void {
     // A bank payment may have paid an invoice meanwhile. The payments tab then already lists it.
-    if (next === 'invoices' && tab === 'payments') void reload();
-    showTab(next);
+    void (next === 'payments' ? refreshAttention() : reload());
+    setTab(next);
   }
 
   /** Also reads the year's income, so that it agrees with the "Paid" amount above it on the screen. */
@@ -114,7 +108,6 @@ export function useWorkspace(screen: ScreenProps<'JobHistory'>) {
     extraWork: useExtraWork(reload),
     tab,
     showTab,
-    chooseTab,
     hasBrokenBank: attention.broken,
     sheet,
     openSheet: setSheet,
