@@ -131,10 +131,15 @@ test('lists the newest first, in three requests however long', async () => {
 
 test('what a search finds comes first, as the keyboard would hide it below the address for receipts', async () => {
   open();
-  await screen.findByText('Email receipts straight in');
-  fireEvent.change(screen.getByLabelText('Search expenses...'), { target: { value: 'telstra' } });
+  const address = () => screen.queryByRole('button', { name: /Email receipts straight in/ });
+  await waitFor(() => expect(address()).not.toBeNull());
+  const search = (value: string) =>
+    fireEvent.change(screen.getByLabelText('Search expenses...'), { target: { value } });
+  search('telstra');
   await shows(PLAN);
-  expect(screen.queryByText('Email receipts straight in')).toBeNull();
+  expect(address()).toBeNull();
+  search('');
+  expect(address()).not.toBeNull();
 });
 
 test('counts a held receipt once it is accepted, and one part of each e-mail', async () => {

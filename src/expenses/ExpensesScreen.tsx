@@ -106,16 +106,15 @@ export function ExpensesScreen() {
                 {data.hasFailed ? (
                   <RetryRow message={t('expenses.couldNotLoad')} onRetry={() => void data.fetchExpenses()} />
                 ) : null}
-                {/* While the keyboard is open, they would hide what a search finds. */}
-                {data.searchQuery ? null : (
-                  <>
-                    <ReceiptForwardCard country={data.operatorCountry} />
-                    <InlineError
-                      variant="banner"
-                      message={data.reviewCount ? t('expenses.reviewBanner') : null}
-                    />
-                  </>
-                )}
+                {/* While the keyboard is open, they would hide what a search finds. They stay mounted, as the list would
+                    jump once the address for receipts has loaded again. */}
+                <View style={[styles.header, data.searchQuery ? styles.hidden : null]}>
+                  <ReceiptForwardCard country={data.operatorCountry} />
+                  <InlineError
+                    variant="banner"
+                    message={data.reviewCount ? t('expenses.reviewBanner') : null}
+                  />
+                </View>
               </View>
             }
             ListEmptyComponent={<NoExpenses />}
@@ -171,6 +170,7 @@ const styles = StyleSheet.create({
   controls: { flexGrow: 0, flexShrink: 1 },
   rows: { flex: 1, minHeight: 132 },
   header: { gap: Spacing.sm },
+  hidden: { display: 'none' },
   list: { flexGrow: 1, gap: Spacing.sm, padding: Spacing.md },
   empty: { alignItems: 'center', gap: Spacing.sm, padding: Spacing.xl },
   centred: { textAlign: 'center' },
