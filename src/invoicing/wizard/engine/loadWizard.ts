@@ -3,6 +3,7 @@ import type { Row } from '@/core/database';
 import { currentBusinessId, getCachedBusinessId } from '@/core/identity';
 import { fetchSignedInUser } from '@/core/session';
 import { isOneOf, SETTLED_STATES } from '@/core/states';
+import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { type ChannelHints, loadChannelHints } from '../../channelData';
 import type { LineItem } from '../../lines/lineItems';
 import { isStandaloneInvoice } from '../../send/standaloneInvoice';
@@ -82,6 +83,8 @@ async function loadWork(
   clientId: string | null | undefined,
   mode: WizardMode,
 ): Promise<BilledWork | AlreadyAppended> {
+  // On a weak signal, a new price may still wait on the phone, where the visit's card already shows it.
+  await sendWaitingTaps([record.id]);
   const job = await fetchJob(record.id);
   if (record._visitMatchConfirmed) {
     if (!isFreeToInvoice(job, clientId)) throw new Error('The chosen visit can no longer be invoiced');

@@ -2,7 +2,9 @@ import { act, waitFor } from '@testing-library/react';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Row } from '@/core/database';
 import { pause } from '@/core/net';
+import { updateJobOffline } from '@/core/offline/writers';
 import { t } from '@/i18n/messages';
+import { writeJob } from '@/jobs/writes/writeJob';
 import { freshBackend } from '../../../../tests/support/backend';
 import { anOwedInvoice } from '../../../../tests/support/cards';
 import { aVisitToBill } from '../../../../tests/support/invoiceSending';
@@ -50,6 +52,20 @@ test('a plain visit opens at most four round trips deep, with the check of the b
     expect(wizard.now).toMatchObject({ step: 'review', dataReady: true, defaultChannel: 'email' });
   });
   expect(rounds).toBeLessThanOrEqual(4);
+});
+
+test('a visit is billed at its new price, though that still waits on the phone, or is on its way', async () => {
+  const visit = await aVisitToBill(backend, { price: 60 });
+  const outage = backend.faults.next({}, 'cut', { times: Infinity });
+  await updateJobOffline(visit.id, { price: 80 }, visit.updated_at);
+  outage.release();
+  const wizard = await open(visit);
+  expect(wizard.now).toMatchObject({ financials: { total: 80 } });
+
+  backend.faults.next({ method: 'PATCH', path: '/rest/v1/jobs' }, 'stall', { ms: 300 });
+  void writeJob({ id: visit.id, patch: { price: 95 } });
+  await wizard.reopen();
+  expect(wizard.now).toMatchObject({ financials: { total: 95 } });
 });
 
 test('a record that is made anew keeps what was typed, and the next showing starts afresh', async () => {
