@@ -44,7 +44,7 @@ function ClientCard({ card, clientId }: { card: Card; clientId: string }) {
         </CardRow>
       </View>
       <CardMenu card={card} sheets={sheets} clientId={clientId} />
-      <PhotoSheets job={card.item} sheets={sheets} onChanged={photos.reload} />
+      <PhotoSheets job={card.item} sheets={sheets} photos={photos} />
     </>
   );
 }

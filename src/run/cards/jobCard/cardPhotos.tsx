@@ -22,10 +22,11 @@ import type { CardSheets } from './useCardSheets';
 
 export interface CardPhotos {
   count: number;
-  /** Photos on the phone that wait to be sent. */
+  /** Photos that wait to be sent, or are being sent from this card. */
   waiting: number;
   hasFailed: boolean;
   reload: () => void;
+  send: (uri: string) => Promise<void>;
 }
 
 const NONE = { count: 0, waiting: 0, isUnread: false, hasFailed: false };
@@ -51,15 +52,27 @@ export function useCardPhotos({
 
   useEffect(() => onJobPhotosChanged((jobId) => jobId === id && reload()), [id, reload]);
 
+  const [sending, setSending] = useState(0);
+  // An upload can take a minute. If the card showed nothing meanwhile, people would take the photo again.
+  const send = useCallback(
+    async (uri: string) => {
+      setSending((before) => before + 1);
+      await uploadJobPhoto(id, uri);
+      await recount();
+      setSending((before) => before - 1);
+    },
+    [id, recount],
+  );
+
   const shown = latest?.id === id ? latest : NONE;
   const { isUnread } = shown;
   // Counts again once waiting changes were sent: then there is a signal.
   useEffect(() => (isUnread ? onReplayed(reload) : undefined), [isUnread, reload]);
 
-  return { ...shown, reload };
+  return { ...shown, waiting: shown.waiting + sending, reload, send };
 }
 
-interface Counted extends Omit<CardPhotos, 'reload'> {
+interface Counted extends Omit<CardPhotos, 'reload' | 'send'> {
   id: string;
   /** Whether `count` is from an earlier time, as the photos couldn't be read. */
   isUnread: boolean;
@@ -138,10 +151,10 @@ const GALLERY_DELAY_MS = 350;
 interface SheetsProps {
   job: RunJob;
   sheets: CardSheets;
-  onChanged: () => void;
+  photos: CardPhotos;
 }
 
-export function PhotoSheets({ job, sheets, onChanged }: SheetsProps) {
+export function PhotoSheets({ job, sheets, photos: { reload, send } }: SheetsProps) {
   const { id } = job;
   const [galleryFor, setGalleryFor] = useState<{ id: string }>();
 
@@ -149,10 +162,10 @@ export function PhotoSheets({ job, sheets, onChanged }: SheetsProps) {
     if (galleryFor?.id !== id) return;
     const timer = setTimeout(() => {
       setGalleryFor(undefined);
-      void addPhoto(id, 'gallery', launchGallery).then(onChanged);
+      void addPhoto(id, 'gallery', launchGallery, send);
     }, GALLERY_DELAY_MS);
     return () => clearTimeout(timer);
-  }, [galleryFor, id, onChanged]);
+  }, [galleryFor, id, send]);
 
   return (
     <>
@@ -164,13 +177,13 @@ export function PhotoSheets({ job, sheets, onChanged }: SheetsProps) {
         cameraMode="inApp"
         onClose={() => {
           sheets.hide();
-          onChanged();
+          reload();
         }}
       />
       <CameraLayer
         visible={sheets.shown === 'camera'}
         onClose={sheets.hide}
-        onCapture={(uri) => void addPhoto(id, 'in_app_camera', async () => uri).then(onChanged)}
+        onCapture={(uri) => void addPhoto(id, 'in_app_camera', async () => uri, send)}
         onPickGallery={() => {
           sheets.hide();
           setGalleryFor({ id });
@@ -184,10 +197,11 @@ async function addPhoto(
   jobId: string,
   mode: 'in_app_camera' | 'gallery',
   pick: () => Promise<string | null>,
+  send: CardPhotos['send'],
 ): Promise<void> {
   logger.logEvent('handle_take_photo', { source: 'JobCard', mode, itemId: jobId || 'null' });
   const uri = jobId && (await pick());
-  if (uri) await uploadJobPhoto(jobId, uri);
+  if (uri) await send(uri);
 }
 
 const styles = StyleSheet.create({
