@@ -147,7 +147,6 @@ test('a visit moved without a network shows on its new day, and reaches the back
     return rows[0].scheduled_date;
   };
   await expect.poll(storedDay).toBe(dateIn(3).toString());
-  await button(phone, /^Showing saved jobs.*Retry$/).tap();
   await loaded(phone);
   await card(column(phone, 3), 'Chloe').waitFor();
 });
