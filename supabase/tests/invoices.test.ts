@@ -67,6 +67,7 @@ test.each([
   ['a draft that has waited can be paid for as long as a new invoice', {}, 'sent', [0, 7]],
   ['so can one whose charge was refused before its client heard of it', { status: 'failed' }, 'sent', [0, 7]],
   ['also while that stays on show', { status: 'failed' }, { sent_via: 'share' }, [0, 7]],
+  ['a quote that waited for a site visit bears the day it is sent', { type: 'quote' }, 'sent', [0, 7]],
   ['the bill of a season is due as agreed', { seasonal_plan_id: 'its plan' }, 'sent', [-20, -13]],
   ['one that was sent before keeps its dates', { last_sent_at: moment }, 'sent', [-20, -13]],
   ['a draft that is only saved does too', {}, 'draft', [-20, -13]],

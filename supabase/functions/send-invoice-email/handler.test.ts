@@ -80,6 +80,14 @@ test.each([
   },
 );
 
+test('a quote that waited for a site visit is dated by its first mail', async () => {
+  const bill = await aMailableInvoice(backend, { type: 'quote', status: 'draft', issue_date: '2025-01-06' });
+  expect(await send(bill)).toEqual({ success: true });
+  const today = Temporal.Now.plainDateISO('Australia/Brisbane').toString();
+  expect(await bill.now()).toMatchObject({ issue_date: today });
+  expect(bill.mails()[0]!.body).toContain(`Date: ${formattersFor('AU').day(today)}`);
+});
+
 test('a phone that was cut off between marking the invoice and its visit leaves no work to invoice again', async () => {
   const bill = await aMailableInvoice(backend);
   await backend.regions.AU.db.query("update jobs set payment_status = 'unpaid' where id = $1", [bill.job.id]);
