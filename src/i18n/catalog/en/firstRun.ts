@@ -1,5 +1,6 @@
 export const firstRun = {
   addClient: 'Add a client',
+  bookedOnce: 'It’s booked for this day only. If the job repeats, tap it below, then Edit Job.',
   businessName: 'Business name',
   businessPlaceholder: 'Your business name',
   cardOptionalBody: 'Let clients pay by card too, alongside the ways you already get paid.',

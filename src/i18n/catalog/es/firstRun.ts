@@ -3,6 +3,8 @@ import type { Translation } from '../translation';
 
 export const firstRun: Translation<typeof english> = {
   addClient: 'Agregar un cliente',
+  bookedOnce:
+    'Está agendado solo para este día. Si se repite, tócalo aquí abajo y luego toca Editar trabajo.',
   businessName: 'Nombre del negocio',
   businessPlaceholder: 'El nombre de tu negocio',
   cardOptionalBody: 'Deja que tus clientes paguen también con tarjeta, además de como ya te pagan.',

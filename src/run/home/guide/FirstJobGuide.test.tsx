@@ -60,6 +60,7 @@ test('leads from the first client to the sent invoice', async () => {
   const id = await phone.book({ scheduled_date: TUESDAY });
   act(() => home.guide.booked(TUESDAY, id));
   await shows(id);
+  await screen.findByText(/booked for this day only/);
   await findAndPress('Mark job done');
   await screen.findByText('Review the invoice');
   await waitFor(async () => expect((await phone.read(id)).status).toBe('completed'));
@@ -77,6 +78,14 @@ test('leads from the first client to the sent invoice', async () => {
   act(() => home.guide.invoiceDelivered(id));
   await findAndPress('Got it');
   expect(screen.queryByText('Invoice sent')).toBeNull();
+});
+
+test('a first job that was made to repeat isn’t called the only one', async () => {
+  const jobId = await phone.book({ frequency: 'Weekly' });
+  await open({ stage: 'booked', jobId, date: MONDAY });
+  await shows(jobId);
+  await screen.findByText('First job booked');
+  expect(screen.queryByText(/booked for this day only/)).toBeNull();
 });
 
 test.each(['booked', 'review'] as const)(

@@ -1,6 +1,7 @@
 import { useNavigation } from '@react-navigation/native';
 import type { ReactNode } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
+import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
 import { MileageOfferCard } from '@/mileage/offer/MileageOfferCard';
@@ -20,6 +21,7 @@ export function FirstJobGuide({ guide }: Props) {
 
 function StageCard({ guide }: Props) {
   const navigation = useNavigation();
+  const texts = useTextStyles();
   const card = (
     titleKey: TextKey,
     bodyKey: TextKey,
@@ -53,11 +55,11 @@ function StageCard({ guide }: Props) {
         button('firstRun.resumeJob', guide.continueFirstJob),
       );
     case 'booked':
-      return card(
-        'phase9.guideDoneTitle',
-        'phase9.guideDoneBody',
-        button('phase9.guideMarkDone', guide.markJobDone),
-      );
+      return card('phase9.guideDoneTitle', 'phase9.guideDoneBody', {
+        ...button('phase9.guideMarkDone', guide.markJobDone),
+        // The guide asks for no frequency, also if the service has a usual one.
+        footer: guide.isOneOff ? <Text style={texts.hint}>{t('firstRun.bookedOnce')}</Text> : null,
+      });
     case 'review':
       return card(
         'phase9.guideReviewTitle',

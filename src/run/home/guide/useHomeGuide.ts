@@ -78,6 +78,8 @@ export function useHomeGuide(scope: HomeScope, needs: GuideNeeds) {
   return {
     ...guide,
     hasNoClients: activeClientCount === 0,
+    /** False while the guided job isn't known, as on another day. */
+    isOneOff: !!job && !job.frequency,
     /** So few clients that importing a list is worth offering. */
     offersImport:
       isOwnerOrOffice() && activeClientCount !== null && activeClientCount < BULK_IMPORT_NUDGE_BELOW,
