@@ -96,6 +96,10 @@ test.each([
   type('12 wat');
   await screen.findByText(title);
   expect(places()).toEqual([]);
+  // Small phones have room for one button above the keyboard.
+  const keep = screen.getByRole('button', { name: 'Use typed address' });
+  const retry = screen.getByRole('button', { name: 'Retry' });
+  expect(keep.compareDocumentPosition(retry)).toBe(Node.DOCUMENT_POSITION_FOLLOWING);
   await findAndPress('Retry');
   await waitFor(() => expect(places()).toEqual([NEAR, FAR]));
 });

@@ -71,7 +71,7 @@ export function AddressSearch(props: Props) {
         onChange={search.type}
       />
       <InlineError variant="banner" message={props.detailsFailed ? t('addressSearch.detailsFailed') : null} />
-      <ScrollView keyboardShouldPersistTaps="handled">
+      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.list}>
         {search.places.map((place) => (
           <PlaceRow key={place.place_id} {...placeLines(place)} onPress={() => handleSelect(place)} />
         ))}
@@ -82,13 +82,13 @@ export function AddressSearch(props: Props) {
             onUseTyped={allowManualFallback ? handleUseTyped : undefined}
           />
         ) : null}
+        <View style={styles.footer}>
+          <Text style={styles.note}>{t('addressSearch.poweredByGoogle')}</Text>
+          {search.isNearbyFirst && search.places.length ? (
+            <Text style={styles.note}>{t('addressSearch.nearbyFirstHint')}</Text>
+          ) : null}
+        </View>
       </ScrollView>
-      <View style={styles.footer}>
-        <Text style={styles.note}>{t('addressSearch.poweredByGoogle')}</Text>
-        {search.isNearbyFirst && search.places.length ? (
-          <Text style={styles.note}>{t('addressSearch.nearbyFirstHint')}</Text>
-        ) : null}
-      </View>
     </KeyboardSafeView>
   );
 }
@@ -96,6 +96,8 @@ export function AddressSearch(props: Props) {
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     screen: { ...screenColumn, backgroundColor: colors.bgCard },
-    footer: { gap: 2, paddingHorizontal: Spacing.md, paddingVertical: 12 },
+    list: { flexGrow: 1 },
+    // At the bottom, but below the places where these fill the room above a small phone's keyboard.
+    footer: { gap: 2, marginTop: 'auto', paddingHorizontal: Spacing.md, paddingVertical: 12 },
     note: { fontSize: 13, lineHeight: 18, textAlign: 'center', color: colors.textSecondary },
   });

@@ -28,8 +28,8 @@ export function NoPlaces({ failure, onRetry, onUseTyped }: Props) {
         <Text style={styles.title}>{t(title)}</Text>
         <Text style={styles.body}>{t(body)}</Text>
       </View>
-      {canRetry ? <Button variant="quiet" label={t('common.retry')} onPress={onRetry} /> : null}
       {onUseTyped ? <Button label={t('addressSearch.useTyped')} onPress={onUseTyped} /> : null}
+      {canRetry ? <Button variant="quiet" label={t('common.retry')} onPress={onRetry} /> : null}
     </View>
   );
 }
