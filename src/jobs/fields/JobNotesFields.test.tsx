@@ -25,3 +25,8 @@ test.each([
   const isShown = fields.length > 1 || !!clientNote?.trim();
   expect(!!screen.queryByText('Shows on every visit for Rae.')).toBe(isShown);
 });
+
+test('whoever writes a visit’s note is told that the client may read it', () => {
+  render(<JobNotesFields visitNote="Never pays" onVisitNoteChange={ignore} clientNote={null} />);
+  screen.getByText(/Shows on invoices/);
+});

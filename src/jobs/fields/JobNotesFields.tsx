@@ -30,7 +30,9 @@ export function JobNotesFields(props: Props) {
         placeholder={t('jobCard.thisVisitPlaceholder')}
         note={visitNote}
         onChange={onVisitNoteChange}
-      />
+      >
+        <Text style={styles.hint}>{t('jobCard.jobNotePlaceholder')}</Text>
+      </NoteBox>
       {clientNote !== null && (onClientNoteChange || clientNote.trim()) ? (
         <NoteBox
           tone="primary"
