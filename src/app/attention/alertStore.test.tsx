@@ -45,6 +45,14 @@ test('what waits is told once, but not payments that were never set up', () => {
   expect(store.current.flashText).toBeNull();
 });
 
+test('who comes back to the home screen is not told of what they have dealt with meanwhile', () => {
+  receive(alert('owed', 46, '46 invoices'), alert('quotes', 1));
+  receive(alert('owed', 22, '22 invoices'));
+  expect(store.current.flashText).toBe('22 invoices');
+  receive();
+  expect(store.current.flashText).toBeFalsy();
+});
+
 test('the next member on the phone is not told what the last one may see', () => {
   receive(alert('owed', 3));
   act(clearAllAuthCaches);

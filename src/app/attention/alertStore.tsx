@@ -65,7 +65,9 @@ const contentOf = (alerts: readonly AttentionAlert[]) =>
 function receive(held: Held, alerts: readonly AttentionAlert[]): Held {
   // Most loads bring the same list. Returning the old state then saves a render.
   if (contentOf(alerts) === contentOf(held.alerts)) return held;
-  const flashText = held.wasFlashed ? '' : flashTextOf(alerts);
+  // Who leaves the home screen before the text has gone finds it there later: it must not tell what is dealt with.
+  if (held.wasFlashed) return { ...held, alerts, flashText: held.flashText && flashTextOf(alerts) };
+  const flashText = flashTextOf(alerts);
   return flashText ? { ...held, alerts, flashText, wasFlashed: true } : { ...held, alerts };
 }
 
