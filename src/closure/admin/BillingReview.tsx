@@ -3,7 +3,7 @@ import { useCanServerText } from '@/messaging/serverSms';
 import type { ClosureDayJob } from '../day/closureData';
 import { deliveryOf } from '../review/reviewedJob';
 import { ReviewList } from '../review/ReviewList';
-import { dayBatchWords } from '../review/batchWords';
+import { dayBatchWords, reviewHint } from '../review/batchWords';
 import { BatchView } from '../review/BatchView';
 import { UnsentInvoices } from '../review/UnsentInvoices';
 import type { AdminClosure } from './useAdminClosure';
@@ -26,7 +26,7 @@ export function BillingReview({ closure }: { closure: AdminClosure }) {
   return (
     <ReviewList
       review={review}
-      hints={[t('dayClosure.reviewHint')]}
+      hints={[reviewHint(actions)]}
       leave={{ icon: 'arrow-back', label: t('common.back'), onPress: () => actions.setShowBulkReview(false) }}
       leaveLabel={t('common.back')}
       notesOn={(job, isCharge) => ({ isUnreached: !isCharge && isUnreached(job) })}

@@ -19,7 +19,7 @@ import { bulkNotesOn, taxHint } from './bulkNotes';
 import { ReviewList } from './ReviewList';
 import { ReviewPage } from './ReviewPage';
 import { BatchView } from './BatchView';
-import { bulkBatchWords } from './batchWords';
+import { bulkBatchWords, reviewHint } from './batchWords';
 import { SetupGate } from './SetupGate';
 import { UnsentInvoices } from './UnsentInvoices';
 import { useReview } from './useReview';
@@ -135,7 +135,7 @@ function BulkReview({ visible, navigation, onRefresh, onClose, onRunning }: Revi
           review={review}
           symbol={getCurrencySymbol(data.profileCountry)}
           notice={notice}
-          hints={[t('dayClosure.reviewHint'), ...taxHint(data)]}
+          hints={[reviewHint(actions), ...taxHint(data)]}
           leave={{ icon: 'close', label: t('common.back'), onPress: onClose }}
           leaveLabel={t('common.cancel')}
           notesOn={(job, isCharge) => bulkNotesOn(job, isCharge, { ...data, canText })}

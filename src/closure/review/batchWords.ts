@@ -20,6 +20,19 @@ const resultOf = ({ batchChargedCount, batchInvoicedCount, unsentJobs }: Batch, 
   lines: batchChargedCount + batchInvoicedCount ? lines : [],
 });
 
+interface Halves {
+  chargeProcessed: boolean;
+  invoiceProcessed: boolean;
+}
+
+/** What stands above the review's jobs. Charges and invoices go out apart, and the rest stays to be reviewed. */
+export function reviewHint(review: Halves & Pick<Batch, 'batchChargedCount' | 'batchInvoicedCount'>): string {
+  const { batchChargedCount: charged, batchInvoicedCount: invoiced } = review;
+  if (review.chargeProcessed && charged) return tPlural('dayClosure.charging', charged);
+  if (review.invoiceProcessed && invoiced) return tPlural('dayClosure.processingInvoices', invoiced);
+  return t('dayClosure.reviewHint');
+}
+
 export function bulkBatchWords(batch: Batch): Words {
   const { batchComplete, batchChargedCount: charged, batchInvoicedCount: invoiced } = batch;
   if (!batchComplete) {
