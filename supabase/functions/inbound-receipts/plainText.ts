@@ -1,22 +1,10 @@
+import { decodeHTML } from 'entities';
+
 // No alternative of this pattern reads on past the next "<". If one did, a mail full of "<" would take minutes.
 const PIECES = /<(\/?)([a-z][a-z\d]*)[^<>]*>|<[!?][^<>]*>|[^<]+|</gi;
 // Not "head": many mails never close it.
 const HIDDEN = ['title', 'xml', 'style', 'script'];
 const LINES = /^(?:br|p|div|table|tr|li|h\d|blockquote)$/;
-const ENTITIES: Record<string, string> = {
-  amp: '&',
-  lt: '<',
-  gt: '>',
-  quot: '"',
-  apos: "'",
-  nbsp: ' ',
-  pound: '£',
-  euro: '€',
-  ndash: '–',
-  mdash: '—',
-  rsquo: '’',
-  middot: '·',
-};
 
 /** The text of an HTML mail, with tabs between the cells of a table. */
 export function plainText(html: string): string {
@@ -30,10 +18,7 @@ export function plainText(html: string): string {
     else if (closing && /^t[dh]$/.test(tag)) text += '\t';
     else if (!tag && !/^<[!?]/.test(piece)) text += piece.replace(/\s+/g, ' ');
   }
-  return text
-    .replace(/&(?:#(\d{1,6})|#x([\da-f]{1,5})|([a-z]{2,6}));/gi, (entity, decimal, hex, name) =>
-      name ? (ENTITIES[name.toLowerCase()] ?? entity) : String.fromCodePoint(decimal ?? parseInt(hex, 16)),
-    )
+  return decodeHTML(text)
     .replace(/[ \u00A0]+/g, ' ')
     .split('\n')
     .map((line) => line.trim())
