@@ -1,12 +1,9 @@
 import { deleteNote } from '@/booking/notes/journal';
 import { tellIfAutopayPaused } from '@/clients/saving/pauseNotice';
-import { restampClientJobsQuery } from '@/clients/saving/restamp';
 import { registerReplaySteps } from '@/core/offline/steps';
-import { isMissingClockColumn, withoutClockColumns } from '@/hours/clockColumns';
 import { clientNamesOfCached } from '@/jobs/cachedJobs';
 import { remapQueuedPhotoJobId, retryPendingPhotos } from '@/jobs/photos/retryQueue';
 import { drainPendingReanchors, finishPendingReanchors, queueReanchor } from '@/jobs/series/reanchor';
-import { parseFixedTime } from '@/core/clock';
 
 /** Registers the features' steps for the replay of offline changes. Call it before the first replay. */
 export const connectReplay = (): void =>
@@ -18,9 +15,5 @@ export const connectReplay = (): void =>
     remapQueuedPhotoJobId,
     deleteNote,
     clientNamesOfCached,
-    restampClientJobsQuery,
-    tellIfAutopayPaused: tellIfAutopayPaused,
-    parseFixedTime,
-    isMissingClockColumn,
-    withoutClockColumns,
+    tellIfAutopayPaused,
   });

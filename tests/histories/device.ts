@@ -108,11 +108,7 @@ export class Device<More extends object = object> {
     remapQueuedPhotoJobId: async () => {},
     deleteNote: async () => {},
     clientNamesOfCached: async () => [],
-    restampClientJobsQuery: () => never,
     tellIfAutopayPaused: async () => {},
-    parseFixedTime: () => null,
-    isMissingClockColumn: () => false,
-    withoutClockColumns: (row) => row,
   };
   /** Loads the further modules that a test uses. */
   private readonly loadMore: () => Promise<More>;

@@ -3,7 +3,7 @@ import { changesOf } from '@/core/edits';
 import { dataOf, withSecondTry } from '@/core/net';
 import { clearRestampDue, isRestampDue, markRestampDue } from '@/core/offline/dueRestamps';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
-import { restampAllOpenJobsQuery } from '../saving/restamp';
+import { restampAllOpenJobsQuery } from '@/core/offline/restamp';
 import type { ClientProperty } from './properties';
 import { updateProperty, type PropertyColumns } from './propertyRows';
 

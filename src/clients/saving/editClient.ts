@@ -6,7 +6,8 @@ import { DataError, dataOf } from '@/core/net';
 import { changeCachedClient } from '@/core/offline/caches';
 import { canWait } from '@/core/offline/canWait';
 import { clearRestampDue, isRestampDue, markRestampDue } from '@/core/offline/dueRestamps';
-import type { NewAddress } from '@/core/offline/steps';
+import { type NewAddress, restampClientJobsQuery, shouldRestampClientJobs } from '@/core/offline/restamp';
+import { RESTAMP_JOBS_FLAG } from '@/core/offline/shapes';
 import { type Author, updateClientOffline } from '@/core/offline/writers';
 import { withAuthRetry } from '@/core/session';
 import { t, type TextKey } from '@/i18n/messages';
@@ -27,7 +28,6 @@ import {
   type OfferedFields,
   CLIENT_COLUMN_GROUPS,
 } from './record';
-import { RESTAMP_JOBS_FLAG, restampClientJobsQuery, shouldRestampClientJobs } from './restamp';
 import { checkWaitingAfterSync } from './waiting';
 
 interface Edit {

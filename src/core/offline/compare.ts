@@ -1,4 +1,4 @@
-import { replaySteps } from './steps';
+import { parseFixedTime } from '@/core/clock';
 
 type Fields = Record<string, unknown>;
 
@@ -18,8 +18,8 @@ export function isSameColumnValue(column: string, stored: unknown, local: unknow
   if (column === 'price') return Math.abs((stored as number) - (local as number)) < 0.005;
   if (column === 'status') return stored === 'pending' && local === 'pending_sync';
   if (column !== 'fixed_start_time') return false;
-  const minute = replaySteps().parseFixedTime(stored);
-  return minute !== null && minute === replaySteps().parseFixedTime(local);
+  const minute = parseFixedTime(stored);
+  return minute !== null && minute === parseFixedTime(local);
 }
 
 const isEmpty = (value: unknown): boolean => value === undefined || value === null || value === '';

@@ -6,6 +6,7 @@ import { clearRestampDue, markRestampDue } from './dueRestamps';
 import type { QueuedAction } from './queue';
 import type { Sender, Sent } from './sender';
 import { RESTAMP_JOBS_FLAG, toServerClientInsert, toServerClientUpdate } from './shapes';
+import { restampClientJobsQuery } from './restamp';
 import { replaySteps } from './steps';
 
 /** The last change wins. Throws if sending fails. */
@@ -44,7 +45,7 @@ async function updateClient({ entityId, payload }: QueuedAction, sender: Sender)
     const address = { address_text, lat, lng };
     await markRestampDue(entityId);
     await sender
-      .ask(replaySteps().restampClientJobsQuery(client, businessId, entityId, address))
+      .ask(restampClientJobsQuery(client, businessId, entityId, address))
       .then(() => clearRestampDue(entityId))
       .catch(({ message }: Error) => {
         const reason = message.slice(0, 80);

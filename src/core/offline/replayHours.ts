@@ -3,9 +3,9 @@ import { toastError } from '@/core/dialogs';
 import { isDuplicateKey } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { getLocalTimeEntryDay } from './caches';
+import { isMissingClockColumn, withoutClockColumns } from './clockColumns';
 import type { QueuedAction } from './queue';
 import type { Sender } from './sender';
-import { replaySteps } from './steps';
 
 const LONGEST_SHIFT_MS = 24 * 60 * 60 * 1000;
 
@@ -39,7 +39,6 @@ export async function replayTimeEntryAction(action: QueuedAction, sender: Sender
 
 /** Returns whether the member already had a shift on that day. */
 async function insertEntry(sender: Sender, entry: Record<string, unknown>): Promise<boolean> {
-  const { isMissingClockColumn, withoutClockColumns } = replaySteps();
   const insert = (row: object) => sender.ask(sender.client.from('time_entries').insert(row as never));
   try {
     await insert(entry).catch((failure) => {
@@ -94,7 +93,7 @@ async function findOpenShift(sender: Sender, clockOut: string): Promise<string |
         .limit(1),
     );
   const [shift] = await find('clock_out.is.null,auto_clock_out.is.true').catch((failure) => {
-    if (!replaySteps().isMissingClockColumn(failure)) throw failure;
+    if (!isMissingClockColumn(failure)) throw failure;
     return find('clock_out.is.null');
   });
   if (!shift) {

@@ -1,5 +1,3 @@
-import type { PostgrestSingleResponse } from '@supabase/supabase-js';
-import type { BackendClient } from '@/core/backend/state';
 import type { CachedJob } from './caches';
 
 /** A request to copy a visit's change to the later visits of its series. */
@@ -39,12 +37,6 @@ export const mergeSeriesChanges = ({ changed, lines }: SeriesChange, later: Seri
   lines: lines && later.lines ? { ...later.lines, before: lines.before } : (lines ?? later.lines),
 });
 
-export interface NewAddress {
-  address_text: string;
-  lat: number | null;
-  lng: number | null;
-}
-
 /** Functions of the features that the replay needs. */
 export interface ReplaySteps {
   queueReanchor: (intent: ReanchorIntent) => Promise<unknown>;
@@ -58,21 +50,12 @@ export interface ReplaySteps {
   remapQueuedPhotoJobId: (localId: string, serverId: string) => Promise<void>;
   deleteNote: (noteId: string) => Promise<unknown>;
   clientNamesOfCached: (jobs: CachedJob[]) => Promise<string[]>;
-  restampClientJobsQuery: (
-    client: BackendClient,
-    businessId: string,
-    clientId: string,
-    address: NewAddress,
-  ) => PromiseLike<PostgrestSingleResponse<null>>;
   /** Tells the user if these changes have paused the client's AutoPay. Never throws. */
   tellIfAutopayPaused: (
     businessId: string,
     client: { id: string; name: string },
     changes: object,
   ) => Promise<void>;
-  parseFixedTime: (text: unknown) => number | null;
-  isMissingClockColumn: (failure: unknown) => boolean;
-  withoutClockColumns: <Row extends object>(row: Row) => Omit<Row, 'source' | 'auto_clock_out'>;
 }
 
 let registered: ReplaySteps | undefined;

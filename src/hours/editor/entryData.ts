@@ -4,7 +4,7 @@ import { isMissingRelationError } from '@/core/dbErrors';
 import { saveEdit, type ColumnGroup } from '@/core/edits';
 import { dataOf } from '@/core/net';
 import type { ClockEntry } from '../../../supabase/functions/_shared/hours/types';
-import { isMissingClockColumn, withoutClockColumns } from '../clockColumns';
+import { isMissingClockColumn, withoutClockColumns } from '@/core/offline/clockColumns';
 
 type EntryDay = Pick<Insert<'time_entries'>, 'business_id' | 'user_id' | 'scheduled_date'>;
 

@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf, isDuplicateKey } from '@/core/net';
 import type { TimeEntry } from '@/core/offline/caches';
-import { isMissingClockColumn, withoutClockColumns } from '@/hours/clockColumns';
+import { isMissingClockColumn, withoutClockColumns } from '@/core/offline/clockColumns';
 
 const CLOCK_OUT_MS = 20_000;
 

@@ -1,9 +1,12 @@
+import type { ClientAddress } from '@/clients/types';
 import type { BackendClient } from '@/core/backend/state';
-import type { NewAddress } from '@/core/offline/steps';
-import { jobsUpdate } from '@/jobs/writes/writeData';
-import type { ClientAddress } from '../types';
+import { updateJobsWith } from './jobsUpdate';
 
-export { RESTAMP_JOBS_FLAG } from '@/core/offline/shapes';
+export interface NewAddress {
+  address_text: string;
+  lat: number | null;
+  lng: number | null;
+}
 
 /** All statuses except "completed": finished visits keep the address where the work was done. */
 const RESTAMP_JOB_STATUSES = ['pending', 'washed_out', 'skipped'] as const;
@@ -19,7 +22,7 @@ export const restampAllOpenJobsQuery = (
   businessId: string,
   { address_text, lat, lng }: NewAddress,
 ) =>
-  jobsUpdate({ location_address: address_text, lat, lng }, client)
+  updateJobsWith(client, { location_address: address_text, lat, lng })
     .eq('user_id', businessId)
     .in('status', RESTAMP_JOB_STATUSES)
     .eq('archived', false);
