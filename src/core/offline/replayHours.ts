@@ -2,7 +2,7 @@ import { isMissingFunctionError, isPhoneDateAheadError } from '@/core/dbErrors';
 import { toastError } from '@/core/dialogs';
 import { isDuplicateKey } from '@/core/net';
 import { t } from '@/i18n/messages';
-import { getLocalTimeEntryDay } from './caches';
+import { getLocalTimeEntryDay, type TimeEntry } from './caches';
 import { isMissingClockColumn, withoutClockColumns } from './clockColumns';
 import type { QueuedAction } from './queue';
 import type { Sender } from './sender';
@@ -18,12 +18,12 @@ export async function replayTimeEntryAction(action: QueuedAction, sender: Sender
   const isGuess = payload.auto_clock_out === true;
 
   if (op === 'CREATE') {
-    const wasThere = await insertEntry(sender, payload).catch((failure) => {
+    const shift = await beginShift(sender, payload).catch((failure) => {
       if (isPhoneDateAheadError(failure) && !action.attempts) toastError(t('crew.phoneDateAhead'));
       throw failure;
     });
-    if (wasThere) await beginNoLater(sender, payload);
-    if (!wasThere || !clockOut) return;
+    if (!shift) await beginNoLater(sender, payload);
+    if (shift || !clockOut) return;
     if (!isDay(payload.scheduled_date)) throw new Error('clock_out_shift_missing');
     await applyCrewClockOutForDay(sender, entityId, payload.scheduled_date, clockOut, isGuess);
   }
@@ -37,19 +37,27 @@ export async function replayTimeEntryAction(action: QueuedAction, sender: Sender
   }
 }
 
-/** Returns whether the member already had a shift on that day. */
-async function insertEntry(sender: Sender, entry: Record<string, unknown>): Promise<boolean> {
-  const insert = (row: object) => sender.ask(sender.client.from('time_entries').insert(row as never));
+/** Returns the new shift, or undefined if the member already had one on that day. */
+export async function beginShift(
+  sender: Sender,
+  entry: Record<string, unknown>,
+): Promise<TimeEntry | undefined> {
+  const insert = (row: object) =>
+    sender.ask(
+      sender.client
+        .from('time_entries')
+        .insert(row as never)
+        .select()
+        .single(),
+    );
   try {
-    await insert(entry).catch((failure) => {
+    return await insert(entry).catch((failure) => {
       const hasColumn = 'source' in entry || 'auto_clock_out' in entry;
       if (!hasColumn || !isMissingClockColumn(failure)) throw failure;
       return insert(withoutClockColumns(entry));
     });
-    return false;
   } catch (failure) {
-    if (isDuplicateKey(failure)) return true;
-    throw failure;
+    if (!isDuplicateKey(failure)) throw failure;
   }
 }
 
@@ -102,17 +110,19 @@ async function findOpenShift(sender: Sender, clockOut: string): Promise<string |
   return shift?.scheduled_date;
 }
 
-async function applyCrewClockOutForDay(
+/** Returns the member's shift if the answer has it. */
+export async function applyCrewClockOutForDay(
   sender: Sender,
   entryId: string,
   day: string,
   clockOut: string,
   isGuess: boolean,
-): Promise<void> {
+): Promise<TimeEntry | undefined> {
   try {
     const end = { p_day: day, p_at: clockOut, p_is_guess: isGuess };
-    const shifts = await sender.ask(sender.client.rpc('crew_clock_out', end));
-    if (![shifts ?? []].flat().length) throw new Error('clock_out_shift_missing');
+    const shifts = [(await sender.ask(sender.client.rpc('crew_clock_out', end))) ?? []].flat();
+    if (!shifts.length) throw new Error('clock_out_shift_missing');
+    return shifts.find(({ business_id }) => business_id === sender.businessId);
   } catch (failure) {
     if (!isMissingFunctionError(failure, 'crew_clock_out')) throw failure;
     await endShiftDirectly(sender, entryId, day, clockOut);

@@ -94,12 +94,19 @@ test('a shift that the automatic clock has begun and ended is taken over', async
   ]);
 });
 
-test('a region whose shifts have no source yet takes them too', async () => {
+test('a region whose database lags behind takes a shift too, and its end once it is up to date', async () => {
   const run = await phone.open();
-  const body = { code: 'PGRST204', message: "Could not find the 'source' column of 'time_entries'" };
-  backend.faults.next(CLOCK_IN, { status: 400, body });
+  const noColumn = { code: 'PGRST204', message: "Could not find the 'source' column of 'time_entries'" };
+  backend.faults.next(CLOCK_IN, { status: 400, body: noColumn });
   await run.clock.clockIn(MONDAY);
   expect(await shifts()).toEqual([expect.objectContaining({ clock_in: at('09:40') })]);
+
+  setClock(`${MONDAY}T12:40[Australia/Brisbane]`);
+  backend.faults.next(CLOCK_OUT, { status: 404, body: { code: 'PGRST202', message: 'No such function' } });
+  await run.clock.clockOut(MONDAY);
+  expect(new Date(run.store.get().entry?.clock_out ?? 0)).toEqual(at('12:40'));
+  await syncOfflineActions();
+  expect(await shifts()).toEqual([expect.objectContaining({ clock_out: at('12:40') })]);
 });
 
 test('a phone that can keep nothing more says so, and shows the shift as it was', async () => {

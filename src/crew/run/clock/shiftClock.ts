@@ -4,17 +4,19 @@ import { isPhoneDateAheadError } from '@/core/dbErrors';
 import { toast, toastError } from '@/core/dialogs';
 import { generateLocalUuid } from '@/core/net';
 import { cacheLocalTimeEntry, type TimeEntry } from '@/core/offline/caches';
+import { applyCrewClockOutForDay, beginShift } from '@/core/offline/replayHours';
+import type { Sender } from '@/core/offline/sender';
 import { isOnShift, isShiftOpen } from '@/hours/clockEntry';
 import { type ClockWrite, forgetClockWrite, noteClockWrite, queueClockWrite } from '@/hours/clockQueue';
 import { timeOfDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { formatElapsedSince } from '@/jobs/job';
 import { workEndedAt } from '@/jobs/workEnd';
-import { isStillSignedIn, signedInMember } from '@/jobs/writes/member';
+import { isStillSignedIn, senderFor, signedInMember } from '@/jobs/writes/member';
 import { tellOwner } from '../../tellOwner';
 import { progressOf } from '../crewJob';
 import type { CrewStore } from '../crewStore';
-import { type NewShift, sendClockIn, sendClockOut, type Shift, type ShiftEnd } from './shiftData';
+import { fetchShift, type NewShift, type Shift, type ShiftEnd } from './shiftData';
 
 const SHIFT_TOAST_MS = 4000;
 
@@ -36,8 +38,13 @@ export function createShiftClock(store: CrewStore) {
    */
   function carryOut(
     write: ClockWrite,
-    change: { before: TimeEntry | null; after: Shift; send: () => Promise<Shift> },
-  ): Promise<Shift | null> {
+    change: {
+      before: TimeEntry | null;
+      after: Shift;
+      /** If it returns no shift, the write is queued as well. */
+      send: (sender: Sender) => Promise<TimeEntry | null | undefined>;
+    },
+  ): Promise<TimeEntry | null> {
     const { before, after, send } = change;
     const { user_id: userId, scheduled_date: day } = after;
     const [member, revision] = [signedInMember(), getClientRevision()];
@@ -49,12 +56,13 @@ export function createShiftClock(store: CrewStore) {
     const isLatest = () => begun === turn;
     const shown = Promise.all([setShift(userId, day, after), noteClockWrite(userId, write)]);
 
-    async function run(): Promise<Shift | null> {
+    async function run(): Promise<TimeEntry | null> {
       await shown;
       // The stored write is queued when the member signs in again.
       if (!isCurrent()) return null;
       let refusal: string | undefined;
-      const sent = await send().catch((failure) => {
+      const sending = senderFor(member).then(send);
+      const sent = await sending.catch((failure) => {
         if (isPhoneDateAheadError(failure)) refusal = t('crew.phoneDateAhead');
         return null;
       });
@@ -97,7 +105,7 @@ export function createShiftClock(store: CrewStore) {
         source: 'crew',
       };
       const after = { ...shift, clock_out: null };
-      const send = () => sendClockIn(shift);
+      const send = async (sender: Sender) => (await beginShift(sender, { ...shift })) ?? fetchShift(shift);
       const kept = await carryOut({ kind: 'in', shift }, { before: null, after, send });
       // Tells the owner only of a new shift. If the day already had a shift, `kept` is that one.
       if (kept?.id === shift.id) {
@@ -116,7 +124,8 @@ export function createShiftClock(store: CrewStore) {
       const shift = entry as Shift;
       const end = endOf(shift);
       const after = { ...shift, clock_out: end.at, auto_clock_out: end.isGuess };
-      const send = () => sendClockOut(shift, end);
+      const send = (sender: Sender) =>
+        applyCrewClockOutForDay(sender, shift.id, shift.scheduled_date, end.at, end.isGuess);
       // Read before the shift ends: after midnight, the run then turns to the new day.
       const { done, total, skipped } = progressOf(store.get().jobs);
       if (!(await carryOut({ kind: 'out', shift, ...end }, { before: shift, after, send }))) return;
