@@ -56,6 +56,7 @@ test('a client opens the mailed invoice, pays it and saves it', async () => {
   ]);
   expect(saved.suggestedFilename()).toBe('Invoice-INV-7001.pdf');
   await phone.getByText(/^Paid on/).waitFor();
+  expect(phone.url(), 'the address for when the phone loads the tab again').toBe(link);
 });
 
 test('a client sets AutoPay up from the mailed invoice, and reads why the link works no more', async () => {

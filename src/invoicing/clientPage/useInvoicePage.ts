@@ -22,8 +22,11 @@ export function useInvoicePage(token: string, wantsDownload: boolean) {
     if (!page) return;
     void noteOpenedLink(page.token);
     sitePage.setTitle(`${page.document.name} · ${page.document.from.name}`);
-    if (isDownloadDue.current) downloadPdf(page);
+    if (!isDownloadDue.current) return;
     isDownloadDue.current = false;
+    // Without `dl=1`: phones load a kept tab again, and would save the PDF each time.
+    sitePage.rename(`/invoice?t=${encodeURIComponent(page.token)}`);
+    downloadPdf(page);
   }, [page]);
 
   async function accept(quote: FoundPage): Promise<void> {
