@@ -11,8 +11,8 @@ export const sharePdf: SharePdf = async (name, html) => {
     frame.addEventListener('load', resolve, { once: true });
     document.body.append(frame);
   });
-  const page = frame.contentWindow!;
-  page.addEventListener('afterprint', () => frame.remove());
-  page.print();
+  // Not at `afterprint`: iPhones report it with their preview, and draw the page again once a printer is chosen.
+  addEventListener('pointerdown', () => frame.remove(), { once: true });
+  frame.contentWindow!.print();
   return 'shared';
 };
