@@ -108,6 +108,7 @@ test('the typed text can be kept, where the caller allows it', async () => {
   const { onSelect, redraw } = open({ allowManualFallback: false });
   type(' Lot 4, Back Creek ');
   await screen.findByText('No matches');
+  screen.getByText('Try a shorter search.');
   expect(screen.queryByText('Use typed address')).toBeNull();
   redraw({ allowManualFallback: true });
   await findAndPress('Use typed address');

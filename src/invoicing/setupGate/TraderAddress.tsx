@@ -28,6 +28,7 @@ export function TraderAddress({ address, country, onChange }: Props) {
         onPress={() => setIsSearching(true)}
       />
       <AddressSearchModal
+        allowManualFallback
         visible={isSearching}
         country={country}
         onSelect={onChange}

@@ -37,7 +37,8 @@ export async function confirmInvoiceSetup(
   // The address is saved first: once the tax details are saved, the owner isn't asked again.
   if (home) {
     const { address: home_address, lat: home_lat, lng: home_lng } = home;
-    const change = { home_address, home_lat, home_lng };
+    // A typed address has no location. The run still starts where it did.
+    const change = { home_address, ...(home_lat !== null && { home_lat, home_lng }) };
     await dataOf(
       getClient().from('profiles').update(change).eq('id', businessId).select('id').single(),
       SAVE_MS,

@@ -25,7 +25,8 @@ function Host() {
 const setComplete = (isComplete: boolean, country = 'AU') =>
   backend.regions.AU.db.query(
     `update profiles set invoice_setup_complete = $1, country = $2, is_gst_registered = false,
-       custom_tax_rate = null, business_abn = null, home_address = null where id = $3`,
+       custom_tax_rate = null, business_abn = null, home_address = null, home_lat = 53.8, home_lng = -1.5
+       where id = $3`,
     [isComplete, country, people.owner.id],
   );
 
@@ -69,24 +70,29 @@ test('the owner is told what is missing, and what was typed outlasts a failed sa
 });
 
 test.each([
-  ['leave it out', null],
-  ['look it up', '31 Sefton Park Road, Bristol BS7 9AN'],
-])('a British owner is asked for the address on invoices, and may %s', async (_case, home_address) => {
-  await setComplete(false, 'GB');
-  render(<Host />);
-  const answer = ask();
-  await choose(/^No/);
-  if (home_address) {
-    press('Search Address...');
-    fireEvent.change(await screen.findByRole('textbox', { name: /address/i }), {
-      target: { value: '31 sef' },
-    });
-    await findAndPress(/Sefton Park Road/);
-    await screen.findByText(home_address);
-  }
-  press('Save and continue');
-  expect(await answer).toMatchObject({ invoice_setup_complete: true, home_address });
-});
+  ['leave it out', null, '', null, 53.8],
+  ['look it up', '31 Sefton Park Road, Bristol BS7 9AN', '31 sef', /Sefton Park Road/, 51.4],
+  ['type a box that the search misses', 'PO Box 77, Leeds', 'PO Box 77, Leeds', /^Use typed/, 53.8],
+])(
+  'a British owner is asked for the address on invoices, and may %s',
+  async (_case, home_address, typed, choice, home_lat) => {
+    await setComplete(false, 'GB');
+    render(<Host />);
+    const answer = ask();
+    await choose(/^No/);
+    if (home_address) {
+      press('Search Address...');
+      fireEvent.change(await screen.findByRole('textbox', { name: /address/i }), {
+        target: { value: typed },
+      });
+      await findAndPress(choice!);
+      await screen.findByText(home_address);
+    }
+    press('Save and continue');
+    const home = { home_address, home_lat: expect.closeTo(home_lat, 0) };
+    expect(await answer).toMatchObject({ invoice_setup_complete: true, ...home });
+  },
+);
 
 test('a business that has confirmed passes in one round trip, unless the panel is asked for', async () => {
   await setComplete(true);

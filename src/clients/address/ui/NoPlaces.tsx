@@ -10,6 +10,8 @@ const STATES = {
   network: { title: 'addressSearch.googleUnavailable', body: 'common.connectionRetry', canRetry: true },
   api: { title: 'addressSearch.rejected', body: 'addressSearch.rejectedBody', canRetry: true },
   none: { title: 'addressSearch.noMatches', body: 'addressSearch.noMatchesBody', canRetry: false },
+  // Where the typed text can't be kept
+  noneAtAll: { title: 'addressSearch.noMatches', body: 'addressSearch.noMatchesShorter', canRetry: false },
 } as const;
 
 interface Props {
@@ -21,7 +23,7 @@ interface Props {
 /** Says why the list is empty, and what to do. Stands at the top, where the keyboard doesn't cover it. */
 export function NoPlaces({ failure, onRetry, onUseTyped }: Props) {
   const styles = useThemedStyles(makeStyles);
-  const { title, body, canRetry } = STATES[failure ?? 'none'];
+  const { title, body, canRetry } = STATES[failure ?? (onUseTyped ? 'none' : 'noneAtAll')];
   return (
     <View style={styles.place}>
       <View role="status" style={styles.texts}>

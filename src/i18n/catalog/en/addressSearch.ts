@@ -8,6 +8,7 @@ export const addressSearch = {
   nearbyFirstHint: 'Nearby first — type the full address for anywhere else',
   noMatches: 'No matches',
   noMatchesBody: 'Try a shorter search or use the typed address.',
+  noMatchesShorter: 'Try a shorter search.',
   placeholder: 'Enter address...',
   poweredByGoogle: 'Powered by Google',
   rejected: 'Search service unavailable',

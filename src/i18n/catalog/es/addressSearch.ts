@@ -11,6 +11,7 @@ export const addressSearch: Translation<typeof english> = {
   nearbyFirstHint: 'Primero lo más cercano — para otro lugar, escribe la dirección completa',
   noMatches: 'Sin coincidencias',
   noMatchesBody: 'Prueba una búsqueda más corta o usa la dirección que escribiste.',
+  noMatchesShorter: 'Prueba una búsqueda más corta.',
   placeholder: 'Escribe la dirección...',
   poweredByGoogle: 'Powered by Google',
   rejected: 'Búsqueda no disponible',
