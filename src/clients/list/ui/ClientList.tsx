@@ -2,6 +2,7 @@ import { type ReactElement, useMemo } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ADD_BUTTON_ROOM } from '@/app/ui/AddButton';
+import { DISMISS_MODE } from '@/app/ui/KeyboardSafeScrollView';
 import { Shadows, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { useOfficePermissions } from '@/core/permissions';
 import { t } from '@/i18n/messages';
@@ -57,6 +58,7 @@ export function ClientList({ rows, lists, agreements, isRefreshing, onRefresh, w
         windowSize={5}
         removeClippedSubviews
         keyboardShouldPersistTaps="handled"
+        keyboardDismissMode={DISMISS_MODE}
         contentContainerStyle={[styles.rows, { paddingBottom: bottom + ADD_BUTTON_ROOM }]}
       />
       {isRefreshing && rows.length ? (

@@ -5,6 +5,7 @@ import { TAX_REPORT_ENABLED } from '@/app/menu/switches';
 import { ADD_BUTTON_ROOM } from '@/app/ui/AddButton';
 import { Button } from '@/app/ui/Button';
 import { EmptyState } from '@/app/ui/EmptyState';
+import { DISMISS_MODE } from '@/app/ui/KeyboardSafeScrollView';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { Spacing } from '@/app/ui/theme';
@@ -99,6 +100,7 @@ function InvoiceList({ workspace }: { workspace: Workspace }) {
         <PullToReload refreshing={isPulled} onRefresh={() => whilePulled(workspace.refreshAll)} />
       }
       keyboardShouldPersistTaps="handled"
+      keyboardDismissMode={DISMISS_MODE}
       initialNumToRender={15}
       maxToRenderPerBatch={10}
       windowSize={5}
