@@ -85,6 +85,7 @@ test.each<[Partial<JobMapProps>, string]>([
   [{ homeCoords: null }, 'Save your home base to show the drive.'],
   [{ markers: [ann, { ...bob, lat: 100 }] }, 'Drive line unavailable. Your stops are still shown.'],
   [{ markers: [] }, 'No jobs on this day'],
+  [{ markers: [], routeIncomplete: true }, 'Some stops have no map location. Showing available pins.'],
   [{ markers: [{ ...ann, done: true }] }, ''],
   [{ numbered: false }, ''],
   [{ operatorColors: {} }, ''],

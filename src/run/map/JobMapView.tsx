@@ -101,7 +101,9 @@ function LiveMap(props: JobMapProps & { height: number }) {
         <MapWeatherAtmosphere kind={run.atmosphere} animate={run.animate && isReady} height={height} />
         {isReady && !markers.length && (
           <View style={styles.veil}>
-            <Text style={styles.noJobs}>{t('jobCard.noJobsOnThisDay')}</Text>
+            <Text style={styles.noJobs}>
+              {t(routeIncomplete ? 'runMap.missingStops' : 'jobCard.noJobsOnThisDay')}
+            </Text>
           </View>
         )}
         <IconButton
@@ -169,11 +171,13 @@ const styles = StyleSheet.create({
   },
   noJobs: {
     ...boldText(16),
+    marginHorizontal: Spacing.md,
     paddingHorizontal: Spacing.md,
     paddingVertical: 10,
     overflow: 'hidden',
     borderRadius: 20,
     backgroundColor: Colors.white,
+    textAlign: 'center',
     color: Colors.textPrimary,
   },
   fit: {
