@@ -8,6 +8,15 @@ export const MOST_PHONES = 4;
 export const cleanPhone = (text: string): string =>
   text.replace(/(\d[^a-z,;#]*)[a-z,;#].*/is, '$1').replace(/[^\d+]/g, '');
 
+/** An offline note has one field for both, "Name / Phone". */
+export function splitNotedName(text: string): { name: string; phone: string } {
+  const found = /\+?\(?\d[\d\s().-]{6,}\d/.exec(text)?.[0];
+  if (!found) return { name: text, phone: '' };
+  const phone = found.replace(/^\(([^)]*)$/, '$1'); // of "Sue (0412 345 678)"
+  const around = text.split(phone).map((part) => part.replace(/^[\s,;:/)–-]+|[\s,;:/(–-]+$/g, ''));
+  return { name: around.filter(Boolean).join(' ') || text, phone };
+}
+
 /** True also for an empty text. */
 export const isLikelyEmail = (text: string): boolean => !text.trim() || isEmailAddress(text.trim());
 

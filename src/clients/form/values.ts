@@ -7,6 +7,7 @@ export type ClientValues = ReturnType<typeof valuesOfClient>;
 /** What an offline note says about a new client. */
 export interface NotedClient {
   name?: string | null;
+  phone?: string;
   address?: string | null;
   lat?: number | null;
   lng?: number | null;
@@ -39,7 +40,12 @@ export const valuesOfClient = (client: Partial<SavedClient>) => ({
 });
 
 export const valuesOfNewClient = (note?: NotedClient | null): ClientValues => ({
-  ...valuesOfClient({ name: note?.name ?? '', address_text: note?.address, ...placeOf(note) }),
+  ...valuesOfClient({
+    name: note?.name ?? '',
+    phone: note?.phone,
+    address_text: note?.address,
+    ...placeOf(note),
+  }),
   noFixedAddress: false,
 });
 

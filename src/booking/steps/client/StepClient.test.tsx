@@ -91,6 +91,17 @@ test.each([
   screen.getByText(reason);
 });
 
+test('a phone number beside the name of a note is no part of the name', async () => {
+  setOnline(false);
+  await mergeServerClients([zoe]);
+  const onSelect = show({ initialNote: { name: `${zoe.name} / 07700 900555`, address: '' } });
+  await findAndPress(new RegExp(`^${zoe.name}`));
+  expect(onSelect).toHaveBeenCalled();
+  await findAndPress('New Client');
+  await screen.findByDisplayValue('07700 900555');
+  expect(screen.getByRole('textbox', { name: 'NAME' })).toHaveProperty('value', zoe.name);
+});
+
 test('the name of a note is searched, and begins the new client who is then chosen', async () => {
   setOnline(false);
   await mergeServerClients([zoe]);

@@ -8,6 +8,7 @@ import { useSameValue } from '@/app/ui/useSameValue';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { filterClientsByQuery } from '@/clients/clientSearch';
 import { AddClientModal } from '@/clients/form/AddClientModal';
+import { splitNotedName } from '@/clients/form/contactText';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { BULK_IMPORT_NUDGE_BELOW } from '@/app/firstRun/firstRun';
@@ -38,7 +39,8 @@ export function StepClient(props: StepClientProps) {
   const { client, isReschedule, onBulkImport, onNewClientAdded } = props;
   useLanguage();
   const styles = useThemedStyles(makeStyles);
-  const initialNote = useSameValue(props.initialNote);
+  const note = props.initialNote;
+  const initialNote = useSameValue(note && { ...note, ...splitNotedName(note.name ?? '') });
   const onSelect = useStableCallback(props.onSelect);
 
   const { clients, autopayIds, source, isLoading, reload } = useClientList();
