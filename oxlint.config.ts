@@ -66,7 +66,7 @@ export default defineConfig({
     'import/no-cycle': 'error',
     'phone-styles/basis': 'error',
     'react/rules-of-hooks': 'error',
-    'react/exhaustive-deps': ['error', { additionalHooks: '^useLoad$' }],
+    'react/exhaustive-deps': ['error', { additionalHooks: '^use(Screen)?Load$' }],
     'react/immutability': 'off',
     'typescript/no-floating-promises': ['error', { checkThenables: true }],
     'typescript/no-misused-promises': ['error', { checksVoidReturn: { attributes: false } }],

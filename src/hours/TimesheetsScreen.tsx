@@ -12,7 +12,7 @@ import { RetryRow } from '@/app/ui/RetryRow';
 import { Tabs } from '@/app/ui/Tabs';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, useTheme } from '@/app/ui/theme';
-import { useOneAtATime } from '@/app/ui/useOneAtATime';
+import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
 import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import { isOwner as isOwnerNow } from '@/core/identity';
 import { useOfficePermissions } from '@/core/permissions';
@@ -48,6 +48,7 @@ export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'
   const timesheet = useTimesheet(range, viewer);
   const { sections, loadedKey, isOfOtherRange, isLoading, canExport, reload } = timesheet;
   const isKnown = loadedKey !== null && !isOfOtherRange;
+  const [isPulled, whilePulled] = useBusy();
   const [entry, setEntry] = useState<{ form: EntryForm; opening: number }>();
   const open = (form: EntryForm) => setEntry((before) => ({ form, opening: (before?.opening ?? 0) + 1 }));
   const share = useOneAtATime(async () => canExport && exportTimesheet(range, sections, viewer));
@@ -106,7 +107,10 @@ export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'
             )
           }
           refreshControl={
-            <PullToReload refreshing={isLoading && loadedKey !== null} onRefresh={() => void reload()} />
+            <PullToReload
+              refreshing={isPulled || (isLoading && isOfOtherRange)}
+              onRefresh={() => whilePulled(reload)}
+            />
           }
           contentContainerStyle={[styles.list, { paddingBottom: bottom + Spacing.lg }]}
         />

@@ -1,5 +1,4 @@
-import { useLoad } from '@/app/ui/useLoad';
-import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
+import { useScreenLoad } from '@/app/useScreenLoad';
 import { getBusinessToday } from '@/core/businessDay';
 import { requireBusinessId } from '@/core/identity';
 import { keyOf, lastDayOf, type Range } from './range';
@@ -12,14 +11,12 @@ const NONE: { key: string | null; sections: ReportSection[] } = { key: null, sec
 /** The range's time sheet. Until it has loaded, the previous one stays. Breaks are loaded only for the owner. */
 export function useTimesheet(range: Range, { isOwner, seesPay }: Pick<Viewer, 'isOwner' | 'seesPay'>) {
   const key = keyOf(range);
-  const { latest, failure, isLoading, reload } = useLoad(async () => {
+  const { latest, failure, isLoading, reload } = useScreenLoad(async () => {
     const [businessId, last] = [requireBusinessId(), lastDayOf(range)];
     const sections = await loadTimesheetReport(businessId, range.first, last, isOwner, getBusinessToday());
     return { key, sections };
     // eslint-disable-next-line react/exhaustive-deps -- rates are read only for viewers who may see pay
   }, [key, isOwner, seesPay]);
-  // Rates are set on another screen.
-  useOnScreenReturn(reload);
 
   const { key: loadedKey, sections } = latest ?? NONE;
   const hasFailed = !!failure && !isLoading;

@@ -9,6 +9,7 @@ import { navigationRef } from '@/app/navigation/ref';
 import type { Routes } from '@/app/navigation/routes';
 import { __registerDialogHost, __registerToastHost } from '@/core/dialogs';
 import { clearAllAuthCaches, setCachedBusinessId, setCachedRole, setCachedUserId } from '@/core/identity';
+import { resumeEvents } from '@/core/session';
 import { externalPage } from '@/platform/externalPage';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
@@ -68,6 +69,15 @@ test('an office member is told that it is the owner’s, and sent back', async (
   expect(told).toHaveBeenCalledExactlyOnceWith(
     'Admin Only — Business settings are only available to the account owner.',
   );
+});
+
+test('a return to the app without a signal leaves the list', async () => {
+  await open();
+  await screen.findByText('Set up payments');
+  backend.faults.next({}, 'cut', { times: Infinity });
+  act(() => resumeEvents._emit('return'));
+  await expect(screen.findByText("Couldn't refresh", {}, { timeout: 2500 })).rejects.toThrow();
+  screen.getByText('Set up payments');
 });
 
 const STRIPE = ['SetupChecklist', undefined];

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { useOnScreenReturn } from '@/app/useScreenLoad';
 import { AppHeader } from '@/app/header/AppHeader';
 import { openScreen } from '@/app/navigation/ref';
 import type { ScreenProps } from '@/app/navigation/routes';
@@ -9,7 +10,6 @@ import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
-import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
 import { isOffice } from '@/core/identity';
 import { t, type TextKey } from '@/i18n/messages';
 import { StripeEmbeddedOnboarding } from '@/invoicing/cardSetup/StripeEmbeddedOnboarding';
@@ -26,6 +26,7 @@ import { SetupItemCard } from './ui/SetupItemCard';
 /** What the owner still has to do to be paid. */
 export function SetupChecklistScreen({ navigation }: ScreenProps<'SetupChecklist'>) {
   const styles = useThemedStyles(makeStyles);
+  // Not on each return to the app: without a signal, the failure would take the list's place.
   const { data, failure, reload } = useLoad(fetchSetup, []);
   useOnScreenReturn(reload); // the owner may have done a step in the settings
   const profile = data?.profile ?? null;

@@ -26,9 +26,9 @@ const wordsFor = (error: unknown): string =>
   isOfflineFailure(error) ? t('common.connectionRetry') : humanizeDbError(error);
 
 /**
- * Loads when the screen opens and when a dependency changes, such as a client's id. If a reload fails, the last good
- * data stays. `latest` keeps the former client's data until the new client's is loaded. A long load can ask `isCurrent`
- * whether anybody still waits for it.
+ * Loads when the view opens and when a dependency changes, such as a client's id. If a reload fails, the last good data
+ * stays. `latest` keeps the former client's data until the new client's is loaded. A long load can ask `isCurrent`
+ * whether anybody still waits for it. For what a screen shows, use `useScreenLoad`.
  */
 export function useLoad<Data>(load: (isCurrent: () => boolean) => Promise<Data>, deps: DependencyList) {
   const [loaded, setLoaded] = useState<Loaded<Data>>(NOTHING);

@@ -1,6 +1,5 @@
-import { useFocusEffect } from '@react-navigation/native';
-import { useCallback, useMemo, useRef, useState } from 'react';
-import { useRefetchOnAppWake } from '@/app/appWake';
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { useReloadOnReturn } from '@/app/useScreenLoad';
 import { useIsMounted } from '@/app/ui/useIsMounted';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { confirmDialog, toastError } from '@/core/dialogs';
@@ -17,8 +16,8 @@ import { liveFeedMessage } from './feedMessages';
 import { asksOwner, isMatched, splitNeedsYou, toInvoices, toPayments } from './feedModel';
 
 /**
- * Loads the bank feed when the screen appears, when `reloadKey` or `focus` changes, and on a return to the app.
- * `onMissed` is called if the backend may have stored the owner's answer to a payment, but didn't confirm it.
+ * Loads the bank feed, also when `reloadKey` or `focus` changes. `onMissed` is called if the backend may have stored the
+ * owner's answer to a payment, but didn't confirm it.
  */
 export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?: string) {
   const [feed, setFeed] = useState<LiveFeed>();
@@ -54,8 +53,8 @@ export function useBankFeedLive(reloadKey: number, onMissed?: () => void, focus?
 
   // A new `focus` reloads too: a notice can be about a payment that arrived after the last load.
   // eslint-disable-next-line react/exhaustive-deps -- each new key or focus asks again
-  useFocusEffect(useCallback(() => void reload(), [reload, reloadKey, focus]));
-  useRefetchOnAppWake(reload, () => {});
+  useEffect(() => void reload(), [reload, reloadKey, focus]);
+  useReloadOnReturn(reload);
 
   /** Sends the owner's answer, unless another is being sent. Returns whether the backend confirmed it. */
   const act = useStableCallback(

@@ -1,10 +1,9 @@
-import { useFocusEffect } from '@react-navigation/native';
-import { useCallback, useState } from 'react';
+import { useEffect, useState } from 'react';
+import { useReloadOnReturn } from '@/app/useScreenLoad';
 import { useLoad } from '@/app/ui/useLoad';
 import { confirmDialog } from '@/core/dialogs';
 import { isNetReachable } from '@/core/net';
 import { getQueuedNoteBookingIds } from '@/core/offline/queue';
-import { onReplayed } from '@/core/offline/replay';
 import { t } from '@/i18n/messages';
 import { network } from '@/platform/network';
 import { type BushNote, deleteNote, getNotes, isUnbooked, saveNote } from './journal';
@@ -25,17 +24,11 @@ export function useNotes() {
   const [isOnline, setIsOnline] = useState(true);
   const [saveFailure, setSaveFailure] = useState('');
 
-  useFocusEffect(
-    useCallback(() => {
-      setSaveFailure('');
-      void reload();
-      const stops = [
-        network.subscribe((state) => setIsOnline(isNetReachable(state))),
-        onReplayed(() => void reload()),
-      ];
-      return () => stops.forEach((stop) => stop());
-    }, [reload]),
-  );
+  useEffect(() => network.subscribe((state) => setIsOnline(isNetReachable(state))), []);
+  useReloadOnReturn(() => {
+    setSaveFailure('');
+    void reload();
+  });
 
   /** Returns whether the change is stored. */
   async function attempt(change: () => Promise<unknown>): Promise<boolean> {

@@ -3,7 +3,6 @@ import type { ScreenProps } from '@/app/navigation/routes';
 import { useCurrentDay } from '@/app/ui/useCurrentDay';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getCachedUserId } from '@/core/identity';
-import { onReplayed } from '@/core/offline/replay';
 import { isOnShift } from '@/hours/clockEntry';
 import { useRefetchOnAppWake } from '@/app/appWake';
 import { refreshUpNext } from '@/run/home/upNext/notice';
@@ -27,7 +26,6 @@ export function useCrewRun({ route: { params } }: ScreenProps<'OperatorHome'>) {
   useLayoutEffect(() => loader.view(day), [loader, day]);
   useReturnToDay(shown, params, today, fetchData);
   useRefetchOnAppWake(fetchData, loader.fetchIfStale);
-  useEffect(() => onReplayed(() => void fetchData()), [fetchData]);
 
   const isToday = day === today;
   const followClock = useStableCallback((userId: string) => {

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { useLoad } from '@/app/ui/useLoad';
 import { useStableCallback } from '@/app/ui/useStableCallback';
+import { useScreenLoad } from '@/app/useScreenLoad';
 import { getBusinessToday } from '@/core/businessDay';
 import { getCachedBusinessId, setCachedHasOperators } from '@/core/identity';
 import { hasFieldCrew } from '@/core/teamDirectory';
@@ -23,7 +23,7 @@ export function useTeam() {
     // Without the address, the login details show a hint.
     fetchLoginEmail(business).then(setOwnerEmail, () => {});
   });
-  const { data, failure, reload } = useLoad(async () => {
+  const { data, failure, reload } = useScreenLoad(async () => {
     if (!businessId) return NOBODY;
     learnRest(businessId); // the list doesn't wait for it
     const members = await fetchMembers(businessId);

@@ -1,5 +1,4 @@
-import { useLoad } from '@/app/ui/useLoad';
-import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
+import { useScreenLoad } from '@/app/useScreenLoad';
 import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
 import { confirmDialog, longToast, toastError, toastSuccess } from '@/core/dialogs';
 import { isOwner } from '@/core/identity';
@@ -19,14 +18,13 @@ import {
 const CONNECT = { gmail: connectGmail, microsoft: connectMicrosoft };
 const DISCONNECT = { gmail: disconnectGmail, microsoft: disconnectMicrosoft };
 
-/** The owner's mailboxes, read again whenever the screen comes back to the front. */
+/** The owner's mailboxes. */
 export function useEmailSender() {
   const isOwnMailbox = isOwner();
-  const { data, reload } = useLoad(
+  const { data, reload } = useScreenLoad(
     async () => (isOwnMailbox ? Promise.all([loadGmailSender(), loadMicrosoftSender()]) : undefined),
     [isOwnMailbox],
   );
-  useOnScreenReturn(reload);
   const [isBusy, whileBusy] = useBusy();
   const [gmail, microsoft] = data ?? [HIDDEN_STATUS, HIDDEN_STATUS];
 

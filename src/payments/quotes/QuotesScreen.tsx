@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useOnScreenReturn } from '@/app/useScreenLoad';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { AddButton } from '@/app/ui/AddButton';
@@ -7,7 +8,6 @@ import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { RetryRow } from '@/app/ui/RetryRow';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
 import { QuickAddModal } from '@/booking/QuickAddModal';
 import { getCachedCountry } from '@/core/identity';
 import { t } from '@/i18n/messages';

@@ -5,7 +5,6 @@ import { useNeedsYou } from '@/app/attention/needsYou';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { usePaymentAttention } from '@/bankfeed/usePaymentAttention';
-import { onReplayed } from '@/core/offline/replay';
 import { useOfficePermissions } from '@/core/permissions';
 import type { WizardJob } from '@/invoicing/wizard/engine/types';
 import { warmMessageTemplates } from '@/messaging/templates/store';
@@ -79,11 +78,7 @@ export function useWorkspace(screen: ScreenProps<'JobHistory'>) {
     useCallback(() => {
       isMountedRef.current = true;
       void refreshAll();
-      const stopListening = onReplayed(() => void refreshAll());
-      return () => {
-        stopListening();
-        isMountedRef.current = false;
-      };
+      return () => void (isMountedRef.current = false);
     }, [isMountedRef, refreshAll]),
   );
   // The list must not move under whoever comes back to it, and its amounts stay if there is no network.

@@ -1,7 +1,8 @@
-import { useFocusEffect, useNavigation } from '@react-navigation/native';
-import { useCallback, useEffect, useState } from 'react';
+import { useNavigation } from '@react-navigation/native';
+import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useReloadOnReturn } from '@/app/useScreenLoad';
 import { useNeedsYou } from '@/app/attention/needsYou';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
@@ -61,8 +62,8 @@ function Agreements({ embedded = false, sharedState, searchQuery = '' }: Props) 
   const seasonals = sharedState ?? ownState;
   const { agreements, loading, refresh } = seasonals;
   const { refresh: recountAlerts } = useNeedsYou();
-  // Also reloads when the list first appears, as the host's agreements may be old.
-  useFocusEffect(useCallback(() => void refresh(), [refresh]));
+  useEffect(() => void refresh(), [refresh]); // the host's agreements may be old
+  useReloadOnReturn(refresh);
 
   const [openKey, setOpenKey] = useState<string>();
   const [wizard, setWizard] = useState<Partial<QuickAddProps>>();

@@ -1,6 +1,5 @@
+import { useScreenLoad } from '@/app/useScreenLoad';
 import { openScreen } from '@/app/navigation/ref';
-import { useLoad } from '@/app/ui/useLoad';
-import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
 import { listBankConnections } from '@/bankfeed/connections/connectionsData';
 import { t } from '@/i18n/messages';
 import { SettingRow } from '@/app/ui/SettingRow';
@@ -24,8 +23,7 @@ export function BankFeedsRow() {
 }
 
 function LinkedBanks() {
-  const { data: count, reload } = useLoad(countLinked, []);
-  useOnScreenReturn(reload);
+  const { data: count } = useScreenLoad(countLinked, []);
   const linked = count ? t('settings.bankFeedsLinked', { count }) : t('settings.bankFeedsLinkPrompt');
   return (
     <SettingRow

@@ -1,6 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
-import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
-import { useRefetchOnAppWake } from '@/app/appWake';
+import { useReloadOnReturn } from '@/app/useScreenLoad';
 import type { SettingsState, SettingsStore } from '../types';
 import { settingsStore } from './store';
 
@@ -10,15 +9,11 @@ export function useSettingsStore(): { store: SettingsStore; settings: SettingsSt
   return { store, settings: useSyncExternalStore(store.subscribe, store.get) };
 }
 
-/**
- * Loads the settings when the screen opens, when the app wakes, and when the owner returns from another screen, which
- * may have changed them. Saves waiting edits when the screen closes.
- */
+/** Loads the settings when the screen opens and on each return. Saves waiting edits when it closes. */
 export function useFreshSettings({ fetchInitialData, leave }: SettingsStore): void {
   useEffect(() => {
     void fetchInitialData();
     return leave;
   }, [fetchInitialData, leave]);
-  useOnScreenReturn(fetchInitialData);
-  useRefetchOnAppWake(fetchInitialData);
+  useReloadOnReturn(fetchInitialData);
 }

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
+import { useOnScreenReturn } from '@/app/useScreenLoad';
 import { useCurrentDay } from '@/app/ui/useCurrentDay';
 import { useLoad } from '@/app/ui/useLoad';
-import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
 import { currentBusinessId } from '@/core/identity';
 import { getBusinessToday, monthOf } from '@/core/businessDay';
 import { useOfficePermissions } from '@/core/permissions';

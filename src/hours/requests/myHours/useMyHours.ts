@@ -1,12 +1,10 @@
-import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { useReloadOnReturn } from '@/app/useScreenLoad';
 import type { Routes } from '@/app/navigation/routes';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getBusinessToday, isIsoDay, mondayOf, resolveBusinessTz } from '@/core/businessDay';
-import { onReplayed } from '@/core/offline/replay';
 import type { TextKey } from '@/i18n/messages';
-import { useRefetchOnAppWake } from '@/app/appWake';
 import { subscribeHoursRequests } from '../../requestChanges';
 import type { HoursCorrection } from '../correction/proposal';
 import { getHoursDrafts, type HoursDraft, removeHoursDraft, saveHoursDraft, submitHoursDay } from '../store';
@@ -23,7 +21,6 @@ export function useMyHours(params: Routes['MyHours']) {
   const [problem, setProblem] = useState<{ day: string; key: TextKey } | null>(null);
   /** False while another week is still on screen. */
   const isShownWeek = week?.startDay === startDay;
-  const reloadShown = useStableCallback(reload);
 
   const send = useOneAtATime(async (day: string) => {
     if (!isShownWeek) return;
@@ -34,7 +31,7 @@ export function useMyHours(params: Routes['MyHours']) {
       if (error) {
         setProblem({ day, key: submitted.length ? 'crewHours.someSentFailed' : 'crewHours.sendFailed' });
       }
-      await reloadShown(); // which may be another week by now
+      await reload(); // perhaps another week by now
     } catch {
       setProblem({ day, key: 'crewHours.sendFailed' });
     }
@@ -118,7 +115,7 @@ function useWeek(startDay: string) {
     if ([copy, kept].some(({ status }) => status === 'rejected')) setHasFailed(true);
   }, [startDay]);
 
-  const reload = useCallback(async (): Promise<void> => {
+  const reload = useStableCallback(async (): Promise<void> => {
     const load = ++loads.current;
     setIsLoading(true);
     setHasFailed(false);
@@ -129,19 +126,14 @@ function useWeek(startDay: string) {
     if (answer) setWeek(answer);
     setHasFailed(!answer);
     setIsLoading(false);
-  }, [startDay, readCopies]);
+  });
 
-  useFocusEffect(
-    useCallback(() => {
-      void reload();
-      return () => void (loads.current += 1);
-    }, [reload]),
-  );
+  useEffect(() => {
+    void reload();
+    return () => void (loads.current += 1);
+  }, [reload, startDay]);
+  useReloadOnReturn(reload);
   useEffect(() => subscribeHoursRequests(() => void readCopies()), [readCopies]);
-  // A clock-out that waited on the phone may have arrived.
-  useEffect(() => onReplayed(() => void reload()), [reload]);
-  // At the app's start, the screen's focus already loads the week.
-  useRefetchOnAppWake(reload, () => {});
 
   return { week, drafts, isLoading, hasFailed, reload };
 }

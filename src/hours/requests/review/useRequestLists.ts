@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { useReloadOnReturn } from '@/app/useScreenLoad';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
-import { onAppStateChange } from '@/platform/appState';
 import { subscribeHoursRequests } from '../../requestChanges';
 import {
   getCachedHoursHistory,
@@ -61,10 +61,7 @@ export function usePendingRequests(isActive: boolean): RequestList & { noteFailu
     return () => void (loads.current += 1);
   }, [isActive, reload, readCopy]);
   useEffect(() => subscribeHoursRequests(() => void readCopy()), [readCopy]);
-  useEffect(
-    () => onAppStateChange((app) => app === 'active' && isActive && void reload()),
-    [isActive, reload],
-  );
+  useReloadOnReturn(() => isActive && reload());
 
   const noteFailure = () => setState((before) => ({ ...before, hasFailed: true }));
   return { ...state, reload, retry: reload, noteFailure };

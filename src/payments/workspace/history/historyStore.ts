@@ -53,6 +53,7 @@ export function createHistoryStore() {
   /** False while the screen is out of focus. */
   const isMountedRef = { current: true };
   let loadNumber = 0;
+  let quietLoadNumber = 0;
   let scopeInFlight: string | null = null;
 
   function describeLoad() {
@@ -71,10 +72,14 @@ export function createHistoryStore() {
    * Returns whether the new one is on show. Never throws.
    */
   async function refreshQuietly(): Promise<boolean> {
+    quietLoadNumber += 1;
+    const number = quietLoadNumber;
     const { scope, key, isWanted } = describeLoad();
+    // Of two, only the newer may change the list: the older may lack what this phone has sent since.
+    const isNewer = () => number === quietLoadNumber && isWanted();
     const shown = get().allJobs;
-    const loaded = await fetchPages(scope, shown.length, isWanted).catch(() => null);
-    if (!loaded || !isWanted() || get().allJobs !== shown) return false;
+    const loaded = await fetchPages(scope, shown.length, isNewer).catch(() => null);
+    if (!loaded || !isNewer() || get().allJobs !== shown) return false;
     show(loaded, key);
     return true;
   }

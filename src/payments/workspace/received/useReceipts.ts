@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { useRefetchOnAppWake } from '@/app/appWake';
+import { useReloadOnReturn } from '@/app/useScreenLoad';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getCachedBusinessId } from '@/core/identity';
@@ -15,10 +15,7 @@ interface Loaded {
 /** "again" brings as many payments as are on show, so that the list doesn't shrink under the user. */
 type Load = 'first' | 'more' | 'again';
 
-/**
- * The received payments, page by page. After a failed load, the shown ones stay. A new `reloadKey` reads them again, and
- * so does a return to the app.
- */
+/** The received payments, page by page. After a failed load, the shown ones stay. A new `reloadKey` reads them again. */
 export function useReceipts(reloadKey: number) {
   const [{ receipts, lastPage, hasFailed }, setLoaded] = useState<Loaded>({ receipts: [], hasFailed: false });
   const [loading, setLoading] = useState<Load | null>('first');
@@ -44,10 +41,7 @@ export function useReceipts(reloadKey: number) {
   });
   const reload = useStableCallback(() => void load('first'));
   useEffect(reload, [reload, reloadKey]);
-  useRefetchOnAppWake(
-    () => load('again'),
-    () => {},
-  );
+  useReloadOnReturn(() => load('again'));
 
   const hasMore = Boolean(lastPage?.hasMore);
   function loadMore(): void {

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
-import { useOnScreenReturn } from '@/app/ui/useOnScreenReturn';
+import { useOnScreenReturn } from '@/app/useScreenLoad';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { isOwnerOrOffice, isOffice } from '@/core/identity';
 import { t } from '@/i18n/messages';

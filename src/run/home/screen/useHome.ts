@@ -3,7 +3,6 @@ import { resolveBusinessTz } from '@/core/businessDay';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { useSameValue } from '@/app/ui/useSameValue';
 import { useHasOperators } from '@/app/useHasOperators';
-import { onReplayed } from '@/core/offline/replay';
 import { useOfficePermissions } from '@/core/permissions';
 import { warmMessageTemplates } from '@/messaging/templates/store';
 import { useRefetchOnAppWake } from '@/app/appWake';
@@ -97,8 +96,6 @@ export function useHome({ navigation, route: { params = {} } }: ScreenProps<'Hom
 
   useDayFollowing(viewed, today, tzid, data.fetchRemoteData);
   useRefetchOnAppWake(data.fetchRemoteData, data.reloadIfStale);
-  const { fetchRemoteData } = data;
-  useEffect(() => onReplayed(() => void fetchRemoteData()), [fetchRemoteData]);
   useGoalBurst(scope, counts.earnedToday);
   useEffect(() => warmMessageTemplates(), []);
   useNeedsYouRecount(data);
