@@ -103,8 +103,10 @@ begin
       shift.auto_clock_out := true;
     end if;
   end if;
+  -- Any write by crew ends the shift by now, also where staff have typed a later end.
   update public.time_entries
     set clock_in = shift.clock_in, clock_out = shift.clock_out, auto_clock_out = shift.auto_clock_out
-    where id = shift.id;
+    where id = shift.id and (clock_in, clock_out, auto_clock_out)
+      is distinct from (shift.clock_in, shift.clock_out, shift.auto_clock_out);
   return next shift;
 end $$;
