@@ -111,6 +111,20 @@ test('a correction that wasn’t sent yet goes on from what was typed', async ()
   expect(screen.getByLabelText('Start')).toHaveProperty('value', '06:30');
 });
 
+test('a saved correction brings the button that sends it into view, below all jobs of the day', async () => {
+  onTestFinished(() => void vi.restoreAllMocks());
+  vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
+    return this.textContent === 'Send to owner'
+      ? new DOMRect(0, 900, 300, 48)
+      : new DOMRect(0, 200, 300, 400);
+  });
+  const scroll = vi.spyOn(Element.prototype, 'scroll').mockImplementation(() => {});
+  await phone.addShift();
+  await open();
+  await draft(/^Edit time for Shift/, '6:30');
+  await waitFor(() => expect(scroll).toHaveBeenCalledWith(expect.objectContaining({ top: 368 })));
+});
+
 test('copies on the phone that cannot be read give way to the loaded week', async () => {
   await phone.addShift();
   await open();

@@ -1,8 +1,10 @@
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { useRef } from 'react';
+import { StyleSheet, Text, View, type ViewInstance } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { InlineError } from '@/app/ui/InlineError';
+import { FieldScrollView, type ScrollHandle } from '@/app/ui/KeyboardSafeScrollView';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { RetryRow } from '@/app/ui/RetryRow';
@@ -23,6 +25,9 @@ import type { HoursWeek } from './requests/weeks';
 import { hoursClock, hoursMinutes } from './requests/words';
 import { RangeBar } from './ui/RangeBar';
 
+/** How long a closing sheet covers the page. */
+const SHEET_MS = 500;
+
 /** What is recorded of the signed-in member's hours. They can ask the owner for corrections. */
 export function MyHoursScreen({ route }: ScreenProps<'MyHours'>) {
   useLanguage();
@@ -30,6 +35,8 @@ export function MyHoursScreen({ route }: ScreenProps<'MyHours'>) {
   const { bottom } = useSafeAreaInsets();
   const hours = useMyHours(route.params);
   const { startDay, week, zone, drafts, isLoading, editing } = hours;
+  const page = useRef<ScrollHandle>(null);
+  const sendButton = useRef<ViewInstance>(null);
   const days = week ? daysFrom(week.startDay, 7) : [];
 
   return (
@@ -40,7 +47,8 @@ export function MyHoursScreen({ route }: ScreenProps<'MyHours'>) {
         range={{ first: startDay, mode: 'week' }}
         onChange={({ first }) => hours.setStartDay(first)}
       />
-      <ScrollView
+      <FieldScrollView
+        ref={page}
         refreshControl={
           <PullToReload refreshing={isLoading && !!week} onRefresh={() => void hours.reload()} />
         }
@@ -53,18 +61,26 @@ export function MyHoursScreen({ route }: ScreenProps<'MyHours'>) {
           <InlineError variant="banner" message={t('timesheets.showingPriorRange')} />
         ) : null}
         {week ? <Totals week={week} days={days} /> : null}
-        {week ? days.map((day) => <DaySection key={day} day={day} week={week} hours={hours} />) : null}
+        {week
+          ? days.map((day) => (
+              <DaySection key={day} day={day} week={week} hours={hours} sendButton={sendButton} />
+            ))
+          : null}
         {isLoading && !week ? <Loading /> : null}
         {hours.hasFailed && !isLoading && !week ? (
           <LoadFailed message={t('crewHours.loadFailed')} onRetry={() => void hours.reload()} />
         ) : null}
-      </ScrollView>
+      </FieldScrollView>
       <HoursCorrectionSheet
         line={editing && correctedLine(editing)}
         draft={correctionOf(drafts.find(({ line }) => line.key === editing?.key))}
         zone={zone}
         onClose={() => hours.setEditing(null)}
-        onSave={(_line, values) => hours.save(values)}
+        onSave={async (_line, values) => {
+          await hours.save(values);
+          // The button stands below all jobs of the day. Members who don't see it take "Done" for sent.
+          setTimeout(() => page.current?.show(sendButton.current), SHEET_MS);
+        }}
       />
     </View>
   );

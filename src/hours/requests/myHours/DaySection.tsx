@@ -1,4 +1,6 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import type { Ref } from 'react';
+import { Pressable, StyleSheet, Text, View, type ViewInstance } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Button } from '@/app/ui/Button';
 import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
@@ -17,10 +19,13 @@ interface Props {
   day: string;
   week: HoursWeek;
   hours: MyHours;
+  /** Only the open day has this button, and only while it has drafts. */
+  sendButton: Ref<ViewInstance>;
 }
 
-export function DaySection({ day, week, hours }: Props) {
+export function DaySection({ day, week, hours, sendButton }: Props) {
   const styles = useThemedStyles(makeStyles);
+  const { bottom } = useSafeAreaInsets();
   const { drafts, openDay, setOpenDay, sendingDay, problem } = hours;
   const isOpen = openDay === day;
   const recorded = week.lines.filter((line) => line.day === day);
@@ -47,12 +52,19 @@ export function DaySection({ day, week, hours }: Props) {
           {lines.length ? null : <Text style={styles.hint}>{t('crewHours.noHoursHelp')}</Text>}
           <InlineError message={problem?.day === day ? t(problem.key) : null} />
           {drafts.some(({ line }) => line.day === day) ? (
-            <Button
-              label={t('crewHours.sendToOwner')}
-              disabled={!!sendingDay || !hours.isShownWeek}
-              busy={sendingDay === day}
-              onPress={() => void hours.send(day)}
-            />
+            // Reaches below the button, so that the page scrolls it out from behind the system's bar.
+            <View
+              ref={sendButton}
+              collapsable={false}
+              style={{ paddingBottom: bottom, marginBottom: -bottom }}
+            >
+              <Button
+                label={t('crewHours.sendToOwner')}
+                disabled={!!sendingDay || !hours.isShownWeek}
+                busy={sendingDay === day}
+                onPress={() => void hours.send(day)}
+              />
+            </View>
           ) : null}
         </View>
       ) : null}
