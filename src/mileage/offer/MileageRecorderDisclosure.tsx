@@ -1,8 +1,8 @@
-import { StyleSheet, Text, View } from 'react-native';
+import { Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Sheet } from '@/app/ui/Sheet';
+import { SheetContent } from '@/app/ui/SheetContent';
 import { useTextStyles } from '@/app/ui/textStyles';
-import { Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 
 interface Props {
@@ -17,8 +17,15 @@ interface Props {
 export function MileageRecorderDisclosure({ visible, withAutoTimer, onAccept, onDecline }: Props) {
   const texts = useTextStyles();
   return (
-    <Sheet visible={visible} title={t('mileage.recorderTitle')} onClose={onDecline}>
-      <View style={styles.body}>
+    <Sheet visible={visible} title={t('mileage.recorderTitle')} scrollsItself onClose={onDecline}>
+      <SheetContent
+        footer={
+          <>
+            <Button label={t('mileage.recorderAccept')} onPress={onAccept} />
+            <Button variant="quiet" label={t('mileage.recorderDecline')} onPress={onDecline} />
+          </>
+        }
+      >
         <Text style={texts.body}>{t('mileage.recorderBody')}</Text>
         {withAutoTimer ? (
           <>
@@ -29,11 +36,7 @@ export function MileageRecorderDisclosure({ visible, withAutoTimer, onAccept, on
             <Text style={texts.body}>{t('settings.autoTimerDisclosureBody2')}</Text>
           </>
         ) : null}
-        <Button label={t('mileage.recorderAccept')} onPress={onAccept} />
-        <Button variant="quiet" label={t('mileage.recorderDecline')} onPress={onDecline} />
-      </View>
+      </SheetContent>
     </Sheet>
   );
 }
-
-const styles = StyleSheet.create({ body: { gap: Spacing.md } });

@@ -1,10 +1,11 @@
-import { StyleSheet, Text, View } from 'react-native';
+import { Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Icon } from '@/app/ui/Icon';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Sheet } from '@/app/ui/Sheet';
+import { SheetContent } from '@/app/ui/SheetContent';
 import { useTextStyles } from '@/app/ui/textStyles';
-import { Spacing, useTheme } from '@/app/ui/theme';
+import { useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 
 interface Props {
@@ -24,18 +25,22 @@ export function LocationDisclosure({ visible, onReadPolicy, onAgree, onClose }: 
       title={t('settings.autoTimerDisclosureTitle')}
       animationType="fade"
       ownCloseButton
+      scrollsItself
       onClose={onClose}
     >
-      <View style={styles.body}>
+      <SheetContent
+        footer={
+          <>
+            <Button label={t('settings.autoTimerTurnOn')} onPress={onAgree} />
+            <Button variant="quiet" label={t('settings.notNow')} onPress={onClose} />
+          </>
+        }
+      >
         <Icon name="location-outline" size={32} color={primary} />
         <Text style={texts.body}>{t('settings.autoTimerDisclosureBody1')}</Text>
         <Text style={texts.body}>{t('settings.autoTimerDisclosureBody2')}</Text>
         <LinkButton label={t('settings.readPrivacyPolicy')} onPress={onReadPolicy} />
-        <Button label={t('settings.autoTimerTurnOn')} onPress={onAgree} />
-        <Button variant="quiet" label={t('settings.notNow')} onPress={onClose} />
-      </View>
+      </SheetContent>
     </Sheet>
   );
 }
-
-const styles = StyleSheet.create({ body: { gap: Spacing.md } });
