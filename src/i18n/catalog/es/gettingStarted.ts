@@ -6,7 +6,7 @@ export const phase9: Translation<typeof english> = {
   businessCountry: 'País del negocio: {country}',
   changeCountry: 'Cambiar',
   crewLine1: 'Mira los trabajos de hoy en una sola lista.',
-  crewLine2: 'Empieza y termina cada visita aquí.',
+  crewLine2: 'Desliza un trabajo para iniciarlo y toca LISTO al terminarlo.',
   crewLine3: 'Las horas que marcas le llegan a tu oficina.',
   crewViewCopy: 'Mira la ruta de cada miembro del equipo desde Inicio.',
   crewWelcome: 'Tu ruta en Tavrel',
