@@ -54,7 +54,7 @@ test('the season ends as it was shown, with what waited on the phone', async () 
   expect(await endSeason()).toBe('ended');
   expect(questions[1]).toMatchObject({
     message: expect.stringMatching(
-      /^0 of 4 visits done · 1 skipped · \$10.50 billed so far · 1 visit left · 1 unbilled visit will be removed\n\n.* to Ada\./,
+      /^0 of 4 visits done · 1 skipped · \$10.50 billed so far · 1 visit left · 1 unbilled visit will be removed\n\n.* Ada may have been billed for more or fewer visits .*\n\n.* to Ada\./,
     ),
   });
   expect(phone.toasts).toEqual(['Seasonal ended']);
@@ -71,7 +71,7 @@ test('before the first bill the question says what the finished visits are worth
   );
   expect(await endSeason()).toBe('ended');
   expect(questions[1]).toMatchObject({
-    message: expect.stringContaining('The finished visits are worth $45,'),
+    message: expect.stringMatching(/The finished visits are worth \$45,(?![^]*may have been billed)/),
   });
 });
 

@@ -62,6 +62,13 @@ const seasonEndSummaryText = (summary: SeasonEndSummary, symbol?: string): strin
     removable: tPlural('seasonals.visitsRemovablePlural', summary.visitsRemovable),
   });
 
+/** What the user has to settle with the client, as no more bills come. */
+function toSettle({ billedCents, unbilledCents }: SeasonEndSummary, name: string): string[] {
+  if (unbilledCents) return [t('seasonals.endUnbilled', { amount: money(unbilledCents) })];
+  // Names no amount: a part may already have been refunded, or taken off a bill.
+  return billedCents ? [t('seasonals.endUneven', { name })] : [];
+}
+
 /** Shows the summary, and asks whether to end the season. Null unless the user agrees. `onError` gets failures. */
 export async function confirmEndSeason(
   planId: string,
@@ -79,10 +86,9 @@ export async function confirmEndSeason(
     await onError(t('client.cancelBillingInProgress'));
     return null;
   }
-  const { unbilledCents } = summary;
   const message = [
     seasonEndSummaryText(summary),
-    ...(unbilledCents ? [t('seasonals.endUnbilled', { amount: money(unbilledCents) })] : []),
+    ...toSettle(summary, name),
     t('seasonals.endBody', { name }),
   ];
   const isSure = await confirmDialog({

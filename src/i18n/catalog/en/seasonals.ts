@@ -65,6 +65,8 @@ export const seasonals = {
   endTitle: 'End this seasonal?',
   endUnbilled:
     'The finished visits are worth {amount}, and no bill has asked for it yet. Invoice them one by one after this.',
+  endUneven:
+    'Monthly bills are equal parts of the season, so {name} may have been billed for more or fewer visits than were done. Settle any difference after this.',
   finishHelper:
     'Pick about when it wraps up. Every {cadence} visit from the first one up to there is counted.',
   finishTitle: 'When does the season finish, roughly?',

@@ -72,6 +72,8 @@ export const seasonals: Translation<typeof english> = {
   endTitle: '¿Terminar esta temporada?',
   endUnbilled:
     'Las visitas terminadas valen {amount}, y ninguna factura lo ha cobrado todavía. Factúralas una por una después de esto.',
+  endUneven:
+    'Los cobros mensuales son partes iguales de la temporada: a {name} se le pueden haber cobrado más o menos visitas de las hechas. Si hay una diferencia, arréglala después.',
   finishHelper:
     'Elige más o menos cuándo termina. Se cuenta cada visita desde la primera hasta ahí (frecuencia: {cadence}).',
   finishTitle: '¿Más o menos cuándo termina la temporada?',
