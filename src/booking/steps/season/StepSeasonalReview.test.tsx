@@ -55,6 +55,8 @@ test('shows what the client agrees to', () => {
     'Back lawn too',
   ];
   for (const text of [...figures, ...words, '14 visits']) screen.getByText(text);
+  // Who hasn't scrolled must know that the price includes the tax.
+  expect(document.body.textContent).toMatch(/The price includes Sales Tax.*Each month/);
 
   cleanup();
   setCachedCountry('GB');

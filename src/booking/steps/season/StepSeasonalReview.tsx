@@ -77,12 +77,12 @@ export function StepSeasonalReview(props: StepSeasonalReviewProps) {
     <View style={styles.step}>
       <ScrollView contentContainerStyle={styles.content}>
         <StepTitle title={t('seasonals.reviewTitle')} hint={t('seasonals.reviewHelper', { name })} />
-        <AgreementCard {...props} review={review} isFixed={loading} />
-        {isSeriesOpen ? null : seriesBox}
-        {/* Only needed where other prices exclude tax. */}
+        {/* Only needed where other prices exclude tax. Below the card, no phone would show it without scrolling. */}
         {getTaxConfig(country).taxInclusiveDefault ? null : (
           <Text style={styles.hint}>{t('seasonals.taxInside', { tax: taxName(country) })}</Text>
         )}
+        <AgreementCard {...props} review={review} isFixed={loading} />
+        {isSeriesOpen ? null : seriesBox}
         <Text style={styles.hint}>{t('seasonals.approvalNote', { name })}</Text>
       </ScrollView>
 
