@@ -49,6 +49,7 @@ export const startingState = (props: QuickAddProps): WizardState => ({
   homePos: undefined,
   routeDirection: undefined,
   date: props.viewingDate ?? getBusinessToday(),
+  dateChosenOn: getBusinessToday(),
   dayStart: props.dayStartTime ?? DEFAULT_DAY_START,
   dayReady: false,
   scheduleUnavailable: false,
@@ -110,6 +111,7 @@ const HELD_BY_GUIDE = {
 function changed(state: WizardState, patch: Partial<WizardState>): WizardState {
   const next = { ...state, ...patch };
   if (next.orderReceipt) next.step = 'time';
+  if (patch.date) next.dateChosenOn = getBusinessToday();
   const [before, after] = [state.selectedSlot, next.selectedSlot];
   if (before?.key !== after?.key || before?.start_min !== after?.start_min)
     next.acknowledged = patch.acknowledged ?? false;

@@ -171,6 +171,8 @@ interface DayState {
   routeDirection: RouteDirection | undefined;
 
   date: string;
+  /** What was today when `date` was chosen. Set by the store. */
+  dateChosenOn: string;
   /** When the run begins, "07:30". */
   dayStart: string;
   /** True even if the day couldn't be read. */

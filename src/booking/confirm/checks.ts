@@ -31,10 +31,14 @@ export function checkInput(w: Wizard): Booking | 'stop' {
   return bookingFrom(w, businessId, client);
 }
 
-/** Stops if an accepted season can't be booked as it was offered, or a plain quote would become a season. */
+/**
+ * Stops if the chosen day has passed since, an accepted season can't be booked as it was offered, or a plain quote would
+ * become a season.
+ */
 export function checkTerms(w: Wizard, booking: Booking): Verdict {
   const { seasonal, selectedQuoteId, selectedSlot, acknowledged } = w.store.get();
   const terms = seasonalTerms(w);
+  if (!terms && hasDayPassed(w)) return stopWith(w, 'quickAdd.dateInPast');
   if (!terms) return seasonal && selectedQuoteId ? stopWith(w, 'quickAdd.seasonalTermsChanged') : 'go on';
 
   if (booking.date < getBusinessToday()) return stopWith(w, 'quickAdd.seasonalStartPassed');
@@ -43,6 +47,12 @@ export function checkTerms(w: Wizard, booking: Booking): Verdict {
     return stopWith(w, 'quickAdd.agreedTimePickTimedSlot');
   }
   return agreedTimeClashes(w) && !acknowledged ? stopWith(w, 'quickAdd.agreedTimeChoose') : 'go on';
+}
+
+/** Phones can keep the wizard open overnight. A day that was past already when it was chosen is what the owner wants. */
+function hasDayPassed(w: Wizard): boolean {
+  const { date, dateChosenOn } = w.store.get();
+  return date >= dateChosenOn && date < getBusinessToday();
 }
 
 function keepsTo(terms: SeasonalQuoteTerms, w: Wizard, { date, job }: Booking): boolean {
