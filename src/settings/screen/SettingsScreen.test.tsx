@@ -2,7 +2,7 @@ import { NavigationContainer } from '@react-navigation/native';
 import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Fault } from '../../../local/faults.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
@@ -97,6 +97,21 @@ test('a link opens its view, each time, and the way back leads to the list first
   expect(await screen.findByRole('textbox')).toHaveProperty('value', '');
   await goBack();
   expect(navigationRef.getCurrentRoute()?.name).toBe('Home');
+});
+
+test('what was typed is saved at once when the phone is locked, as the app may not come back', async () => {
+  await open({ section: 'payments', focusBank: true });
+  await shows('Bank details and tax');
+  await waitFor(() => expect(settingsStore().get().row).not.toBeNull());
+  fireEvent.change(screen.getByRole('textbox', { name: 'Account #' }), { target: { value: '12345678' } });
+  const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+  onTestFinished(() => visibility.mockRestore());
+  act(() => void document.dispatchEvent(new Event('visibilitychange')));
+  await waitFor(() => expect(settingsStore().isDirty()).toBe(false), { timeout: 1500 });
+  const { rows } = await backend.regions.AU.db.query('select bank_account from profiles where id = $1', [
+    people.owner.id,
+  ]);
+  expect(rows).toEqual([{ bank_account: '12345678' }]);
 });
 
 test('the steps of the setup that the owner takes from here are gone on the way back', async () => {

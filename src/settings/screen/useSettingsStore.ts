@@ -1,5 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { useReloadOnReturn } from '@/app/useScreenLoad';
+import { onAppStateChange } from '@/platform/appState';
 import type { SettingsState, SettingsStore } from '../types';
 import { settingsStore } from './store';
 
@@ -9,11 +10,18 @@ export function useSettingsStore(): { store: SettingsStore; settings: SettingsSt
   return { store, settings: useSyncExternalStore(store.subscribe, store.get) };
 }
 
-/** Loads the settings when the screen opens and on each return. Saves waiting edits when it closes. */
-export function useFreshSettings({ fetchInitialData, leave }: SettingsStore): void {
+/**
+ * Loads the settings when the screen opens and on each return. Saves waiting edits when it closes, and when the app leaves
+ * the front: phones stop its timers there, and may end it.
+ */
+export function useFreshSettings({ fetchInitialData, leave, runSettingsSave }: SettingsStore): void {
   useEffect(() => {
     void fetchInitialData();
     return leave;
   }, [fetchInitialData, leave]);
+  useEffect(
+    () => onAppStateChange((state) => state === 'background' && void runSettingsSave()),
+    [runSettingsSave],
+  );
   useReloadOnReturn(fetchInitialData);
 }
