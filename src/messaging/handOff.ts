@@ -1,6 +1,7 @@
 import { toast, toastError } from '@/core/dialogs';
 import { getCachedCountry, getCachedSmsCopyMode } from '@/core/identity';
 import { t } from '@/i18n/messages';
+import { getAppState, onAppStateChange } from '@/platform/appState';
 import { copyText } from '@/platform/clipboard';
 import { pulseSuccess, pulseWarning } from '@/platform/haptics';
 import { links } from '@/platform/links';
@@ -25,6 +26,26 @@ export async function openSMS(
   await copyAndTell(toCopy, () =>
     toastError(t(preferChatApp ? 'jobCard.smsOrWhatsappUnavailable' : 'jobCard.smsUnavailableCopied')),
   );
+}
+
+/** How long the other app may take to come to the front. */
+const SHOW_MS = 1500;
+
+/**
+ * For texts that are opened one after another. Call it after `openSMS`: it ends when the other app is in front. Until
+ * then, an impatient second tap would open the next client's text over this one, and nobody would send this one.
+ */
+export function otherAppShown(): Promise<void> {
+  if (getAppState() !== 'active') return Promise.resolve();
+  return new Promise((resolve) => {
+    const timer = setTimeout(end, SHOW_MS);
+    const stop = onAppStateChange(end);
+    function end(): void {
+      clearTimeout(timer);
+      stop();
+      resolve();
+    }
+  });
 }
 
 /** Copies the text and returns true if this member prefers to paste texts. */

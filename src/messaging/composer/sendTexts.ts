@@ -2,7 +2,7 @@ import { resolveBusinessTz } from '@/core/businessDay';
 import { t, tPlural } from '@/i18n/messages';
 import { mayBeOnline } from '@/core/connection';
 import { nowIn } from '@/core/clock';
-import { openSMS } from '../handOff';
+import { openSMS, otherAppShown } from '../handOff';
 import { recordTextHandoff } from '../notify/deviceHistory';
 import { rememberTextTemplate, textBodyFor } from '../notify/quickText';
 import { reasonOfRefusal, sendAfterOf } from '../notify/sendLater';
@@ -87,6 +87,7 @@ export async function openNextText(store: ComposerStore): Promise<void> {
     recordTextHandoff(client.id, body),
     draft.audience === 'one' ? rememberTextTemplate(template) : null,
   ]);
+  if (count > 1) await otherAppShown();
   store.set({ position: position + 1, send: 'ready' });
   if (position + 1 === count) showResult(store, { ...emptyResult(draft), opened: count });
 }

@@ -7,6 +7,7 @@ import { setOnline } from '../../../tests/support/network.ts';
 import { addBillingColumns, addRental } from '../../../tests/support/properties.ts';
 import { aBookingMail, aJob } from '../../../tests/support/records.ts';
 import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
+import { pause } from '@/core/net';
 import { localizedDay } from '@/i18n/dates';
 import { nowIn } from '@/core/clock';
 import { readQueuedEmails, readTextHandoffs } from '../notify/deviceHistory';
@@ -19,6 +20,7 @@ import { openNextText, sendServerTexts } from './sendTexts';
 import { planFor, serverRouteOf } from './serverRoute';
 import type { ComposerOptions, ComposerStore } from './types';
 
+vi.mock('@/platform/appState', () => ({ getAppState: () => 'active', onAppStateChange: () => () => {} }));
 vi.mock('@/clients/properties/billingSwitch', () => ({ PROPERTY_BILLING_ENABLED: true }));
 
 const backend = freshBackend();
@@ -176,7 +178,12 @@ describe('texts through the phone', () => {
     const store = await phone.open({ defaultAudience: 'week', initialChannel: 'text' });
     chooseTemplate(store, 'bookingConfirmText');
 
-    await Promise.all([openNextText(store), openNextText(store)]);
+    const opening = openNextText(store);
+    await vi.waitFor(() => expect(phone.opened).toHaveLength(1));
+    // The texting app can take a moment to appear, and the user taps again.
+    await pause(100);
+    await openNextText(store);
+    await opening;
     expect(phone.opened).toHaveLength(1);
     await openNextText(store);
     store.set({ body: ' See you soon ', isTyped: true });

@@ -5,6 +5,7 @@ import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { mayBeOnline } from '@/core/connection';
+import { otherAppShown } from '../../handOff';
 import { SERVER_SMS_ENABLED, serverSmsAvailableHere, useServerSmsStatus } from '../../serverSms';
 import { loadNotify, type NotifyLoad } from '../loadNotify';
 import type { PickedTime, SendLaterOption } from '../sendLater';
@@ -105,6 +106,7 @@ export function useNotifyWizard(options: WizardOptions) {
     const text = sent?.phoneTexts[openedCount];
     if (!text) return;
     await openPhoneText(text);
+    await otherAppShown();
     change({ openedCount: openedCount + 1 });
   }
 
