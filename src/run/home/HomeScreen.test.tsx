@@ -122,6 +122,16 @@ test('the new day is there as soon as the app is in front, before any request is
   expect(screen.queryByText(/Monday’s lawn/)).toBeNull();
 });
 
+test('who closes the invoice of a visit that was still to do learns that the visit is done', async () => {
+  await phone.book({ service_type: 'Monday’s lawn' });
+  open();
+  await shows(/Monday’s lawn/);
+  await tap('Invoice');
+  await shows('Before your first invoice');
+  await tap('Close');
+  await shows('Job Complete');
+});
+
 test('the run is first drawn with all that the phone knows of it', async () => {
   await phone.book({ service_type: 'Monday’s lawn' });
   open();

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { getBusinessToday } from '@/core/businessDay';
 import { useStableCallback } from '@/app/ui/useStableCallback';
+import { t } from '@/i18n/messages';
 import { InvoiceWizardModal } from '@/invoicing/wizard/InvoiceWizardModal';
 import type { RebookRequest } from '@/payments/rebook';
 import type { Home } from '../screen/useHome';
@@ -13,18 +14,29 @@ interface Props {
 }
 
 export function InvoiceWizard({ home: { scope, completion, guide }, onRebook }: Props) {
-  const { invoiceFlow, data, navigation } = scope;
+  const { invoiceFlow, data, navigation, toasts } = scope;
   const { jobForModal: job } = invoiceFlow;
   const watch = useUpNextWatch(data.rawJobs);
+  const invoicedId = useRef<string>(null);
+
+  function close(): void {
+    invoiceFlow.close();
+    if (!job || job.id === invoicedId.current || job.status !== 'pending') return;
+    // The tap on "Invoice" has completed the job, and the job stays completed without an invoice.
+    const isCompleted = data.rawJobs.some(({ id, status }) => id === job.id && status === 'completed');
+    if (isCompleted) toasts.showToast(t('home.jobComplete'));
+  }
+
   return (
     <InvoiceWizardModal
       visible={invoiceFlow.visible}
       job={job}
       mode={invoiceFlow.modeForModal ?? 'send'}
-      onClose={invoiceFlow.close}
+      onClose={close}
       onChargeSuccess={completion.onChargeSuccess}
       onInvoiceSent={() => {
         if (job) watch(job.id);
+        invoicedId.current = job?.id ?? null;
         invoiceFlow.onInvoiceSent();
       }}
       onInvoiceDelivered={() => job && guide.invoiceDelivered(job.id)}
