@@ -322,7 +322,8 @@ test('an expense whose saving was never confirmed is listed once its form is clo
   await findAndPress('Next');
   backend.faults.next({ method: 'POST', path: '/rest/v1/expenses' }, 'lost-answer');
   await findAndPress('Today — Save');
-  await findAndPress('Close');
+  await findAndPress('OK');
+  await waitFor(() => press('Close')); // the error has a "Close" of its own, until it is gone
   await waitFor(() => expect(rows()[0]).toMatch(/^Rake/));
 });
 
