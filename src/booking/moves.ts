@@ -1,3 +1,4 @@
+import { getBusinessToday } from '@/core/businessDay';
 import { generateLocalUuid } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { minutesToClock } from '@/scheduling/locks/jobLocks';
@@ -100,7 +101,7 @@ export function chooseCrew(w: Wizard, assignedTo: string, bestDay?: string | nul
 }
 
 export function chooseDate(w: Wizard, date: string): void {
-  if (!lockedDate(w)) w.store.set({ date });
+  if (!lockedDate(w)) w.store.set({ date, dateChosenOn: getBusinessToday() });
 }
 
 export function toggleManualTime(w: Wizard): void {

@@ -111,7 +111,6 @@ const HELD_BY_GUIDE = {
 function changed(state: WizardState, patch: Partial<WizardState>): WizardState {
   const next = { ...state, ...patch };
   if (next.orderReceipt) next.step = 'time';
-  if (patch.date) next.dateChosenOn = getBusinessToday();
   const [before, after] = [state.selectedSlot, next.selectedSlot];
   if (before?.key !== after?.key || before?.start_min !== after?.start_min)
     next.acknowledged = patch.acknowledged ?? false;

@@ -171,7 +171,7 @@ interface DayState {
   routeDirection: RouteDirection | undefined;
 
   date: string;
-  /** What was today when `date` was chosen. Set by the store. */
+  /** What was today when the wizard opened, or when the owner last tapped a date. */
   dateChosenOn: string;
   /** When the run begins, "07:30". */
   dayStart: string;
