@@ -43,7 +43,7 @@ test('an owner logs a purchase from its receipt, and the store’s category is k
   await next();
   expect(await field('How much?').inputValue()).toBe('110');
   await next();
-  await button(sheet(phone), /^Equipment & tools/).tap();
+  await doubleTap(phone, button(sheet(phone), /^Equipment & tools/));
   await sees(phone, '$10.00');
   await next();
   await button(sheet(phone), 'Today — Save').tap();
@@ -60,7 +60,10 @@ test('an owner logs a purchase from its receipt, and the store’s category is k
   await field('Store or supplier (optional)').fill('greenline  mowers');
   await next();
   await enter(field('How much?'), '12,50');
-  await doubleTap(phone, button(sheet(phone), 'Next'));
+  // A phone's keyboard closes between the taps, and the categories then stand where "Next" was.
+  const { width, height } = phone.viewportSize()!;
+  await phone.setViewportSize({ width, height: height - 300 });
+  await doubleTap(phone, button(sheet(phone), 'Next'), () => phone.setViewportSize({ width, height }));
   await button(sheet(phone), /^Equipment & tools Suggested/).waitFor();
   await button(sheet(phone), 'Close').tap();
   await button(phone, 'Add Expense').tap();

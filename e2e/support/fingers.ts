@@ -77,8 +77,15 @@ export async function drag(phone: Phone, target: Locator, right: number, down = 
   await finger.lift();
 }
 
-/** Taps the spot of a button twice, 0.4 seconds apart by the app's clock. The first tap takes the button away. */
-export async function doubleTap(phone: Phone, target: Locator): Promise<void> {
+/**
+ * Taps the spot of a button twice, 0.4 seconds apart by the app's clock. The first tap takes the button away. `meanwhile`
+ * runs between the taps.
+ */
+export async function doubleTap(
+  phone: Phone,
+  target: Locator,
+  meanwhile?: () => Promise<void>,
+): Promise<void> {
   // Stops the clock, so that the second tap is in time even on a slow machine. The jump ends what is loading, which
   // could move the target.
   await phone.clock.pauseAt((await phone.evaluate(() => Date.now())) + 30_000);
@@ -87,6 +94,7 @@ export async function doubleTap(phone: Phone, target: Locator): Promise<void> {
   const spot = [box.x + box.width / 2, box.y + box.height / 2] as const;
   await phone.touchscreen.tap(...spot);
   await target.waitFor({ state: 'detached' });
+  await meanwhile?.();
   await phone.clock.runFor(400);
   await phone.touchscreen.tap(...spot);
   await phone.clock.resume();

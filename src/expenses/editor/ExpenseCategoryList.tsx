@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { chosenState } from '@/app/ui/chosenState';
 import { Icon, type IconName } from '@/app/ui/Icon';
+import { OpeningGuard } from '@/app/ui/TapGuard';
 import { textStyles } from '@/app/ui/textStyles';
 import {
   boldText,
@@ -61,6 +62,7 @@ export function ExpenseCategoryList(props: Props) {
         />
       ) : null}
       <Text style={styles.disclaimer}>{t('expenses.categoryDisclaimer')}</Text>
+      <OpeningGuard />
     </ScrollView>
   );
 }

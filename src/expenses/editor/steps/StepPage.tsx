@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { OpeningGuard } from '@/app/ui/TapGuard';
 import { Spacing } from '@/app/ui/theme';
 import { StepTitle } from '@/app/ui/StepTitle';
 
@@ -12,12 +13,13 @@ interface Props {
   children: ReactNode;
 }
 
-/** One question of the editor, which scrolls when it is long. */
+/** One question of the editor, which scrolls when it is long. The second tap of a double tap answers nothing. */
 export const StepPage = ({ title, hint, footer, children }: Props) => (
   <View style={styles.step}>
     <KeyboardSafeScrollView contentContainerStyle={styles.page}>
       <StepTitle title={title} hint={hint} />
       {children}
+      <OpeningGuard />
     </KeyboardSafeScrollView>
     {footer}
   </View>
