@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { addBookingClients, type BookingClients, DAYS_UNTIL_SEASON } from './support/bookingClients.ts';
 import { fromMenu, openClient, showSeasons } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, enter, sees, sheet, untilSheetsSettled } from './support/fingers.ts';
+import { button, doubleTap, enter, sees, sheet, untilSheetsSettled } from './support/fingers.ts';
 import { card, untilRunShown, stepDays } from './support/home.ts';
 import { setUpGst, finish, sendBy, takeCards } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
@@ -152,7 +152,7 @@ test('a site visit comes first, and its quote waits as a draft', async () => {
 
 test('quotes take the next numbers, and stay drafts until they have gone out; the first asks about tax', async () => {
   await quoteDeckWash();
-  await tap(phone, /^Send it now/);
+  await doubleTap(phone, button(wizard(phone), /^Send it now/));
   await tap(phone, "Save as draft (don't send)");
   await sees(phone, 'Before your first invoice');
   await phone.getByRole('radio', { name: /^No/ }).tap();

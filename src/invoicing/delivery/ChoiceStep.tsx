@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
+import { OpeningGuard } from '@/app/ui/TapGuard';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { FooterBar } from '@/app/ui/FooterBar';
@@ -14,7 +15,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** A step without a "Next" button, as each choice opens the next step. */
+/** A step without a "Next" button, as each choice opens the next step. The second tap of a double tap chooses nothing. */
 export function ChoiceStep({ title, subtitle, onBack, isBusy, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (
@@ -22,6 +23,7 @@ export function ChoiceStep({ title, subtitle, onBack, isBusy, children }: Props)
       <ScrollView contentContainerStyle={styles.content}>
         {title ? <StepTitle title={title} hint={subtitle} /> : null}
         {children}
+        <OpeningGuard />
       </ScrollView>
       {onBack ? (
         <FooterBar>
