@@ -1,7 +1,7 @@
 import type { Json, Row, Update } from '@/core/database';
 import { fieldsOf } from '@/core/json';
 import { logger } from '@/core/logging/logger';
-import { isOneOf, NOTHING_PAID_STATES, SETTLED_STATES, type PaymentStatus } from '@/core/states';
+import { isOneOf, NOTHING_PAID_STATES, PAID_STATES, SETTLED_STATES, type PaymentStatus } from '@/core/states';
 import { where } from '../edits';
 import { tellOfVoidedInvoices } from '../voidedInvoices';
 import { hasPatchValues, isSameColumnValue } from './compare';
@@ -140,6 +140,7 @@ async function sendEdit(action: QueuedAction, sender: Sender): Promise<Sent> {
   if (!row) return { result: 'conflict', row };
   // The answer to an earlier attempt may have got lost.
   if (hasPatchValues(row, patch)) return { result: 'saved', row };
+  if (isPaidSince(row, patch)) return { result: 'over', row };
 
   const wasAsKnown = row.updated_at === baseUpdatedAt;
   const isFirstAttempt = Date.parse(row.updated_at) === Date.parse(moveGuard?.writtenAt ?? '');
@@ -224,6 +225,12 @@ function isPartlyApplied(row: Row<'jobs'>, patch: Update<'jobs'>, seen: QueuedAc
     )
   );
 }
+
+/** Whether the change only says that the visit is invoiced or being paid, and the client has paid meanwhile. */
+const isPaidSince = (row: Row<'jobs'>, patch: Update<'jobs'>): boolean =>
+  Object.keys(patch).every((column) => column === 'payment_status') &&
+  isOneOf(['invoiced', 'processing'], patch.payment_status) &&
+  isOneOf(PAID_STATES, row.payment_status);
 
 /** Whether the visit was billed or paid after the member had moved it. */
 const hasNewMoney = (

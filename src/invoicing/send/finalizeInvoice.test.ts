@@ -103,15 +103,22 @@ test.each([
   expect(phone.toasts).toEqual([]);
 });
 
-test('a visit that was paid meanwhile stays paid, also when its writes have to wait', async () => {
-  const { visit, request, invoiceId } = await aDraft({}, { isOnPhone: true });
-  await backend.regions.AU.db.query("update jobs set payment_status = 'paid' where id = $1", [visit.id]);
-  const outage = backend.faults.next(JOB_WRITE, 'cut', { times: Infinity });
-  await finalizeInvoice(request, invoiceId, 'email');
-  outage.release();
-  await syncOfflineActions();
-  expect(await phone.read(visit.id)).toMatchObject({ status: 'completed', payment_status: 'paid' });
-});
+test.each(['before', 'after'])(
+  'a visit that was paid %s its invoice was sent stays paid, also when its writes have to wait',
+  async (when) => {
+    const { visit, request, invoiceId } = await aDraft({}, { isOnPhone: true });
+    const pay = () =>
+      backend.regions.AU.db.query("update jobs set payment_status = 'paid' where id = $1", [visit.id]);
+    if (when === 'before') await pay();
+    const outage = backend.faults.next(JOB_WRITE, 'cut', { times: Infinity });
+    await finalizeInvoice(request, invoiceId, 'email');
+    if (when === 'after') await pay();
+    outage.release();
+    await syncOfflineActions();
+    expect(await phone.read(visit.id)).toMatchObject({ status: 'completed', payment_status: 'paid' });
+    expect(phone.toasts).toEqual([]);
+  },
+);
 
 test.each([
   ['paid', 'email', 'invoices.alreadyPaid'],
