@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { homePhone, JOBS_READ, MONDAY, TUESDAY, until } from '../../../tests/support/homeDay.ts';
 import { people } from '../../../tests/support/people.ts';
+import { aClient, aJob } from '../../../tests/support/records.ts';
 import { type CachedJob, cacheJobs, toRow } from '@/core/offline/caches';
 import { updateJobOffline } from '@/core/offline/writers';
 import type { MoveJobsOptions } from './flow/state';
@@ -237,4 +238,31 @@ test('the picked day tells how many jobs it will have, and when the next visit i
   await phone.sql("update jobs set scheduled_date = '2025-04-15' where recurrence_source_id = $1", [first]);
   await tap(/^Wed.*\b9\b/);
   await until(() => screen.getByText('Their next visit stays on Tue 15 Apr.'));
+});
+
+test("visits at a landlord's houses are listed with their addresses", async () => {
+  const client = aClient({ name: 'Lou Lang' });
+  const houses = ['4 Mill Rd', '6 Mill Rd'].map((address_text) => ({
+    id: crypto.randomUUID(),
+    user_id: people.owner.id,
+    client_id: client.id,
+    address_text,
+  }));
+  await backend.insert('clients', [client]);
+  await backend.insert('client_properties', houses);
+  await backend.insert(
+    'jobs',
+    houses.map(({ id, address_text }) =>
+      aJob({
+        client_id: client.id,
+        scheduled_date: MONDAY,
+        property_id: id,
+        location_address: address_text,
+      }),
+    ),
+  );
+  const { seeds, ...options } = await mondaysOptions();
+  render(<MoveJobsFlow {...options} jobs={seeds} crewNames={{}} onClose={vi.fn()} />);
+  await screen.findByRole('checkbox', { name: /^Lou Lang, .*4 Mill Rd/ });
+  await screen.findByRole('checkbox', { name: /^Lou Lang, .*6 Mill Rd/ });
 });

@@ -18,11 +18,11 @@ const PILLS: Partial<Record<PaymentStatus, TextKey>> = {
   processing: 'phaseM1.processing',
 };
 
-/** "Mowing · Fixed 1:00 pm" */
+/** "Mowing · Fixed 1:00 pm". The address tells apart the jobs of a client with several properties. */
 export function jobDetail(job: Timed<Job>): string {
   const start = startText(job);
   const time = job.fixed_start_time && start ? t('phaseM1.fixedAt', { time: start }) : start;
-  return [job.service_type, time].filter(Boolean).join(' · ');
+  return [job.service_type, time, job.property_id && job.address].filter(Boolean).join(' · ');
 }
 
 export function PaymentPill({ status }: { status: PaymentStatus }) {
