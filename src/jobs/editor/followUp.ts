@@ -5,7 +5,7 @@ import { SweepRefusedError } from '../series/laterVisits';
 import { reanchorSeries, copyToLaterVisits } from '../series/reanchor';
 import { clientIdOf, clientNameOf, canEditDayAndPlace } from './edit';
 import { hasChangesToCopy } from './visitUpdate';
-import { needsRebuild, EditRefused, type Save, seriesIntent } from './writeVisit';
+import { needsRebuild, EditRefused, queueForAll, type Save, seriesIntent } from './writeVisit';
 
 /**
  * Updates the later visits of a series after one visit was saved. Does nothing if the visit's move has already updated
@@ -26,6 +26,19 @@ export async function renewSeries(save: Save): Promise<void> {
       : failure;
   });
   if (renewed === 'queued') longToast(t('quickAdd.seriesMovePending'));
+}
+
+/**
+ * `renewSeries` for a change that waits on the phone, if it leaves the visit on its day. Doesn't ask if the booking
+ * itself still waits: the server then makes the later visits like it.
+ */
+export async function queueForSeries(save: Save): Promise<void> {
+  const { editing, changes, update } = save;
+  const { job, edit } = editing;
+  if (!canEditDayAndPlace(editing) || !clientIdOf(job) || job.status === 'pending_sync') return;
+  if (!edit.frequency || job.seasonal_plan_id) return;
+  if (changes.date || changes.fixedTime || needsRebuild(save)) return;
+  if (hasChangesToCopy(update, changes) && (await askForFutureVisits())) await queueForAll(save);
 }
 
 /** In a season, the crew is copied to later visits, but not the work: that was agreed with the client. */

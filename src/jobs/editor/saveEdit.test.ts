@@ -20,6 +20,7 @@ import { people } from '../../../tests/support/people';
 import { aClient, aJob, aMember, anInvoice, aSeasonalPlan } from '../../../tests/support/records';
 import { formatJobFromDB } from '../job';
 import { drainPendingReanchors } from '../series/reanchor';
+import { writeJob } from '../writes/writeJob';
 import { type JobToEdit, type Editing, editOf, type JobEdit, withChangedLines, withLines } from './edit';
 import { saveEdit } from './saveEdit';
 
@@ -711,6 +712,27 @@ test.each<[string, Partial<JobEdit>, number[]]>([
   await syncOfflineActions();
   await vi.waitFor(async () => expect(await storage.get('@pending_reanchors')).toBe('[]'));
   expect((await series(job)).slice(0, 3)).toEqual(at(60, ...days));
+});
+
+test.each([
+  ['no network', false, true, at(70, 0, 7, 14)],
+  ['no network', false, false, [...at(70, 0), ...at(60, 7, 14)]],
+  ['no answer', true, true, at(70, 0, 7, 14)],
+])('with %s a new price is for all to come, if the user says so', async (_case, isOnline, forAll, prices) => {
+  const job = await book(weekly);
+  await mergeServerJobs(await visitsOf(backend.regions.AU.db, job.client_id));
+  answers = [forAll];
+  const offline = goOffline();
+  setOnline(isOnline);
+  expect(await save(job, priced(70))).toBe('saved');
+  expect(asked).toEqual([forFuture]);
+  // The visit is done before there is a signal.
+  await writeJob({ id: job.id, patch: { status: 'completed' } });
+  offline.release();
+  setOnline(true);
+  await syncOfflineActions();
+  await vi.waitFor(async () => expect((await series(job)).slice(0, 3)).toEqual(prices));
+  expect(await phone.read(job.id)).toMatchObject({ status: 'completed', price: 70 });
 });
 
 test.each<[string, Partial<JobEdit>, Partial<JobEdit>, Partial<Row<'jobs'>>[]]>([

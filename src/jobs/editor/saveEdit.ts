@@ -13,7 +13,7 @@ import { checkLockTime, storedManualJobTime } from '@/scheduling/locks/manualTim
 import { billingSeasonForJob } from '../series/billingSeason';
 import { askMoveScope, promptRecurringDateScope } from '../series/moveScope';
 import { clientIdOf, type Editing, frequencyOf, canEditDayAndPlace, locksOf, toJob } from './edit';
-import { renewSeries, tellLeads } from './followUp';
+import { queueForSeries, renewSeries, tellLeads } from './followUp';
 import { type Changes, changesIn, visitUpdate } from './visitUpdate';
 import { fetchNextSortOrder, type Problems, EditRefused, type Save, writeVisit } from './writeVisit';
 
@@ -43,14 +43,13 @@ export async function saveEdit(editing: Editing, steps: Steps): Promise<'saved' 
     if (day && (changes.date || changes.assignee))
       update.sort_order = await fetchNextSortOrder(day, businessId);
     const save: Save = { editing, changes, update, isForAll, businessId };
-    if ((await writeVisit(save)) === 'saved') {
-      // The crew is told even if the later visits can't be updated.
-      tellLeads(save);
-      await renewSeries(save).catch((failure) => {
-        steps.onPartlySaved();
-        throw failure;
-      });
-    }
+    const written = await writeVisit(save);
+    // The crew is told even if the later visits can't be updated.
+    if (written === 'saved') tellLeads(save);
+    await (written === 'saved' ? renewSeries : queueForSeries)(save).catch((failure) => {
+      steps.onPartlySaved();
+      throw failure;
+    });
   } catch (failure) {
     if (failure instanceof EditRefused) return failure.problems;
     return { banner: humanizeDbError(failure, t('jobCard.couldNotSaveJob')) };

@@ -146,6 +146,12 @@ const changeOf = (save: Save, patch: JobUpdate): JobChange => ({
   reanchor: needsRebuild(save) ? seriesIntent(save) : undefined,
 });
 
+/** Queues a visit's waiting change once more, now also for the later visits. A note is for its visit alone. */
+export async function queueForAll({ update: { notes: _note, ...update }, ...save }: Save): Promise<void> {
+  await queueJobChange(changeOf({ ...save, update, isForAll: true }, update));
+  tellKept(false);
+}
+
 /** Somebody may have finished the job since it was opened. */
 const whileAllowed =
   (columns: JobUpdate): AddConditions =>
