@@ -102,7 +102,7 @@ test('clients hear that a whole series has moved, though nobody had told them of
   const previousDates = { [visit.job.id]: '2026-03-02' };
   await notify({ jobIds: [visit.job.id], isReschedule: true, previousDates });
   await sendQueuedMails(backend);
-  expect(visit.mails()[0]!.body).toContain('Your visit has moved to Wednesday, 4 March 2026.');
+  expect(visit.mails()[0]!.body).toContain('has moved from 2 March 2026 to Wednesday, 4 March 2026.');
 });
 
 const moveTo = (day: string) => `scheduled_date = '${day}', confirmation_sent_at = null, email_status = null`;

@@ -41,20 +41,23 @@ export interface VisitToTell extends Visit {
 
 export interface BookingDetails {
   isReschedule?: boolean;
+  /** The visit's day before its last move. */
   previousDay?: string;
-  /** The day on which the client expects the visit. They may not know of an earlier move. */
+  /** The day on which the client expects the visit, as they may not know of an earlier move. Null if its series moved. */
   knownDay?: string | null;
   /** "HH:MM". If undefined, the mail says "to be confirmed". If null, it names no time. */
   eta?: string | null;
   note?: string;
 }
 
-export function bookingNotice(visit: Visit, { isReschedule, knownDay, eta, note }: BookingDetails): Notice {
+export function bookingNotice(visit: Visit, { isReschedule, eta, note, ...days }: BookingDetails): Notice {
   const { country } = visit.business;
   const name = businessNameOf(visit.business);
   const { day, time } = formattersFor(country);
   const date = `${weekdayOf(visit.scheduled_date)}, ${day(visit.scheduled_date)}`;
-  const from = knownDay && knownDay !== visit.scheduled_date ? ` from ${day(knownDay)}` : '';
+  // Without their former day, clients of a series could take their next visit for the moved one.
+  const formerDay = days.knownDay ?? days.previousDay;
+  const from = formerDay && formerDay !== visit.scheduled_date ? ` from ${day(formerDay)}` : '';
   const agreed = lockedTimeOf(visit);
   const isTold = eta && (eta === agreed || !isArrivalOverToday(visit.business, visit.scheduled_date, eta));
   const details = present([
