@@ -23,6 +23,23 @@ tx_0000Ahd7WcJr2n,22/12/2026,K Hale,165.00,Garden`;
   expect(new Set(credits.map(({ fingerprint }) => fingerprint)).size).toBe(2);
 });
 
+test('the balance parts payments that look alike, and a line that is listed twice stays one', () => {
+  const fingerprintsIn = (text: string) => {
+    const read = creditsOfCsv({ business }, text, 'positive');
+    return 'credits' in read ? read.credits.map(({ fingerprint }) => fingerprint) : [];
+  };
+  const [unbooked, first, second, again] = fingerprintsIn(`Date,Payee,Amount,Balance
+22/12/2026,K Hale,165.00,
+22/12/2026,K Hale,165.00,830.00
+22/12/2026,K Hale,165.00,665.00
+22/12/2026,K Hale,165.00,665.00
+21/12/2026,T Bell,95.00,500.00`);
+  expect(unbooked).toBe(first);
+  expect(second).not.toBe(first);
+  expect(again).toBe(second);
+  expect(fingerprintsIn('Date,Payee,Amount\n22/12/2026,K Hale,165.00')).toEqual([first]);
+});
+
 test('a reference stays, also where the bank calls it an id', () => {
   const text = `Date,Payee,Reference ID,Amount
 22/12/2026,K Hale,INV 601,165.00

@@ -93,15 +93,16 @@ export function readStatementCsv(
   if (!read.length) return null;
   if (!money.isSure && !answer) return questionOn(read);
 
-  const linesOf = (wanted: 1 | -1): StatementLine[] =>
-    read
+  const linesOf = (wanted: 1 | -1): StatementLine[] => {
+    const numberOf = lookalikeNumbers();
+    return read
       .filter(({ cents }) => Math.sign(cents) === wanted)
-      .map(({ cells, date, cents, description }) => ({
-        date: date!,
-        amount: fromCents(Math.abs(cents)),
-        description,
-        ...(texts.idCol !== undefined && { id: cells[texts.idCol] }),
-      }));
+      .map(({ cells, date, cents, description }) => {
+        const line = { date: date!, amount: fromCents(Math.abs(cents)), description };
+        const id = texts.idCol === undefined ? numberOf(line, cells) : cells[texts.idCol];
+        return { ...line, ...(id && { id }) };
+      });
+  };
   const withdrawals = linesOf(-1);
   const isNothing = (cells: string[]) => money.columns.every((column) => parseMoney(cells[column]) === 0);
   const unread = lines
@@ -114,6 +115,23 @@ export function readStatementCsv(
     debits: withdrawals.length,
     invalid: unread.length,
     ...(unread.length && { unread: unread.slice(0, UNREAD_SHOWN) }),
+  };
+}
+
+/**
+ * Returns a function that numbers equal payments from the second on. They differ only in another cell, such as the
+ * balance after them. A line that is listed twice is the same payment.
+ */
+function lookalikeNumbers(): (line: StatementLine, cells: string[]) => string | undefined {
+  const rowsByLook = new Map<string, string[]>();
+  return (line, cells) => {
+    // A payment that isn't booked yet has no balance. It may be listed again with one.
+    const look = JSON.stringify([line, cells.map(Boolean)]);
+    const row = JSON.stringify(cells);
+    const rows = rowsByLook.get(look) ?? [];
+    rowsByLook.set(look, rows);
+    if (!rows.includes(row)) rows.push(row);
+    return rows[0] === row ? undefined : String(rows.indexOf(row) + 1);
   };
 }
 
