@@ -143,6 +143,20 @@ test.each([
   expect(inMarch.map(({ name }) => name).toSorted()).toEqual(left.toSorted());
 });
 
+test('wages with a first name are those of the only member of that name who worked in the month', () => {
+  const entries = [
+    shift('Tess Moroney', '2025-03-03'),
+    shift('Jai Coleman', '2025-03-03'),
+    shift('Tess Hall', '2025-04-01'),
+  ];
+  const members = entries.map(({ user_id }) => member(user_id));
+  const { crew: pay } = pnl({
+    expenses: [wages({ description: 'Wages Tess' })],
+    crewEstimate: estimateCrewPay([owner, ...members], [], entries, OWNER),
+  });
+  expect(pay.members.map(({ name }) => name).toSorted()).toEqual(['Jai Coleman', 'Tess Hall']);
+});
+
 test.each([
   ['of $90', { amount: 90 }, 90, 870],
   ['of more than the crew’s month', { amount: 600 }, 600, 480],

@@ -168,7 +168,7 @@ const MONTH = /^(?:jan|april|may|june?|august|abril|julio)$/i;
 
 /** The user id of the member whom the expense names; undefined if it names several. */
 function memberNamedOn(
-  { category, description, vendor }: CostedExpense,
+  { category, description, vendor, date_incurred }: CostedExpense,
   members: readonly CrewMemberPay[],
 ): string | undefined {
   const text = `${description ?? ''} ${vendor ?? ''}`.toLowerCase();
@@ -179,11 +179,14 @@ function memberNamedOn(
     return new RegExp(String.raw`(^|\P{L})${literally}(?!\p{L})`, 'u').test(text);
   };
   const inFull = members.filter(({ name }) => isInText(name));
+  const byFirstName = members.filter(({ name }) => isInText(shortMemberName(name)));
+  // Of two members called Tess, one may have left before the other came.
+  const inMonth = byFirstName.filter(({ months }) =>
+    months.some(({ month }) => month === monthOf(date_incurred)),
+  );
   // For wages, "Tess" is enough for Tess Moroney. But a subcontractor may be another Tess.
   const named =
-    inFull.length || isSubcontractor(category)
-      ? inFull
-      : members.filter(({ name }) => isInText(shortMemberName(name)));
+    inFull.length || isSubcontractor(category) ? inFull : byFirstName.length > 1 ? inMonth : byFirstName;
   const [member, ...others] = named;
   const isMonth = !inFull.length && MONTH.test(shortMemberName(member?.name));
   return others.length || isMonth ? undefined : member?.userId;
