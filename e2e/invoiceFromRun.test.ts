@@ -16,6 +16,7 @@ import {
 } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
 import { usualBusiness, type UsualBusiness } from './support/usualBusiness.ts';
+import { confirm, pickSamOn, tap } from './support/wizard.ts';
 
 const demo = freshDemo();
 let sam: UsualBusiness;
@@ -66,6 +67,11 @@ test('the first invoice asks about tax, keeps hidden bank details, and tells of 
   await button(wizard, 'Book Them In').tap();
   await button(phone, 'Client: Lee').waitFor();
   expect(await phone.getByRole('textbox', { name: 'Duration' }).inputValue()).toBe('30');
+  await tap(phone, 'Next');
+  await tap(phone, 'Find slot');
+  await pickSamOn(phone, sam.days.date(2));
+  await confirm(phone);
+  await sees(phone, /^Booked for /);
 });
 
 test('a first invoice leads to the timing of its reminders, and from there back home', async () => {

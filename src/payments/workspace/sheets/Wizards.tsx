@@ -1,3 +1,4 @@
+import { toastBookedFor } from '@/booking/confirm/ending';
 import { QuickAddModal } from '@/booking/QuickAddModal';
 import { BulkReviewModal } from '@/closure/review/BulkReviewModal';
 import { InvoiceWizardModal } from '@/invoicing/wizard/InvoiceWizardModal';
@@ -66,6 +67,7 @@ export function Wizards({ workspace }: { workspace: Workspace }) {
         initialPropertyId={rebookFor?.propertyId}
         initialLines={rebookFor?.lines}
         initialMinutes={rebookFor?.minutes}
+        onJobBooked={toastBookedFor}
         onSuccess={andReload(closeRebook)}
         onClose={closeRebook}
       />

@@ -76,6 +76,7 @@ export function BookingSheets({ home, rebook: { rebookFor, closeRebook } }: Prop
         initialLines={rebookFor?.lines}
         initialMinutes={rebookFor?.minutes}
         dayStartTime={data.startTime}
+        onJobBooked={toastBookedFor}
         onSuccess={() => {
           closeRebook();
           void data.fetchRemoteData();
