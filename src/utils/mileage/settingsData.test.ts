@@ -3,10 +3,12 @@ import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { mileageLog } from '../../../tests/support/mileageLog.ts';
 import { people } from '../../../tests/support/people.ts';
+import { aTrip } from '../../../tests/support/records.ts';
 import { loadMileageContext } from './context';
 import { ensureMileageStarted, saveHomeOffice } from './settingsData';
 
-const log = mileageLog(freshBackend());
+const backend = freshBackend();
+const log = mileageLog(backend);
 const { owner } = people;
 
 test('the log begins once, whichever device is first, and keeps the answer about home', async () => {
@@ -27,4 +29,11 @@ test('the log begins once, whichever device is first, and keeps the answer about
   expect(await ensureMileageStarted(unstarted)).toMatchObject({ ...started, started_on: '2025-01-03' });
   await log.signIn('crew');
   expect(await ensureMileageStarted(await loadMileageContext())).toBeNull();
+});
+
+test('the first answer about home holds for the drives of last tax year too', async () => {
+  const drive = { source: 'auto', from_kind: 'start', classification: 'commuting' } as const;
+  await backend.insert('mileage_trips', [aTrip({ ...drive, trip_date: '2024-06-28' })]);
+  await saveHomeOffice(await loadMileageContext(), true, true);
+  expect(await log.trips()).toMatchObject([{ classification: 'business' }]);
 });

@@ -48,9 +48,10 @@ export async function saveHomeOffice(
       .match({ user_id: ctx.businessId, source: 'auto', edited: false })
       .is('ever_confirmed_at', null)
       .neq('classification', homeClass(homeOffice))
-      .gte('trip_date', start)
       .or('from_kind.eq.start,to_kind.eq.end');
-    await dataOf(earlier, CALL_MS);
+    // The first answer holds for all years: it is often given only when last year's tax is due.
+    const isFirst = (ctx.settings?.home_office ?? null) === null;
+    await dataOf(isFirst ? earlier : earlier.gte('trip_date', start), CALL_MS);
   }
   return dataOf(table().upsert(answer, { onConflict: 'user_id' }).select(SETTINGS_SELECT).single(), CALL_MS);
 }
