@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { useRefetchOnAppWake } from '@/app/appWake';
 import { useNeedsYou } from '@/app/attention/needsYou';
 import { useLoad } from '@/app/ui/useLoad';
 import { currentBusinessId } from '@/core/identity';
@@ -22,6 +23,8 @@ export function useQuoteList() {
     },
     [businessId, recountAlerts],
   );
+  // A client may have accepted a quote meanwhile.
+  useRefetchOnAppWake(reload, () => {});
 
   return {
     list: data ?? NO_QUOTES,
