@@ -76,6 +76,8 @@ export function useFirstJobGuide(userId: string | null | undefined, start?: bool
       logger.logEvent('first_job_guide_completed');
       go({ ...progress, stage: 'reminder' });
     },
+    /** The job was paid without an invoice, so there is nothing left to do. */
+    jobPaid: () => go({ stage: 'off' }),
   };
 }
 

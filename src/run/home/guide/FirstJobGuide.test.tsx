@@ -130,6 +130,15 @@ test.each([
   expect(home.scope.invoiceFlow.visible).toBe(false);
 });
 
+test('a first job that was paid in cash is not billed: the guide ends', async () => {
+  const jobId = await phone.book({ status: 'completed' });
+  await open({ stage: 'booked', jobId, date: MONDAY });
+  await screen.findByText('Review the invoice');
+  await backend.regions.AU.db.query(`update jobs set payment_status = 'paid' where id = $1`, [jobId]);
+  await act(() => home.scope.data.fetchRemoteData());
+  await waitFor(() => expect(home.guide.active).toBe(false));
+});
+
 test('a client who can’t be read is told of, and the booking opens without them', async () => {
   await open({ stage: 'job', clientId: aClient().id });
   backend.faults.next({ path: '/rest/v1/clients' }, { status: 400 }, { times: Infinity });

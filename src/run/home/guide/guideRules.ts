@@ -1,4 +1,5 @@
 import type { FirstJobProgress } from '@/app/firstRun/firstRun';
+import { isOneOf, SETTLED_STATES } from '@/core/states';
 import type { HomeJob } from '../types';
 
 type Booked = Pick<HomeJob, 'id' | 'clientId' | 'scheduled_date'>;
@@ -25,3 +26,7 @@ export const guideAwaitsInvoice = ({ stage }: FirstJobProgress): boolean =>
 
 export const isInvoiceOut = ({ invoice_id, payment_status }: HomeJob): boolean =>
   !!invoice_id && ['invoiced', 'processing', 'paid'].includes(payment_status ?? '');
+
+/** Whether the job was paid without an invoice, as in cash or ahead. */
+export const isPaidUnbilled = ({ invoice_id, payment_status }: HomeJob): boolean =>
+  !invoice_id && isOneOf(SETTLED_STATES, payment_status);

@@ -12,7 +12,7 @@ import { toastFailure } from '../cards/toastFailure';
 import type { HomeScope } from '../scope';
 import { readDay } from '../viewedDay';
 import { fetchGuideClient, type GuideClient } from './guideData';
-import { guideAwaitsInvoice, guideJobAmong, isInvoiceOut } from './guideRules';
+import { guideAwaitsInvoice, guideJobAmong, isInvoiceOut, isPaidUnbilled } from './guideRules';
 
 export interface GuideNeeds {
   /** The route's `startFirstJobGuide`. */
@@ -63,6 +63,13 @@ export function useHomeGuide(scope: HomeScope, needs: GuideNeeds) {
   useEffect(() => {
     if (isJobDone) onJobDone();
   }, [isJobDone]);
+
+  const asksForInvoice = active && (progress.stage === 'review' || progress.stage === 'send');
+  const isPaid = asksForInvoice && !!job && isPaidUnbilled(job);
+  const onPaid = useEffectEvent(guide.jobPaid);
+  useEffect(() => {
+    if (isPaid) onPaid();
+  }, [isPaid]);
 
   async function continueFirstJob(): Promise<void> {
     if (progress.stage === 'client' && !activeClientCount) return needs.openAddClient();
