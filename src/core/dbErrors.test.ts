@@ -1,5 +1,5 @@
 import { FunctionsFetchError } from '@supabase/supabase-js';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { t } from '@/i18n/messages';
 import { getClient } from './backend/state';
 import {
@@ -8,6 +8,7 @@ import {
   isMissingRelationError,
   seasonalRejectionCopy,
 } from './dbErrors';
+import { StatusTracker } from './logging/status';
 
 test.each([
   ['not authenticated: no session token, request not sent', 'common.dbErrSessionNeedsRefresh'],
@@ -37,6 +38,14 @@ test.each([
   ],
 ] as const)('%j is told as %s', (failure, key) => {
   expect(humanizeDbError(failure)).toBe(t(key));
+});
+
+test('a session that has expired without a signal is told as no connection', () => {
+  StatusTracker.setStatus('network', 'offline');
+  onTestFinished(() => StatusTracker.setStatus('network', 'online'));
+  expect(humanizeDbError('not authenticated: no session token, request not sent')).toBe(
+    t('common.dbErrNoConnection'),
+  );
 });
 
 test('a call before there is a client asks for a restart', () => {

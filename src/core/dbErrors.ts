@@ -1,6 +1,7 @@
 import { t, type TextKey } from '@/i18n/messages';
 import { NO_BACKEND_CLIENT } from './backend/state';
 import { isSiteGuest } from './identity';
+import { StatusTracker } from './logging/status';
 import { causeOf, messageOf } from './net';
 
 const NOBODY_SIGNED_IN = new RegExp(
@@ -138,6 +139,9 @@ export function humanizeDbError(failure: unknown, fallback = t('common.dbErrFall
   const text = textOf(cause);
   // The row is gone, or isn't the user's: the backend's words for that are for developers.
   if (!text || Object(cause).code === 'PGRST116') return fallback;
+  // An expired session can't be refreshed offline. Reopening the app would only lose what the user has typed.
+  if (text.includes('no session token') && StatusTracker.getStatus('network') === 'offline')
+    return t('common.dbErrNoConnection');
   const wording = WORDINGS.find(([pattern]) => pattern.test(text));
   if (wording?.[1] === 'common.dbErrNoPermission' && isSiteGuest()) return fallback;
   return wording ? t(wording[1]) : text;
