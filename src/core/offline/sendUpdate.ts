@@ -211,12 +211,14 @@ async function presentLines(
  * work before the edits.
  */
 function isPartlyApplied(row: Row<'jobs'>, patch: Update<'jobs'>, seen: QueuedAction['seen'] = {}): boolean {
-  // The rest of the patch could change what was already billed or paid.
-  if (row.archived || row.invoice_id || row.paid_at || row.stripe_payment_intent_id) return false;
+  if (row.archived) return false;
   // A visit that somebody has done or skipped stays on its day.
   if (patch.scheduled_date && !patch.status && isOneOf(['completed', 'skipped'], row.status)) return false;
   const columns = Object.keys(patch) as (keyof Update<'jobs'>)[];
   const left = columns.filter((column) => !isSameColumnValue(column, row[column], patch[column]));
+  // Anything but a note could change what was already billed or paid.
+  const hasMoney = row.invoice_id || row.paid_at || row.stripe_payment_intent_id;
+  if (hasMoney && left.some((column) => column !== 'notes')) return false;
   return (
     left.every((column) => column in seen && isSameColumnValue(column, row[column], seen[column])) &&
     columns.some(
