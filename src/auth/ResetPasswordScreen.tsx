@@ -8,6 +8,7 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { humanizeDbError } from '@/core/dbErrors';
 import { isOfflineFailure } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
+import { registerOnlyThisPhone } from '@/messaging/push/registration';
 import { savePassword } from './accountData';
 import { signOutByHand } from './signOut';
 import { MIN_PASSWORD_LENGTH } from './signUp';
@@ -50,6 +51,7 @@ export function ResetPasswordScreen({ onComplete }: Props) {
       toastError(t('auth.connectionBody'));
       return;
     }
+    void registerOnlyThisPhone();
     await alertDialog({ title: t('auth.passwordUpdated'), message: t('auth.passwordUpdatedBody') });
     onComplete();
   }

@@ -13,7 +13,7 @@ export async function checkPushTokenSaved(userId: string, token: string): Promis
   return push_token === (await sha256(token));
 }
 
-export async function savePushToken(userId: string, token: string): Promise<void> {
+export async function savePushToken(userId: string, token: string | null): Promise<void> {
   await dataOf(profiles().update({ push_token: token }).eq('id', userId).select('id').single());
 }
 

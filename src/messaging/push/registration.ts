@@ -72,6 +72,21 @@ async function register(userId: string, token: string): Promise<void> {
   }
 }
 
+/**
+ * Stops the member's notices on all other phones. Call it after a change of password: it signs these phones out, but a
+ * lost one would go on showing clients' names. Never throws.
+ */
+export async function registerOnlyThisPhone(): Promise<void> {
+  try {
+    const userId = await sessionUserId();
+    if (!userId) return;
+    await savePushToken(userId, null);
+    if (await getPushPermissionStatus()) await registerForPushNotifications(userId);
+  } catch (error) {
+    console.warn("[push] Failed to stop other phones' notices:", messageOf(error));
+  }
+}
+
 /** Stops the member's notices on this phone. Call it before the sign-out. Never throws. */
 export async function unregisterPushToken(): Promise<void> {
   try {
