@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { people } from '../../tests/support/people';
+import { saveNote } from '@/booking/notes/journal';
 import { initRegionalClient } from '@/core/backend/client';
 import { __registerDialogHost } from '@/core/dialogs';
 import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
@@ -74,6 +75,7 @@ test.each<[what: string, keep: () => unknown]>([
       return storage.set('PHOTO_RETRY_QUEUE', JSON.stringify([{ storagePath: 'path', userId }]));
     },
   ],
+  ['a note of a possible job', () => saveNote('Greg', '12 Pashen St', 'Hedge, 150')],
   [
     'a reviewed expense',
     () => queueExpenseReviewAction({ expenseId: 'expense', businessId, kind: 'accept' }),

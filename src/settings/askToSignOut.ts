@@ -1,4 +1,5 @@
 import { signOutByHand } from '@/auth/signOut';
+import { getNotes, isUnbooked } from '@/booking/notes/journal';
 import { confirmDialog } from '@/core/dialogs';
 import { withTimeout } from '@/core/net';
 import type { KeptListName } from '@/core/offline/keptList';
@@ -35,6 +36,7 @@ const UNSENT: Record<KeptListName, Find> & Record<string, Find> = {
   expenseReviews: async ({ user, business }) =>
     (await pendingExpenseReviewActions(user, business)).filter(({ status }) => status === 'queued'),
   hoursDrafts: getHoursDrafts,
+  offlineNotes: async () => (await getNotes()).filter(isUnbooked),
   supportMessages: loadOutbox,
   taxPercentage: async ({ user, business }) =>
     [await readSetAsideLocal(business, user)].filter(({ pctDirty }) => pctDirty),
