@@ -143,18 +143,25 @@ test.each([
   expect(inMarch.map(({ name }) => name).toSorted()).toEqual(left.toSorted());
 });
 
-test('wages with a first name are those of the only member of that name who worked in the month', () => {
+test.each([
+  ['the month of one of them', '2025-03-31', ['Jai 03', 'Jai 05', 'Tess 04']],
+  ['a month without both', '2025-05-02', ['Jai 03', 'Jai 05', 'Tess 03', 'Tess 04']],
+])('of two members called Tess, wages in %s take the place of no other’s estimate', (_case, date, left) => {
   const entries = [
     shift('Tess Moroney', '2025-03-03'),
     shift('Jai Coleman', '2025-03-03'),
     shift('Tess Hall', '2025-04-01'),
+    shift('Jai Coleman', '2025-05-01'),
   ];
-  const members = entries.map(({ user_id }) => member(user_id));
+  const members = ['Tess Moroney', 'Jai Coleman', 'Tess Hall'].map((name) => member(name));
   const { crew: pay } = pnl({
-    expenses: [wages({ description: 'Wages Tess' })],
+    expenses: [wages({ description: 'Wages Tess', date_incurred: date })],
     crewEstimate: estimateCrewPay([owner, ...members], [], entries, OWNER),
   });
-  expect(pay.members.map(({ name }) => name).toSorted()).toEqual(['Jai Coleman', 'Tess Hall']);
+  const months = pay.members.flatMap(({ name, months }) =>
+    months.map(({ month }) => `${name.split(' ')[0]} ${month.slice(5)}`),
+  );
+  expect(months.toSorted()).toEqual(left);
 });
 
 test.each([

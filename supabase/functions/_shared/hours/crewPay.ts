@@ -180,13 +180,13 @@ function memberNamedOn(
   };
   const inFull = members.filter(({ name }) => isInText(name));
   const byFirstName = members.filter(({ name }) => isInText(shortMemberName(name)));
-  // Of two members called Tess, one may have left before the other came.
+  // Of two members called Tess, one may have left before the other came. The last wages can follow in a later month.
   const inMonth = byFirstName.filter(({ months }) =>
     months.some(({ month }) => month === monthOf(date_incurred)),
   );
+  const paid = inMonth.length ? inMonth : byFirstName.slice(0, 1);
   // For wages, "Tess" is enough for Tess Moroney. But a subcontractor may be another Tess.
-  const named =
-    inFull.length || isSubcontractor(category) ? inFull : byFirstName.length > 1 ? inMonth : byFirstName;
+  const named = inFull.length || isSubcontractor(category) ? inFull : paid;
   const [member, ...others] = named;
   const isMonth = !inFull.length && MONTH.test(shortMemberName(member?.name));
   return others.length || isMonth ? undefined : member?.userId;
