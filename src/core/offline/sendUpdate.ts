@@ -228,11 +228,14 @@ function isPartlyApplied(row: Row<'jobs'>, patch: Update<'jobs'>, seen: QueuedAc
   );
 }
 
-/** Whether the change only says that the visit is invoiced or being paid, and the client has paid meanwhile. */
-const isPaidSince = (row: Row<'jobs'>, patch: Update<'jobs'>): boolean =>
-  Object.keys(patch).every((column) => column === 'payment_status') &&
-  isOneOf(['invoiced', 'processing'], patch.payment_status) &&
-  isOneOf(PAID_STATES, row.payment_status);
+/**
+ * Whether the client has paid since the change marked the visit as invoiced or being paid, and the row already has the
+ * rest of the change.
+ */
+const isPaidSince = (row: Row<'jobs'>, { payment_status, ...rest }: Update<'jobs'>): boolean =>
+  isOneOf(['invoiced', 'processing'], payment_status) &&
+  isOneOf(PAID_STATES, row.payment_status) &&
+  hasPatchValues(row, rest);
 
 /** Whether the visit was billed or paid after the member had moved it. */
 const hasNewMoney = (

@@ -8,6 +8,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { aSendRequest, aVisitToBill, documentsOf } from '../../../tests/support/invoiceSending.ts';
 import { freshPhone } from '../../../tests/support/freshPhone.ts';
+import { setOnline } from '../../../tests/support/network.ts';
 import { buildInvoiceViewUrl } from '@/app/site/invoiceLinks';
 import { chargeCard, ChargeRefusedError } from './chargeCard';
 import { finalizeInvoice } from './finalizeInvoice';
@@ -103,17 +104,23 @@ test.each([
   expect(phone.toasts).toEqual([]);
 });
 
-test.each(['before', 'after'])(
-  'a visit that was paid %s its invoice was sent stays paid, also when its writes have to wait',
-  async (when) => {
+test.each([
+  ['before', true],
+  ['after', true],
+  ['after', false],
+])(
+  'a visit that was paid %s its invoice was sent stays paid, also when its writes have to wait (online: %s)',
+  async (when, isOnline) => {
     const { visit, request, invoiceId } = await aDraft({}, { isOnPhone: true });
     const pay = () =>
       backend.regions.AU.db.query("update jobs set payment_status = 'paid' where id = $1", [visit.id]);
     if (when === 'before') await pay();
     const outage = backend.faults.next(JOB_WRITE, 'cut', { times: Infinity });
+    setOnline(isOnline);
     await finalizeInvoice(request, invoiceId, 'email');
     if (when === 'after') await pay();
     outage.release();
+    setOnline(true);
     await syncOfflineActions();
     expect(await phone.read(visit.id)).toMatchObject({ status: 'completed', payment_status: 'paid' });
     expect(phone.toasts).toEqual([]);
