@@ -31,9 +31,14 @@ test('the log begins once, whichever device is first, and keeps the answer about
   expect(await ensureMileageStarted(await loadMileageContext())).toBeNull();
 });
 
-test('the first answer about home holds for the drives of last tax year too', async () => {
+test('the first answer about home holds for last tax year’s drives too, and its correction, but no later change', async () => {
   const drive = { source: 'auto', from_kind: 'start', classification: 'commuting' } as const;
   await backend.insert('mileage_trips', [aTrip({ ...drive, trip_date: '2024-06-28' })]);
-  await saveHomeOffice(await loadMileageContext(), true, true);
-  expect(await log.trips()).toMatchObject([{ classification: 'business' }]);
+  const classAfter = async (isBusiness: boolean) => {
+    await saveHomeOffice(await loadMileageContext(), isBusiness, true);
+    return (await log.trips())[0]!.classification;
+  };
+  expect([await classAfter(true), await classAfter(false)]).toEqual(['business', 'commuting']);
+  await log.sql(`update mileage_settings set answered_at = answered_at - interval '1 day'`);
+  expect(await classAfter(true)).toBe('commuting');
 });

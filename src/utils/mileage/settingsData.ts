@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { getIsoDateInTz } from '@/core/businessDay';
 import { dataOf } from '@/core/net';
 import { homeClass } from './dayPlan';
 import { CALL_MS, canManageMileage, requireManager } from './member';
@@ -41,7 +42,8 @@ export async function saveHomeOffice(
     answered_by: ctx.userId,
   };
   if (alsoEarlier) {
-    const { start } = mileageTaxYear(ctx.country, currentMileageTaxYear(ctx.country, businessToday(ctx.tz)));
+    const today = businessToday(ctx.tz);
+    const { start } = mileageTaxYear(ctx.country, currentMileageTaxYear(ctx.country, today));
     const earlier = getClient()
       .from('mileage_trips')
       .update({ classification: homeClass(homeOffice) })
@@ -49,9 +51,11 @@ export async function saveHomeOffice(
       .is('ever_confirmed_at', null)
       .neq('classification', homeClass(homeOffice))
       .or('from_kind.eq.start,to_kind.eq.end');
-    // The first answer holds for all years: it is often given only when last year's tax is due.
-    const isFirst = (ctx.settings?.home_office ?? null) === null;
-    await dataOf(isFirst ? earlier : earlier.gte('trip_date', start), CALL_MS);
+    // The first answer holds for all years: it is often given only when last year's tax is due. So does a correction on
+    // the same day. Later, the business may have moved.
+    const { home_office: before = null, answered_at } = ctx.settings ?? {};
+    const holdsForAll = before === null || (!!answered_at && getIsoDateInTz(ctx.tz, answered_at) === today);
+    await dataOf(holdsForAll ? earlier : earlier.gte('trip_date', start), CALL_MS);
   }
   return dataOf(table().upsert(answer, { onConflict: 'user_id' }).select(SETTINGS_SELECT).single(), CALL_MS);
 }
