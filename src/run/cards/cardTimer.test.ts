@@ -82,3 +82,13 @@ test.each<[Partial<RunJob>, string]>([
     pill: null,
   });
 });
+
+test.each<[string, string, string]>([
+  ['by leaving, goes on', '09:50', 'took 1h 15m'],
+  ['by hand, only chats', '09:45', 'took 45m'],
+])('who comes back to a job that they had completed %s', (_how, end, spentText) => {
+  const done = { status: 'completed', started_at: at('09:00'), completed_at: at(end) } as const;
+  const back = aVisit({ arrived_at: at('10:10'), departed_at: at('10:35') });
+  const colleague = { ...back, worker_id: 'tom' };
+  expect(timerOf(done, { automaticVisits: [left, back, colleague] }).spentText).toBe(spentText);
+});

@@ -2,7 +2,14 @@ import { t } from '@/i18n/messages';
 import { formatActualDuration, formatElapsedSince, runningTimerNeedsCheck } from '@/jobs/job';
 import { acceptedWorkingMinutes, breakMatchesSpan } from '@/timer/breaks';
 import { isCurrentTimer } from '@/jobs/times/steps';
-import { isHistoryTime, visitSummary, type VisitSummary } from '@/jobs/times/recordedVisits';
+import {
+  isGuessed,
+  isHistoryTime,
+  type JobTimeVisit,
+  visitSummary,
+  type VisitSummary,
+} from '@/jobs/times/recordedVisits';
+import { instantOf, MINUTE_MS, sameInstant } from '@/jobs/times/timerRules';
 import { isClosed } from './jobAction';
 import type { JobCardProps, RunJob } from './jobCard/types';
 
@@ -63,14 +70,43 @@ function automaticText(summary: VisitSummary): string {
   return t(summary.corrected ? 'autoTime.correctedDuration' : 'autoTime.recordedDuration', { minutes });
 }
 
-function spentText(job: RunJob, { crew, viewerId, acceptedTimerBreaks }: TimerInputs): string | null {
+function spentText(job: RunJob, inputs: TimerInputs): string | null {
+  const { crew, viewerId, acceptedTimerBreaks, automaticVisits = [] } = inputs;
   const { started_at, completed_at } = job;
   const duration = formatActualDuration(started_at, completed_at);
   if (!duration || !isClosed(job)) return null;
   if (job.status === 'skipped') return t('jobCard.leftAfter', { duration });
 
   const workerId = crew ? viewerId : (job.assigned_to ?? viewerId);
-  return workedAfterBreakText(job, workerId, acceptedTimerBreaks) ?? t('jobCard.took', { duration });
+  const rested = workedAfterBreakText(job, workerId, acceptedTimerBreaks);
+  if (rested) return rested;
+  const later = minutesAfterReturn(job, automaticVisits, job.assigned_to ?? viewerId);
+  const end = new Date(instantOf(completed_at) + later * MINUTE_MS).toISOString();
+  return t('jobCard.took', { duration: formatActualDuration(started_at, end) ?? duration });
+}
+
+/**
+ * How long the worker was on site after the departure that stopped the timer. Returns 0 if somebody has tapped "Done"
+ * instead: then who comes back may only chat.
+ */
+function minutesAfterReturn(
+  { completed_at }: RunJob,
+  visits: readonly JobTimeVisit[],
+  workerId: string | null,
+): number {
+  const isStoppedByLeaving = visits.some(
+    ({ departed_at, raw_departed_at }) =>
+      sameInstant(departed_at, completed_at) || sameInstant(raw_departed_at, completed_at),
+  );
+  if (!isStoppedByLeaving) return 0;
+  const returns = visits.filter(
+    (visit) =>
+      visit.worker_id === workerId &&
+      visit.departed_at &&
+      !isGuessed(visit) &&
+      instantOf(visit.arrived_at) >= instantOf(completed_at),
+  );
+  return visitSummary(returns)?.minutes ?? 0;
 }
 
 /** The time on site and the time worked. Null without an accepted break. */
