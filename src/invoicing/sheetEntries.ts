@@ -24,6 +24,15 @@ export const SHOWN_INVOICE =
 
 export type ShownInvoice = Partial<Pick<Row<'invoices'>, ColumnsOf<typeof SHOWN_INVOICE>>>;
 
+/**
+ * What the client owed or had paid for a job, with tax once it had an invoice. The phone's copy of a job has this in
+ * place of `invoice`. `price` is the job's price at that time: if the job has another price now, `amount` is out of date.
+ */
+export interface BilledBefore {
+  price: number;
+  amount: number | string | null | undefined;
+}
+
 type RowClient = Embedded<{ name?: string | null; stripe_customer_id?: string | null }>;
 
 /** A job with its client and invoice. With `_invoiceId` it stands for an invoice that has no job. */
@@ -35,6 +44,7 @@ export interface InvoiceSheetRow {
   client?: RowClient;
   clients?: RowClient;
   invoice?: Embedded<ShownInvoice>;
+  billed?: BilledBefore | null;
   invoice_id?: string | null;
   _invoiceId?: string | null;
   _isSeasonalInvoice?: boolean;
@@ -54,7 +64,7 @@ export interface PaymentRights {
 
 export const clientOf = (row: InvoiceSheetRow) => embeddedRow(row.client ?? row.clients);
 
-type Billed = Pick<InvoiceSheetRow, 'price'> & {
+type Billed = Pick<InvoiceSheetRow, 'price' | 'billed'> & {
   invoice?: Embedded<Pick<ShownInvoice, 'status' | 'total_amount' | 'net_amount' | 'fees_passed'>>;
 };
 
@@ -63,16 +73,19 @@ const invoiceAsked = ({ invoice }: Billed) => {
   return asked?.total_amount && asked.status !== 'void' ? asked : null;
 };
 
+const amountWithoutInvoice = ({ price, billed }: Billed) =>
+  billed?.price === price ? billed?.amount : price;
+
 /** What the client paid or owes: the invoice's amount, or the job's price if there is no invoice. */
 export function billedAmount(row: Billed) {
   const invoice = invoiceAsked(row);
-  return invoice ? amountOf(invoice) : row.price;
+  return invoice ? amountOf(invoice) : amountWithoutInvoice(row);
 }
 
 /** The amount of a charge, with the card fee if the client bears it. */
 export function amountToCharge(row: Billed) {
   const invoice = invoiceAsked(row);
-  return invoice ? invoiceTextAmount(invoice, false) : row.price;
+  return invoice ? invoiceTextAmount(invoice, false) : amountWithoutInvoice(row);
 }
 
 /** A draft's page takes no payment yet: the client gets the link when the invoice is sent or shared. */

@@ -12,7 +12,7 @@ import { t, type TextKey } from '@/i18n/messages';
 import { isSeasonOffer } from '@/invoicing/quoteRules';
 import { couldReachNobody } from '@/invoicing/sendChannels';
 import { wasSkipped } from '@/jobs/status';
-import { billedAmount, type ShownInvoice } from '@/invoicing/sheetEntries';
+import { billedAmount, type BilledBefore, type ShownInvoice } from '@/invoicing/sheetEntries';
 import { hasLostEmail } from '@/clients/emailStatus';
 import { isQuoteExpired } from '@/invoicing/quotes/quoteValidity';
 import type { SeasonalAgreement } from '@/seasonal/types';
@@ -69,6 +69,7 @@ interface WorkJob
     Texts<'service_type' | 'scheduled_date' | 'notes' | 'email_status' | 'property_id' | 'location_address'> {
   id: string;
   invoice?: Embedded<ShownInvoice & Texts<'email_status'>>;
+  billed?: BilledBefore | null;
 }
 
 export interface WorkRunJob
@@ -77,15 +78,7 @@ export interface WorkRunJob
     Texts<'clientName' | 'address' | 'fixed_start_time' | 'calculated_window' | 'seasonal_plan_id'>,
     Texts<'assigned_to' | 'assigned_to_name' | 'helper_name'> {
   duration_minutes: number;
-  /**
-   * What the client owes or has paid for the job, with tax once it has an invoice. `price` is the job's price when
-   * `amount` was worked out: if the job has another price now, `amount` is out of date.
-   */
-  billed?: { price: number; amount: ReturnType<typeof billedAmount> } | null;
 }
-
-export const amountOfRunJob = ({ price, billed }: Pick<WorkRunJob, 'price' | 'billed'>) =>
-  billed?.price === price ? billed?.amount : price;
 
 type WorkClient = Embedded<Texts<'name' | 'address_text'>>;
 
@@ -123,7 +116,7 @@ export function fromHomeJob(job: WorkRunJob, crew = false, photoCount = 0, tzid?
   const showsWho = !crew && !!getCachedHasOperators();
   return {
     ...ofJob(job, crew),
-    amountText: shownAmount(amountOfRunJob(job), crew),
+    amountText: shownAmount(billedAmount(job), crew),
     clientName: job.clientName || t('quotes.unknownClient'),
     address: job.address ?? '',
     service: job.service_type || t('term.job'),

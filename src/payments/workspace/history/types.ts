@@ -1,5 +1,6 @@
 import type { Row } from '@/core/database';
 import type { PaymentStatus } from '@/core/states';
+import type { BilledBefore } from '@/invoicing/sheetEntries';
 import type { JobRow } from '@/jobs/job';
 
 /** "unpaid" is what is still to invoice, "invoiced" what is owed. */
@@ -9,7 +10,7 @@ export type ByState<Figure = number> = Record<'toInvoice' | 'owed' | 'paid', Fig
 
 /**
  * A job with its client and invoice, or an invoice without a job in the same shape. Rows from the phone's copy, shown
- * while the backend can't be reached, have no `invoice` and little of their client.
+ * while the backend can't be reached, have `billed` in place of `invoice`, and little of their client.
  */
 export type InvoiceHistoryRow = Omit<JobRow, 'clients'> & {
   payment_status: PaymentStatus;
@@ -19,6 +20,7 @@ export type InvoiceHistoryRow = Omit<JobRow, 'clients'> & {
   /** For an invoice without a job: where the work is, unless it is at the client's own address. */
   work_at?: string | null;
   invoice?: Row<'invoices'> | null;
+  billed?: BilledBefore | null;
   /** The client has AutoPay, and it isn't paused. */
   hasActiveMandate?: boolean;
   /** For a job: the client has visits left that are paid ahead. */

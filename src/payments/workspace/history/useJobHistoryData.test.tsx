@@ -6,6 +6,7 @@ import { people } from '../../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../../../tests/support/records.ts';
 import { setCachedTzid } from '@/core/identity';
 import { cacheJobs } from '@/core/offline/caches';
+import { amountToCharge, billedAmount } from '@/invoicing/sheetEntries';
 import { useJobHistoryData } from './useJobHistoryData';
 import { useWeeklyAverage } from './useWeeklyAverage';
 
@@ -105,7 +106,7 @@ test('a failed page can be asked for again; a failed refresh keeps the rows but 
 });
 
 test('when the first load fails, the finished jobs that home has cached stand in', async () => {
-  const fromHome = { ...aJob(done), clients: cat };
+  const fromHome = { ...aJob({ ...done, price: 60 }), clients: cat, billed: { price: 60, amount: 66 } };
   await cacheJobs([
     fromHome,
     aJob(),
@@ -115,6 +116,7 @@ test('when the first load fails, the finished jobs that home has cached stand in
   failNext();
   const list = await open();
   expect(list.current.allJobs).toMatchObject([{ id: fromHome.id, client: { id: cat.id, name: 'Cat' } }]);
+  expect(list.current.allJobs.map((row) => [billedAmount(row), amountToCharge(row)])).toEqual([[66, 66]]);
   expect(list.current.resultsMatchScope).toBe(false);
 
   await act(list.current.fetchHistory);

@@ -6,9 +6,9 @@ import { getCachedHasOperators } from '@/core/identity';
 import { amountText } from '@/core/money';
 import { isOneOf, SETTLED_STATES } from '@/core/states';
 import { t } from '@/i18n/messages';
+import { billedAmount } from '@/invoicing/sheetEntries';
 import { AutopayMark, WorkCardHeader, WorkCardStatusBadge, workCardStyles } from '../cardFrame';
 import { CrewAvatarStack } from '../crewColors';
-import { amountOfRunJob } from '../workItem';
 import { startText } from '../workTexts';
 import { type Card, openClient } from './card';
 import { CardTags, ScheduleWarnings } from './cardTags';
@@ -114,7 +114,7 @@ function Price({ job }: { job: RunJob }) {
     job.has_prepaid && job.status === 'pending' && !isOneOf(SETTLED_STATES, job.payment_status);
   return (
     <View style={workCardStyles.trailing}>
-      <Text style={[styles.price, isCovered && styles.struck]}>{amountText(amountOfRunJob(job))}</Text>
+      <Text style={[styles.price, isCovered && styles.struck]}>{amountText(billedAmount(job))}</Text>
       {isCovered ? <Text style={styles.prepaid}>{t('jobCard.status.prepaid').toUpperCase()}</Text> : null}
     </View>
   );
