@@ -93,19 +93,6 @@ test.each([
   expect(workDay).toBe(title === 'QUOTE' ? undefined : '6 January 2025');
 });
 
-const MOWING = { description: 'Mowing', price: 92 };
-test.each([
-  ['billed later', {}, '3 January 2025'],
-  ['billed on its day', { service_date: '2025-01-06' }, undefined],
-  ['billed ahead', { service_date: '2025-01-08' }, undefined],
-  ['that is only offered', { type: 'quote' }, undefined],
-  ['billed with a later one', { items: [MOWING, { ...MOWING, source_job_id: 'later' }] }, undefined],
-  ['paid ahead with others', { items: [{ ...MOWING, prepaid_visits: 5 }] }, undefined],
-])('an invoice names the day of a visit %s', (_case, invoice, expected) => {
-  const { facts } = written({ service_date: '2025-01-03', items: [MOWING], ...invoice });
-  expect(facts.find(({ label }) => label === 'Service date')?.value).toBe(expected);
-});
-
 test('a trader without another name for the business is named once', () => {
   const { from } = written({}, { country: 'GB', business_name: ' ', full_name: NAME });
   expect(from).toEqual({ name: NAME, details: [] });

@@ -101,8 +101,7 @@ function factsOf(records: DocumentRecords, { day }: Formatters): Entry[] {
   const dated = (label: string, date: string | null) => date && { label, value: day(date) };
   const isQuote = invoice.type === 'quote';
   const reference = trimmed(invoice.sent_reference) || trimmed(client?.ndis_number);
-  const showsWorkDay =
-    isBritishInvoice(records) || (!isQuote && (client?.show_service_date || isForEarlierVisit(invoice)));
+  const showsWorkDay = isBritishInvoice(records) || (!isQuote && client?.show_service_date);
   return present([
     dated('Date', invoice.issue_date ?? businessDayOf(business, new Date(invoice.created_at))),
     showsWorkDay && dated('Service date', invoice.service_date),
@@ -112,19 +111,6 @@ function factsOf(records: DocumentRecords, { day }: Formatters): Entry[] {
     reference && { label: 'Your reference', value: reference },
   ]);
 }
-
-/**
- * Whether the invoice bills one visit of an earlier day. If an owner bills two visits on the same evening, only the day
- * of the work tells the client that they weren't charged twice.
- */
-const isForEarlierVisit = ({ issue_date, service_date, items }: Invoice): boolean =>
-  !!issue_date &&
-  !!service_date &&
-  service_date < issue_date &&
-  !(Array.isArray(items) ? items : []).some((item) => {
-    const { source_job_id, prepaid_visits } = Object(item);
-    return source_job_id || prepaid_visits;
-  });
 
 /** The first day of an offered season, if it has passed: then the season can't be booked any more. */
 function missedStart({ quote_meta }: Pick<Invoice, 'quote_meta'>, today: string): string | null {
