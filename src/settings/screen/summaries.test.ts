@@ -40,6 +40,8 @@ test.each<[SettingsView, Partial<ProfileForm>, Partial<SettingsState>, string | 
     { invoiceDelivery: 'both', quoteValidDays: 14 },
     'Send by Email + SMS · Quotes valid 14 days',
   ],
+  ['timers', { country: 'US' }, {}, 'Auto Job Timer, clock-in, drive recording'],
+  ['timers', { country: 'GB' }, {}, "Auto Job Timer, clock-in. Drives can't be recorded in your country."],
   ['alerts', { push_enabled: false }, { briefingTime: '6am' }, 'Push off · Briefing 6am'],
 ])('%s with %j and %j says "%s"', (view, profile, others, summary) => {
   expect(summaryOf(view, settingsWith(profile, others), PHONE)).toBe(summary);

@@ -5,6 +5,7 @@ import type { Language } from '@/i18n/messages';
 import { t, tPlural } from '@/i18n/messages';
 import { getCurrencySymbol, taxName } from '@/i18n/tax';
 import { howToPaySummary } from '@/invoicing/howToPay/instructions';
+import { isMileageCountry } from '@/utils/mileage/country';
 import { normalizeBusinessCountry } from '../../../supabase/functions/_shared/country';
 import {
   getInvoicingCapability,
@@ -67,7 +68,8 @@ const SUMMARIES: Partial<Record<SettingsView, Summary>> = {
     ),
   services: ({ services }) =>
     services.length ? tPlural('settings.valPresets', services.length) : t('settings.valNoPresets'),
-  timers: () => t('settings.valTimers'),
+  timers: ({ profile }) =>
+    t(isMileageCountry(profile.country) ? 'settings.valTimers' : 'settings.valTimersNoDrives'),
   paid: (settings) => summaryOfPaid(settings),
   banktax: ({ profile }) =>
     joined(

@@ -557,4 +557,5 @@ export const settings = {
   valStripeOn: 'Stripe connected',
   valTaxRegistered: '{tax} registered',
   valTimers: 'Auto Job Timer, clock-in, drive recording',
+  valTimersNoDrives: "Auto Job Timer, clock-in. Drives can't be recorded in your country.",
 };

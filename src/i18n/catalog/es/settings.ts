@@ -569,4 +569,5 @@ export const settings: Translation<typeof english> = {
   valStripeOn: 'Stripe conectado',
   valTaxRegistered: 'Registrado para {tax}',
   valTimers: 'Cronómetros automáticos, entrada, viajes',
+  valTimersNoDrives: 'Cronómetros automáticos, entrada. En tu país no se pueden registrar viajes.',
 };
