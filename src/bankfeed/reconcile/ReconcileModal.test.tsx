@@ -162,6 +162,19 @@ test('a refusal that fails stays with its deposit', async () => {
   expect(first!.getAttribute('aria-disabled')).toBe('true');
 });
 
+test('warns before money counts twice, as income and as a paid invoice', async () => {
+  const review = [
+    aReview('first', kimsIncome),
+    aReview('second', { ...kimsIncome, clientName: 'Pam Worth', hasInvoices: true }),
+  ];
+  await upload(aReading({ review }));
+  vi.mocked(chooseDialog).mockResolvedValue(null);
+  fireEvent.click(await screen.findByRole('radio', { name: /^Kim Hale/ }));
+  fireEvent.click(screen.getByRole('radio', { name: /^Pam Worth/ }));
+  const twice = vi.mocked(chooseDialog).mock.calls.map(([{ message }]) => message!.includes('counts twice'));
+  expect(twice).toEqual([false, true]);
+});
+
 test('a short payment is recorded as the owner says', async () => {
   const short = { invoiceCents: 10000, discountable: true };
   const candidate = { invoiceIds: ['601'], note: 'short_name', short };

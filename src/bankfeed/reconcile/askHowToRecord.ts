@@ -50,7 +50,7 @@ function answersFor({ short, job }: MatchCandidate, { amount }: StatementCredit)
 }
 
 function questionOn(
-  { short, job, invoiceIds, clientName }: MatchCandidate,
+  { short, job, invoiceIds, clientName, hasInvoices }: MatchCandidate,
   credit: StatementCredit,
   invoiceIndex: InvoiceIndex,
 ): Omit<ChooseRequest, 'items'> {
@@ -63,9 +63,10 @@ function questionOn(
     };
   }
   if (!short) {
+    const body = t('invoices.reconcileIncomeBody');
     return {
       title: t('invoices.reconcileIncomeTitle', { client, received }),
-      message: t('invoices.reconcileIncomeBody'),
+      message: hasInvoices ? `${body}\n\n${t('invoices.reconcileIncomeTwice')}` : body,
     };
   }
   const body = t(short.discountable ? 'invoices.reconcileShortBody' : 'invoices.reconcileShortBodyNoAccept', {

@@ -811,6 +811,18 @@ describe('recording', () => {
     expect((await upload([1, 'FINNEY R AND W MELLOR WINDOWS', 20])).review).not.toEqual([]);
   });
 
+  test('the owner hears that income may be for invoices, open or marked by hand', async () => {
+    const own = await owed('Pam Worth', 66);
+    const line: Line = [1, 'P WORTH PAM AND GRAEME', 132];
+    const asked = [{ candidates: [{ note: 'income', hasInvoices: true }] }];
+    expect((await upload(line)).review).toMatchObject(asked);
+    await callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: own.id });
+    expect((await upload(line)).review).toMatchObject(asked);
+    await backend.insert('clients', [aClient({ name: 'Kim Hale', email: null })]);
+    const { review } = await upload([1, 'KIM HALE', 132]);
+    expect(review[0]!.candidates[0]).not.toHaveProperty('hasInvoices');
+  });
+
   test('a deposit whose payment was taken back pays again, once', async () => {
     const invoice = await owed('Kim Hale', 96, { invoice_number: 605 });
     const line: Line = [5, 'KIM HALE', 96];

@@ -192,6 +192,8 @@ export const invoices = {
   reconcileIncomeBody:
     'Creates a paid, never-sent invoice dated to this deposit. Nothing is sent to the client.',
   reconcileIncomeTitle: 'Record {received} from {client} as income?',
+  reconcileIncomeTwice:
+    'Was it for invoices, perhaps also someone else’s? Then mark those paid in Invoices instead. If you record it here too, the money counts twice.',
   reconcileInvalidDate:
     'A payment date is in the future or before the invoice existed. Check the statement dates and selected invoice.',
   reconcileInvoiceChanged:

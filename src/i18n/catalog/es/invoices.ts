@@ -205,6 +205,8 @@ export const invoices: Translation<typeof english> = {
   reconcileIncomeBody:
     'Crea una factura pagada con la fecha de este depósito. No se le envía nada al cliente.',
   reconcileIncomeTitle: '¿Registrar {received} de {client} como ingreso?',
+  reconcileIncomeTwice:
+    '¿Era por facturas, quizás también de otra persona? Entonces mejor márcalas como pagadas en Facturas. Si además lo registras aquí, el dinero cuenta dos veces.',
   reconcileInvalidDate:
     'Una fecha de pago está en el futuro o es anterior a la factura. Revisa las fechas del estado de cuenta y la factura elegida.',
   reconcileInvoiceChanged:

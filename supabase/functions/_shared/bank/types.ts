@@ -287,6 +287,8 @@ export interface MatchCandidate {
   job?: { id: string; date: string; service: string; cents: number };
   clientId?: string;
   clientName?: string;
+  /** For income: the client has invoices that the same money may pay, or has paid. */
+  hasInvoices?: boolean;
   aiRanked?: boolean;
 }
 
