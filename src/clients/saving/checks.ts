@@ -1,5 +1,5 @@
 import { t, type TextKey } from '@/i18n/messages';
-import { getCurrencySymbol } from '@/i18n/tax';
+import { getCurrencySymbol, getTaxConfig } from '@/i18n/tax';
 import { isAllowedLimit } from '../../../supabase/functions/_shared/billing/autopayLimit';
 import { isLikelyEmail } from '../form/contactText';
 import type { ClientValues } from '../form/values';
@@ -41,7 +41,9 @@ export function findProblem(
   }
 
   const rate = readTaxRate(values.clientTaxRate);
-  if (rate !== null && !(rate > 0 && rate <= MOST_TAX_PERCENT)) {
+  // A rate of 0 stands for the country's own rate. Only where that is 0 too does it make a client tax-exempt.
+  const isExempt = rate === 0 && getTaxConfig(country).taxRate === 0;
+  if (rate !== null && !isExempt && !(rate > 0 && rate <= MOST_TAX_PERCENT)) {
     return problem('taxRateError', 'clientForm.invalidTaxRate', 'invalid_tax_rate');
   }
   return null;

@@ -35,6 +35,14 @@ test.each<[Partial<ClientValues>, string | undefined]>([
   expect(findProblem(entered(values), null, 'AU')?.place).toBe(place);
 });
 
+test.each([
+  ['US', undefined],
+  ['CA', 'taxRateError'],
+  [null, 'taxRateError'],
+])('a tax-exempt client in %s: %s', (country, place) => {
+  expect(findProblem(entered({ clientTaxRate: '0' }), null, country)?.place).toBe(place);
+});
+
 test('a limit that is saved can be changed but not taken away', () => {
   const stored = { id: 'ada', name: 'Ada', autopay_limit: 120 };
   expect(findProblem(entered({}), stored, 'AU')?.message).toBe(
