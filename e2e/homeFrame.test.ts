@@ -47,5 +47,7 @@ test('in a wide window the run and the sheets are a column, and the calendar tak
   await chooseDate.waitFor();
   expect((await placeOf(phone.getByRole('heading', { name: 'Calendar' }))).x).toBeLessThan(100);
   await chooseDate.tap();
-  expect((await placeOf(sheet(phone).getByRole('heading').first())).width).toBeLessThan(640);
+  const title = sheet(phone).getByRole('heading').first();
+  await title.waitFor();
+  expect((await placeOf(title)).width).toBeLessThan(640);
 });
