@@ -26,8 +26,8 @@ export async function ensureMileageStarted(ctx: MileageContext): Promise<Mileage
 }
 
 /**
- * Saves whether the start place is a place of business. `alsoEarlier` also reclassifies this tax year's automatic
- * drives from or to the start place, unless somebody has confirmed or edited them.
+ * Saves whether the start place is a place of business. `alsoEarlier` also reclassifies the earlier automatic drives from
+ * or to the start place, unless somebody has confirmed or edited them: mostly only this tax year's.
  */
 export async function saveHomeOffice(
   ctx: MileageContext,
