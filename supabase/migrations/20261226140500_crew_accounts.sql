@@ -49,3 +49,23 @@ begin
 end $$;
 create trigger business_members_switched_off after update of is_active on business_members
   for each row when (old.is_active and not new.is_active) execute function private.unassign_future_jobs();
+
+/**
+ * Signs a reactivated member out on all phones, and stops the notices there. The member may have been
+ * deactivated because a phone was stolen, and that phone would be let in again.
+ *
+ * A member who also belongs to another business stays signed in there, and so here too.
+ */
+create function private.end_former_sessions() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (
+    select from public.business_members where user_id = new.user_id and business_id <> new.business_id) then
+    return null;
+  end if;
+  delete from auth.sessions where user_id = new.user_id;
+  update public.profiles set push_token = null where id = new.user_id;
+  return null;
+end $$;
+create trigger business_members_switched_on after update of is_active on business_members
+  for each row when (not old.is_active and new.is_active) execute function private.end_former_sessions();
