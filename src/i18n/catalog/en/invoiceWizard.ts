@@ -158,6 +158,8 @@ export const invoiceWizard = {
   nounUpdated: '{noun} Updated!',
   noValidPhone: 'No valid phone number. Copy the link below to send it another way.',
   noValidPhoneCopied: 'No valid phone number — message copied to clipboard',
+  otherVisitsStay:
+    'Finished visits that you don’t choose here stay under “{toInvoice}”. If you type them into this invoice, hold each one there and choose “{wontInvoice}”.',
   passFeePill: 'Pass card fee to client',
   paymentCharged: 'Payment Charged!',
   paymentChargedBang: 'Payment Charged!',

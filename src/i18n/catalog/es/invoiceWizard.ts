@@ -165,6 +165,8 @@ export const invoiceWizard: Translation<typeof english> = {
   nounUpdated: '¡{noun} actualizada!',
   noValidPhone: 'No hay un teléfono válido. Copia el enlace de abajo para enviarlo de otra forma.',
   noValidPhoneCopied: 'No hay un teléfono válido — el mensaje quedó copiado',
+  otherVisitsStay:
+    'Las visitas terminadas que no elijas aquí siguen en “{toInvoice}”. Si las escribes en esta factura, mantén presionada cada una allí y elige “{wontInvoice}”.',
   passFeePill: 'Pasar comisión al cliente',
   paymentCharged: '¡Cobro hecho!',
   paymentChargedBang: '¡Cobro hecho!',

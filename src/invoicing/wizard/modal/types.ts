@@ -8,6 +8,7 @@ import type { VisitOffer } from '../steps/StepLineItems';
 export interface VisitMatch {
   visit: VisitOffer['visit'];
   selected: boolean;
+  leavesVisits: boolean;
   onUse: (lines: LineItem[]) => void;
   onDismiss: (lines: LineItem[]) => void;
 }

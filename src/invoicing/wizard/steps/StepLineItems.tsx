@@ -20,6 +20,8 @@ import { StepFooter } from './StepFooter';
 export interface VisitOffer {
   visit: Pick<Row<'jobs'>, 'scheduled_date' | 'service_type' | 'price'>;
   selected: boolean;
+  /** Other finished visits stay to be invoiced, even if their work is typed into this invoice. */
+  leavesVisits: boolean;
   onUse: () => void;
   onDismiss: () => void;
 }
@@ -92,6 +94,14 @@ function OfferedVisit({ visit, currencySymbol, ...offer }: VisitOffer & { curren
         onPress={() => offer.onDismiss()}
         style={styles.dismiss}
       />
+      {offer.leavesVisits ? (
+        <Text style={styles.subtitle}>
+          {t('invoiceWizard.otherVisitsStay', {
+            toInvoice: t('invoices.toInvoice'),
+            wontInvoice: t('invoices.holdWont'),
+          })}
+        </Text>
+      ) : null}
     </View>
   );
 }

@@ -59,6 +59,29 @@ test('tomorrow’s visit is offered, then last week’s, and typed lines go alon
   });
 });
 
+test('finished visits that the invoice leaves unbilled are pointed out, those to come are not', async () => {
+  const { flow, choose } = await openPicker([
+    { service_type: 'Tomorrow', ...inHours(24) },
+    { service_type: 'Yesterday', status: 'completed', ...inHours(-24) },
+    { service_type: 'Last week', status: 'completed', ...inHours(-168) },
+  ]);
+  const takeNext = () => {
+    act(() => flow.current.dismissCandidate([]));
+    act(() => flow.current.useCandidate([]));
+    return [flow.current.candidate?.service_type, flow.current.leavesVisits];
+  };
+  await act(choose);
+  expect(flow.current.leavesVisits).toBe(true);
+  expect(takeNext()).toEqual(['Yesterday', true]);
+
+  const { rows } = await backend.regions.AU.db.query(
+    `update jobs set payment_status = 'no_invoice' where service_type = 'Yesterday' returning id`,
+  );
+  expect(rows).toHaveLength(1);
+  await act(choose);
+  expect(takeNext()).toEqual(['Last week', false]);
+});
+
 test('a failed lookup still opens the wizard, without an offer', async () => {
   const { flow, choose } = await openPicker([inHours(24)]);
   backend.faults.next({ path: '/rest/v1/prepaid_balances' }, { status: 400, body: { code: 'XX000' } });

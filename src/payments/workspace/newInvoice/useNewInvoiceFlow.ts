@@ -91,6 +91,8 @@ export function useNewInvoiceFlow(onCreated: () => unknown) {
     syntheticJob: wizardJobFor(flow),
     candidate,
     candidateSelected: flow.isSelected,
+    /** The client has finished visits besides the offered one, which alone the invoice can take over. */
+    leavesVisits: flow.visits.some((visit) => visit.status === 'completed' && visit !== candidate),
     candidateDismissed: !candidate && flow.dismissed > 0,
     useCandidate: acceptCandidate,
     dismissCandidate,

@@ -82,6 +82,7 @@ export function Wizards({ workspace }: { workspace: Workspace }) {
 }
 
 function visitMatchOf(flow: NewInvoiceFlow): VisitMatch | null {
-  const { online, candidate: visit, candidateSelected: selected, useCandidate: onUse } = flow;
-  return online && visit ? { visit, selected, onUse, onDismiss: flow.dismissCandidate } : null;
+  const { online, candidate: visit, candidateSelected: selected, leavesVisits } = flow;
+  const { useCandidate: onUse, dismissCandidate: onDismiss } = flow;
+  return online && visit ? { visit, selected, leavesVisits, onUse, onDismiss } : null;
 }
