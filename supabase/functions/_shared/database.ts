@@ -971,6 +971,7 @@ export type Database = {
           checkout_expires_at: string | null;
           before_payment: Json | null;
           above_autopay_limit?: boolean | null;
+          looks_like_another?: boolean | null;
           work_at?: string | null;
         },
         'user_id',

@@ -241,6 +241,35 @@ test('a later visit of a series has the same description on its invoice, unless 
   expect(rows).toEqual([described, described, { invoice_note: null }, described]);
 });
 
+test('a client’s equal invoices of one evening name the day of their visits, others don’t', async () => {
+  const first = await finishedWork(backend, { scheduled_date: '2025-01-06' });
+  const others = [
+    { scheduled_date: '2025-01-13' },
+    { scheduled_date: '2025-01-20', price: 80 },
+    { scheduled_date: '2025-01-20', price: 95, service_type: 'Hedges' },
+    { scheduled_date: '2025-01-20', price: 95, service_type: 'Weeds' },
+  ].map((fields) => aJob({ client_id: first.client.id, status: 'completed', ...fields }));
+  await backend.insert('jobs', others);
+  // Another client has the same work on the same days.
+  const neighbour = await finishedWork(backend, { scheduled_date: '2025-01-06' });
+  await batch([first, neighbour, ...others.map((job) => ({ job }))]);
+  await collect();
+  const daysIn = (mails: { body: string }[]) =>
+    mails.map(({ body }) => /Service date: (.*)/.exec(body)?.[1] ?? '').toSorted();
+  expect(daysIn(first.mails())).toEqual(['', '', '', '13 January 2025', '6 January 2025']);
+  expect(daysIn(neighbour.mails())).toEqual(['']);
+
+  // Once one of the two is cancelled, the other no longer needs its day.
+  const lookAlike = `select count(*)::int from invoices where client_id = $1 and looks_like_another(invoices)`;
+  expect((await sql(lookAlike, first.client.id)).rows).toEqual([{ count: 2 }]);
+  await sql(
+    `update invoices set status = 'void' where client_id = $1 and service_date = '2025-01-13'`,
+    first.client.id,
+  );
+  const left = `${lookAlike} and status <> 'void'`;
+  expect((await sql(left, first.client.id)).rows).toEqual([{ count: 0 }]);
+});
+
 test('a prepaid visit is used instead of an invoice, also a drafted one, and the next job is billed', async () => {
   const work = await finishedWork(backend, { scheduled_date: '2025-01-06' });
   const draft = anInvoice({ client_id: work.client.id, status: 'draft', items: [{ price: 60 }] });

@@ -101,7 +101,8 @@ function factsOf(records: DocumentRecords, { day }: Formatters): Entry[] {
   const dated = (label: string, date: string | null) => date && { label, value: day(date) };
   const isQuote = invoice.type === 'quote';
   const reference = trimmed(invoice.sent_reference) || trimmed(client?.ndis_number);
-  const showsWorkDay = isBritishInvoice(records) || (!isQuote && client?.show_service_date);
+  const showsWorkDay =
+    isBritishInvoice(records) || (!isQuote && (client?.show_service_date || invoice.looks_like_another));
   return present([
     dated('Date', invoice.issue_date ?? businessDayOf(business, new Date(invoice.created_at))),
     showsWorkDay && dated('Service date', invoice.service_date),

@@ -62,7 +62,7 @@ export async function fetchRecords(
   const read = server
     .from('invoices')
     .select(
-      `*, work_at, client:clients(*),
+      `*, work_at, looks_like_another, client:clients(*),
       card_payments(amount_cents, is_unmatched, is_sorted_out, payment_intent_id, paid_with), invoice_refunds(amount)`,
     )
     .eq('invoice_refunds.status', 'succeeded');
