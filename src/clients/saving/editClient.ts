@@ -116,7 +116,7 @@ const queueEdit = ({ author, client, changes, newAddress }: Edit): Promise<void>
     client.id,
     { ...changes, ...(newAddress && { [RESTAMP_JOBS_FLAG]: true }) },
     client.updated_at,
-    author,
+    { ...author, seen: Object.fromEntries(Object.entries(client).filter(([column]) => column in changes)) },
   );
 
 async function keepOffline(edit: Edit): Promise<SavedClient> {

@@ -60,6 +60,8 @@ export async function saveClientNotes(
   }
   if (saved === null) return null;
   if (saved) await changeCachedClient(clientId, { notes: saved.notes });
-  if (!saved || hasWaiting) await updateClientOffline(clientId, { notes }, null, author);
+  if (!saved || hasWaiting) {
+    await updateClientOffline(clientId, { notes }, null, { ...author, seen: { notes: known } });
+  }
   return { notes: saved ? (saved.notes ?? '') : notes, isQueued: !saved };
 }

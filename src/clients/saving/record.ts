@@ -1,5 +1,6 @@
 import { changesOf, type ColumnGroup } from '@/core/edits';
 import { withDecimalPoint } from '@/core/money';
+import { ADDRESS_COLUMNS, PHONE_COLUMNS } from '@/core/offline/shapes';
 import { cleanPhone, defaultPhoneOf, withDefault } from '../form/contactText';
 import { type ClientValues, placeOf, valuesOfClient } from '../form/values';
 import type { ClientAddress, SavedClient } from '../types';
@@ -66,11 +67,11 @@ export const addressColumns = (values: ClientValues): ClientAddress => ({
 });
 
 const ADDRESS: ColumnGroup<'clients'> = {
-  columns: ['address_text', 'lat', 'lng'],
+  columns: ADDRESS_COLUMNS,
   show: ({ address_text }) => address_text || '—',
 };
 const PHONES: ColumnGroup<'clients'> = {
-  columns: ['phone', 'phones', 'use_whatsapp'],
+  columns: PHONE_COLUMNS,
   show: (client) =>
     valuesOfClient(client)
       .phones.map(({ phone }) => phone)

@@ -3,11 +3,13 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { clearAllAuthCaches } from '@/core/identity';
 import { getCachedClients, mergeServerClients } from '@/core/offline/caches';
+import { isRestampDue } from '@/core/offline/dueRestamps';
 import { getQueue, withOfflineDataLock, saveQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { createClientOffline, updateClientOffline } from '@/core/offline/writers';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { freshPhone } from '../../../tests/support/freshPhone.ts';
+import { setOnline } from '../../../tests/support/network.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
 import { type ClientValues, valuesOfClient, valuesOfNewClient } from '../form/values';
@@ -311,4 +313,77 @@ test('without a network all but the limit can be changed', async () => {
   expect(await edit(client, { notes: 'Dog' })).toMatchObject({ notes: 'Dog', autopay_limit: 120 });
   expect((await getQueue()).map(({ payload }) => payload)).toEqual([{ notes: 'Dog' }]);
   expect(phone.toasts).toEqual(['Client changes saved offline — will sync when signal returns.']);
+});
+
+test('what another phone has changed since stays, and the rest of an edit made offline is saved', async () => {
+  const client = await stored({ email: 'old@mail.example', phone: '0400' });
+  const job = await phone.job({ client_id: client.id, location_address: '7 Oak Rd' });
+  goOffline();
+  setOnline(false);
+  const first = await edit(client, { ...MOVED, email: 'wrong@mail.example' });
+  await edit(first!, { email: 'wrnog@mail.example', referenceNumber: '12' });
+  await saveClientNotes(client.id, 'Key under pot', client.notes);
+  backend.faults.reset();
+  setOnline(true);
+  phone.toasts.length = 0;
+  const since = { email: 'right@mail.example', address_text: '7 Oak Rd', notes: 'Gate 4455' };
+  await query(
+    'update clients set email = $2, address_text = $3, notes = $4 where id = $1',
+    client.id,
+    ...Object.values(since),
+  );
+
+  await syncOfflineActions();
+  expect(await read(client.id)).toMatchObject({ ...since, lat: null, ndis_number: '12' });
+  expect((await phone.read(job.id)).location_address).toBe('7 Oak Rd');
+  expect(await isRestampDue(client.id)).toBe(false);
+  expect(phone.toasts).toEqual([expect.stringMatching(/was changed on another device too/)]);
+  expect(await getQueue()).toEqual([]);
+});
+
+test.each<[string, (client: Client) => Promise<unknown>]>([
+  [
+    'was saved before, but got no answer',
+    async (client) => {
+      backend.faults.next({ ...CLIENTS, method: 'PATCH' }, 'lost-answer', { times: Infinity });
+      await edit(client, { notes: 'Dog' });
+    },
+  ],
+  [
+    'follows another that got no answer',
+    async (client) => {
+      goOffline();
+      await edit(client, { notes: 'Cat' });
+      backend.faults.reset();
+      backend.faults.next({ ...CLIENTS, method: 'PATCH' }, 'lost-answer', { times: Infinity });
+      await saveClientNotes(client.id, 'Dog', client.notes);
+    },
+  ],
+  [
+    'was stuck while a newer one was saved',
+    async (client) => {
+      goOffline();
+      await edit(client, { notes: 'Cat' });
+      backend.faults.reset();
+      backend.faults.next({ ...CLIENTS, method: 'PATCH' }, 'cut');
+      expect(await saveClientNotes(client.id, 'Dog', client.notes)).toMatchObject({ isQueued: false });
+    },
+  ],
+  [
+    'follows one by an earlier version of the app',
+    async (client) => {
+      goOffline();
+      await updateClientOffline(client.id, { notes: 'Cat' }, client.updated_at);
+      await edit({ ...client, notes: 'Cat' }, { notes: 'Dog' });
+    },
+  ],
+])('an edit made offline is no clash if it %s', async (_case, save) => {
+  const client = await stored({ notes: 'Gate 1' });
+  await save(client);
+  backend.faults.reset();
+  phone.toasts.length = 0;
+  await syncOfflineActions();
+  expect(await read(client.id)).toMatchObject({ notes: 'Dog' });
+  expect(phone.toasts).toEqual([]);
+  expect(await getQueue()).toEqual([]);
 });

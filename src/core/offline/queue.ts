@@ -188,6 +188,13 @@ function joinQueue(queue: QueuedAction[], action: QueuedAction): QueuedAction[] 
     if (failed.userId) Object.assign(failed, { status: 'queued', attempts: 0 });
   }
 
+  if (action.entityType === 'CLIENT') {
+    for (const other of earlier) {
+      forgetSeen(action, other);
+      if (other.sentAt) forgetSeen(other, action);
+    }
+  }
+
   const last = earlier.findLast(({ status }) => status === 'queued');
   if (!last || last.sentAt) return [...queue, action];
   // Changes of a series and of its single visits stay in their order.
@@ -198,6 +205,15 @@ function joinQueue(queue: QueuedAction[], action: QueuedAction): QueuedAction[] 
     return replace(last, merge(last, action));
   if (action.op === 'SEASONAL_COMPLETE' && last.op === action.op) return queue;
   return [...queue, action];
+}
+
+/**
+ * If a column has two waiting changes, the backend may have the value of either, or still the one before. So they are
+ * sent without a check whether others have changed the column.
+ */
+function forgetSeen(action: QueuedAction, { payload }: QueuedAction): void {
+  const seen = Object.entries(action.seen ?? {}).filter(([column]) => !(column in payload));
+  action.seen = Object.fromEntries(seen);
 }
 
 /** The backend has refused this new row, so changes that build on it can't be sent either. */

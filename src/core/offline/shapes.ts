@@ -10,6 +10,10 @@ type Fields = Record<string, unknown>;
 /** Is true in a change of a client if the client's open jobs get the new address too. Not a column. */
 export const RESTAMP_JOBS_FLAG = '_restampJobs';
 
+/** Columns of a client that only make sense together. */
+export const ADDRESS_COLUMNS: (keyof Tables['clients']['Row'])[] = ['address_text', 'lat', 'lng'];
+export const PHONE_COLUMNS: (keyof Tables['clients']['Row'])[] = ['phone', 'phones', 'use_whatsapp'];
+
 /**
  * When a column is sent: with a new row, with a change, always or never. The objects below don't compile if they lack a
  * column that members may write.

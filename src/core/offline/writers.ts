@@ -182,17 +182,20 @@ export async function createClientOffline(
   return local;
 }
 
-/** `_restampJobs` sends the new address to the client's open jobs too. */
+/**
+ * `_restampJobs` sends the new address to the client's open jobs too. `rest.seen` has the values that the user saw in
+ * the changed columns. Columns that it lacks overwrite what others have changed since.
+ */
 export const updateClientOffline = (
   id: string,
   patch: Partial<CachedClient> & { _restampJobs?: boolean },
   known?: string | null,
-  author: Author = {},
+  rest: Author & Pick<QueuedAction, 'seen'> = {},
 ): Promise<void> =>
   withOfflineDataLock(async () => {
     const clients = await readStoredRows<CachedClient>('CLIENT');
     const baseUpdatedAt = known ?? clients.find((client) => client.id === id)?.updated_at ?? null;
-    await add({ entityType: 'CLIENT', entityId: id, op: 'UPDATE', payload: patch, baseUpdatedAt, ...author });
+    await add({ entityType: 'CLIENT', entityId: id, op: 'UPDATE', payload: patch, baseUpdatedAt, ...rest });
   });
 
 /** The crew clock keeps its own copy of the shift, with `cacheLocalTimeEntry`. */
