@@ -5,7 +5,7 @@ import { SweepRefusedError } from '../series/laterVisits';
 import { reanchorSeries, copyToLaterVisits } from '../series/reanchor';
 import { clientIdOf, clientNameOf, canEditDayAndPlace } from './edit';
 import { hasChangesToCopy } from './visitUpdate';
-import { needsRebuild, EditRefused, queueForAll, type Save, seriesIntent } from './writeVisit';
+import { needsRebuild, EditRefused, queueForAll, renewalIntent, type Save, seriesIntent } from './writeVisit';
 
 /**
  * Updates the later visits of a series after one visit was saved. Does nothing if the visit's move has already updated
@@ -20,7 +20,7 @@ export async function renewSeries(save: Save): Promise<void> {
   if (changes.frequency || isForAll || !edit.frequency || changes.fixedTime) return;
   const shared = job.seasonal_plan_id ? withCrewAlone(save) : save;
   if (!hasChangesToCopy(shared.update, shared.changes) || !(await askForFutureVisits())) return;
-  const renewed = await copyToLaterVisits(seriesIntent({ ...shared, isForAll: true })).catch((failure) => {
+  const renewed = await copyToLaterVisits(renewalIntent(shared)).catch((failure) => {
     throw failure instanceof SweepRefusedError
       ? new EditRefused(t('quickAdd.futureVisitsUnchanged'))
       : failure;

@@ -681,6 +681,20 @@ test('a new day and rhythm whose answer got lost are saved', async () => {
   expect((await series(job)).slice(0, 3)).toEqual(at(60, 1, 15, 29));
 });
 
+test('a visit that moves alone gives later ones its new price, but not its place in the run', async () => {
+  // Earlier tests have no visits on these days.
+  const job = await book({ ...weekly, scheduled_date: day(70), sort_order: 1 });
+  await book({ ...weekly, scheduled_date: day(70), sort_order: 2 });
+  await book({ scheduled_date: day(72), sort_order: 1 });
+  answers = [thisOne, true];
+  expect(await save(job, { ...priced(75), date: day(72) })).toBe('saved');
+  const visits = await visitsOf(backend.regions.AU.db, job.client_id);
+  expect(visits.map(({ price, sort_order }) => [price, sort_order])).toEqual([
+    [75, 2],
+    [75, 1],
+  ]);
+});
+
 test('a moved visit whose series could not take the new price over can be saved again', async () => {
   const job = await book(weekly);
   const change = { ...priced(75), date: day(2) };

@@ -220,6 +220,15 @@ export function seriesIntent({ editing, changes, update, isForAll, businessId }:
   };
 }
 
+/** What the later visits take over from this one if they keep their days. */
+export function renewalIntent(save: Save): ReanchorIntent {
+  const intent = seriesIntent({ ...save, isForAll: true });
+  // If the visit has moved, its new `sort_order` is for its new day alone. Only a new worker gives the later visits
+  // another place in the run.
+  const isCopied = (column: string) => column !== 'sort_order' || save.changes.assignee;
+  return { ...intent, keepsRhythm: true, changed: intent.changed?.filter(isCopied) };
+}
+
 /** The `sort_order` that puts a job last in the day's run. */
 export async function fetchNextSortOrder(day: string, businessId: string): Promise<number> {
   // Without a network, a request with an expired session would wait until the renewal gives up.
