@@ -749,6 +749,24 @@ test.each([
   expect(await phone.read(job.id)).toMatchObject({ status: 'completed', price: 70 });
 });
 
+test.each<[string, Partial<JobEdit>, unknown[], number[][]]>([
+  ['a new day for one visit', { date: day(2) }, [thisOne, true], at(70, 2, 7, 14)],
+  ['a day after the next visit', { date: day(9) }, [thisOne, true], at(70, 7, 9, 14)],
+  ['a new day and is for one', { date: day(2) }, [thisOne, false], [...at(70, 2), ...at(60, 7, 14)]],
+  ['a new end', { hasEnd: true, endType: 'after_visits', endVisits: '3' }, [true], at(70, 0, 7, 14)],
+])('without a network a new price comes with %s', async (_case, change, given, expected) => {
+  const job = await book(weekly);
+  await mergeServerJobs(await visitsOf(backend.regions.AU.db, job.client_id));
+  answers = [...given];
+  const offline = goOffline();
+  expect(await save(job, { ...priced(70), ...change })).toBe('saved');
+  expect(asked.at(-1)).toBe(forFuture);
+  offline.release();
+  await syncOfflineActions();
+  await vi.waitFor(async () => expect((await storage.get('@pending_reanchors')) ?? '[]').toBe('[]'), 10_000);
+  expect((await series(job)).slice(0, 3)).toEqual(expected);
+});
+
 test.each<[string, Partial<JobEdit>, Partial<JobEdit>, Partial<Row<'jobs'>>[]]>([
   [
     'time',

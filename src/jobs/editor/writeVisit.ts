@@ -146,9 +146,10 @@ const changeOf = (save: Save, patch: JobUpdate): JobChange => ({
   reanchor: needsRebuild(save) ? seriesIntent(save) : undefined,
 });
 
-/** Queues a visit's waiting change once more, now also for the later visits. A note is for its visit alone. */
-export async function queueForAll({ update: { notes: _note, ...update }, ...save }: Save): Promise<void> {
-  await queueJobChange(changeOf({ ...save, update, isForAll: true }, update));
+/** Queues a visit's waiting change once more, now also for the later visits. They don't get its note or its day. */
+export async function queueForAll(save: Save): Promise<void> {
+  const { notes: _note, ...update } = save.update;
+  await queueJobChange({ ...changeOf(save, update), reanchor: renewalIntent({ ...save, update }) });
   tellKept(false);
 }
 
