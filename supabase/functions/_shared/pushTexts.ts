@@ -37,6 +37,7 @@ export const TEXTS: Record<Language, Partial<Record<string, string>>> = {
     'push.matchedToInvoice': 'Matched to invoice #{number}',
     'push.newJobTitle': 'New job added',
     'push.pictureReply': "Sent a picture, which can't be shown here.",
+    'push.quoteAccepted': '{client} accepted your quote',
     'push.supportReply': 'Our support team has answered',
     'push.unpaid.one': 'Invoice #{number} to {client} is still not paid.',
     'push.unpaid.other': '{count} invoices are still not paid.',
@@ -50,6 +51,7 @@ export const TEXTS: Record<Language, Partial<Record<string, string>>> = {
     'push.visitGone':
       "{client}'s visit on {date} doesn't fit the new frequency. It had its own details: {own}",
     'push.visitGoneTitle': 'A visit was removed',
+    'quickAdd.quoteNumber': 'Quote #{number}',
     'seasonals.bookBannerBody':
       'Monthly bills start once the first visit is booked. They agreed to start on {date}.',
     'seasonals.bookBannerTitle': '{name} accepted. Book the first visit.',
@@ -94,6 +96,7 @@ export const TEXTS: Record<Language, Partial<Record<string, string>>> = {
     'push.matchedToInvoice': 'Emparejado con la factura #{number}',
     'push.newJobTitle': 'Nuevo trabajo',
     'push.pictureReply': 'Envió una foto, que no se puede mostrar aquí.',
+    'push.quoteAccepted': '{client} aceptó tu cotización',
     'push.supportReply': 'Nuestro equipo de soporte respondió',
     'push.unpaid.one': 'La factura #{number} de {client} sigue sin pagarse.',
     'push.unpaid.other': '{count} facturas siguen sin pagarse.',
@@ -107,6 +110,7 @@ export const TEXTS: Record<Language, Partial<Record<string, string>>> = {
     'push.visitGone':
       'La visita de {client} del {date} no encaja en la nueva frecuencia. Tenía detalles propios: {own}',
     'push.visitGoneTitle': 'Se quitó una visita',
+    'quickAdd.quoteNumber': 'Cotización #{number}',
     'seasonals.bookBannerBody':
       'Los cobros mensuales empiezan cuando la primera visita está agendada. Aceptó empezar el {date}.',
     'seasonals.bookBannerTitle': '{name} aceptó. Agenda la primera visita.',

@@ -103,6 +103,22 @@ test("a quote is accepted through its last day in the business's zone, once", as
   expect(await quote.now()).toMatchObject({ status: 'sent', accepted_at });
 });
 
+test('the owner is told once that a quote was accepted, and again after they took that back', async () => {
+  await setBusiness(backend, { push_token: 'ExponentPushToken[olive]' });
+  const quote = await opened({ type: 'quote' });
+  const notices = () => {
+    const sent = backend.regions.AU.outbox.list().filter(({ kind }) => kind === 'push');
+    return sent.filter(({ body }) => body === `Quote #${quote.invoice.invoice_number}`);
+  };
+  await Promise.all([quote.accept(), quote.accept()]);
+  await quote.accept();
+  const subject = `${quote.client.name} accepted your quote`;
+  expect(notices()).toMatchObject([{ subject, data: { screen: 'Quotes' } }]);
+  await quote.change('accepted_at = null');
+  await quote.accept();
+  expect(notices()).toHaveLength(2);
+});
+
 test('a season is accepted through the day of its first visit', async () => {
   const today = await businessToday();
   const offerFrom = (start: Temporal.PlainDate) => {

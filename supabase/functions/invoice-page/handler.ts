@@ -17,6 +17,8 @@ import type { AcceptAnswer, PageRequest, PayAnswer, ReadAnswer } from '../_share
 import { present } from '../_shared/documents/formatters.ts';
 import { fingerprintOf } from '../_shared/fingerprint.ts';
 import { limit } from '../_shared/limits.ts';
+import { sendPush } from '../_shared/push.ts';
+import { textIn } from '../_shared/pushTexts.ts';
 
 const PHOTO_SECONDS = 3600;
 
@@ -111,8 +113,26 @@ async function accept(
     .match({ id: invoice.id, updated_at: invoice.updated_at })
     .select('id')
     .throwOnError();
-  if (accepted.length) return { success: true };
+  if (accepted.length) {
+    await tellOwner(cards, records);
+    return { success: true };
+  }
   // The row was written meanwhile, perhaps only by a second tap or a report of the mail service.
   const again = await fetchRecords(cards.server, { id: invoice.id });
   return again ? accept(cards, again, version) : { success: false, code: 'not_found' };
+}
+
+/** Tells the owner that their quote was accepted. For a season, the database does so: see `tell_season_accepted`. */
+async function tellOwner(cards: PaymentContext, { invoice, client }: DocumentRecords): Promise<void> {
+  if (Object(invoice.quote_meta).type === 'seasonal') return;
+  await sendPush(cards, invoice.user_id, {
+    category: 'quote',
+    data: { screen: 'Quotes' },
+    wordsIn: (language) => ({
+      title: textIn(language, 'push.quoteAccepted', {
+        client: client?.name ?? invoice.client_name_snapshot ?? '—',
+      })!,
+      body: textIn(language, 'quickAdd.quoteNumber', { number: invoice.invoice_number ?? '—' })!,
+    }),
+  });
 }

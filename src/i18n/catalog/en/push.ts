@@ -13,6 +13,7 @@ export const push = {
   matchedToInvoice: 'Matched to invoice #{number}',
   newJobTitle: 'New job added',
   pictureReply: "Sent a picture, which can't be shown here.",
+  quoteAccepted: '{client} accepted your quote',
   supportReply: 'Our support team has answered',
   unpaid: {
     one: 'Invoice #{number} to {client} is still not paid.',

@@ -17,6 +17,7 @@ export const push: Translation<typeof english> = {
   matchedToInvoice: 'Emparejado con la factura #{number}',
   newJobTitle: 'Nuevo trabajo',
   pictureReply: 'Envió una foto, que no se puede mostrar aquí.',
+  quoteAccepted: '{client} aceptó tu cotización',
   supportReply: 'Nuestro equipo de soporte respondió',
   unpaid: {
     one: 'La factura #{number} de {client} sigue sin pagarse.',

@@ -23,8 +23,8 @@ export function useQuoteList() {
     },
     [businessId, recountAlerts],
   );
-  // A client may have accepted a quote meanwhile.
-  useRefetchOnAppWake(reload, () => {});
+  // A client may have accepted a quote meanwhile. The notice about it can be tapped while this list is open.
+  useRefetchOnAppWake(reload);
 
   return {
     list: data ?? NO_QUOTES,
