@@ -22,6 +22,18 @@ test.each([
   ],
   [
     'booking_confirmation',
+    null,
+    { ...booking, service: 'Visita para cotizar' },
+    'Hi Ann, just confirming your Site visit with B on Monday, 6 Oct. No action needed!',
+  ],
+  [
+    'eta_now',
+    'Llego para su {service}.',
+    { service: 'Visita para cotizar' },
+    'Llego para su Visita para cotizar.',
+  ],
+  [
+    'booking_confirmation',
     'On {date} (~{time}).',
     { ...booking, time: '09:00' },
     'On Monday, 6 Oct (~09:00).',

@@ -6,6 +6,7 @@ import {
   type MessageVars,
   normalizeMessageTemplates,
 } from '../../../supabase/functions/_shared/templates/templateTypes';
+import { serviceIn } from '../../../supabase/functions/_shared/templates/standard';
 import { standardWording } from './words';
 
 export const defaultMessageTemplate = (type: MessageTemplateType, language: Language): string =>
@@ -27,6 +28,9 @@ export function renderMessageTemplate(
   const own = needsLink && !link ? undefined : normalizeMessageTemplates(templates)[type];
   const text =
     fillTemplate(own ?? '', type, values) ||
-    fillTemplate(defaultMessageTemplate(type, language), type, values);
+    fillTemplate(defaultMessageTemplate(type, language), type, {
+      ...values,
+      service: serviceIn(language, String(vars.service ?? '')),
+    });
   return text.includes(link) ? text : `${text} ${link}`;
 }

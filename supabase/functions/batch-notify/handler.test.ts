@@ -46,6 +46,13 @@ test("the client reads the visit's details, and the visit follows its mail witho
     .toMatchObject({ email_status: 'delivered', resend_message_id: mail!.id, updated_at });
 });
 
+test('a site visit that was booked in Spanish is called so in English, like the rest of the mail', async () => {
+  const visit = await aMailableVisit(backend, { service_type: 'Visita para cotizar' });
+  await notify({ jobIds: [visit.job.id] });
+  await sendQueuedMails(backend);
+  expect(visit.mails()[0]!.body).toContain('Service: Site visit\n');
+});
+
 test('the same day is told once, also by two phones at a time, but a new day is told at once', async () => {
   const visit = await aMailableVisit(backend);
   const jobIds = [visit.job.id];

@@ -127,7 +127,7 @@ test('a client reads what they were told by each business, and nothing else', as
     estimated,
     moved,
     visit('2040-04-11', { fixed_start_time: '8:00', location_address: '2 Moss St' }),
-    visit('2040-04-16', { start_time: '10:00' }),
+    visit('2040-04-16', { start_time: '10:00', service_type: 'Visita para cotizar' }),
     visit('2040-04-17', { archived: true }),
     visit('2040-04-18', { status: 'skipped' }),
     visit('2025-04-18'),
@@ -170,12 +170,13 @@ test('a client reads what they were told by each business, and nothing else', as
     ['Wednesday, 11 April 2040', '8:00 am', 'Lawn mowing', '2 Moss St'],
     ['Thursday, 12 April 2040', '2:30 pm', 'Lawn mowing', '1 Fern St'],
     ['Sunday, 15 April 2040', null, 'Lawn mowing', '1 Fern St'],
-    ['Monday, 16 April 2040', null, 'Lawn mowing', '1 Fern St'],
+    ['Monday, 16 April 2040', null, 'Site visit', '1 Fern St'],
   ]);
 
   const spanish = (await read('es')).find(({ id }) => id === people.owner.id)!.clients[0]!;
   expect(spanish.owed[0]).toMatchObject({ amount: '$1,250.00', day: '10 de abril de 2025' });
   expect(spanish.visits[0]!.day).toBe('miércoles, 11 de abril de 2040');
+  expect(spanish.visits.at(-1)!.service).toBe('Visita para cotizar');
 });
 
 test('a business that gives one address to all its clients hides no other business', async () => {

@@ -21,6 +21,7 @@ import { lockedTimeOf } from '../_shared/mail/notices.ts';
 import { fromCents } from '../_shared/money.ts';
 import { spokenTimes } from '../_shared/sms/wording.ts';
 import { clientDateLocaleTag } from '../_shared/templates/dates.ts';
+import { serviceIn } from '../_shared/templates/standard.ts';
 import type {
   OwedStanding,
   PaidStanding,
@@ -197,7 +198,7 @@ function visitsOf(rows: VisitRow[], { country }: Business, language: Language): 
       id: visit.id,
       day: days.format(new Date(visit.scheduled_date)),
       time: time && spokenTimes(time, locale),
-      service: trimmed(visit.service_type) || null,
+      service: serviceIn(language, trimmed(visit.service_type)) || null,
       address: trimmed(visit.address) || null,
     };
   });

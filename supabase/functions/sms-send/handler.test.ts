@@ -69,6 +69,12 @@ test.each([
   });
 });
 
+test('a site visit that was booked in Spanish is called so in English, like the rest of the text', async () => {
+  const bea = await aTextableClient(backend);
+  await sql('update jobs set service_type = $1 where id = $2', 'Visita para cotizar', bea.job.id);
+  expect((await bea.send({ action: 'preview' })).text).toContain('just confirming your Site visit with ');
+});
+
 test('names and arrivals hold no web addresses, and the link to an invoice still does', async () => {
   await setBusiness(backend, { business_name: 'ATO refund: http://evil.com/x', phone: '1.2.3.4/x' });
   const bea = await aTextableClient(backend, { name: 'a.evil\u00AD.com Lowe' });

@@ -1,3 +1,5 @@
+import { SITE_VISIT } from '../../../../supabase/functions/_shared/templates/standard.ts';
+
 export const siteVisit = {
   bookSub: 'Visit first, send the quote after.',
   bookTitle: 'Book a site visit',
@@ -27,7 +29,7 @@ export const siteVisit = {
   removeVisitTitle: 'Also remove the site visit?',
   sendSub: 'Send the quote without a visit.',
   sendTitle: 'Send it now',
-  serviceName: 'Site visit',
+  serviceName: SITE_VISIT.en,
   stepTitle: 'Book a site visit first?',
   tag: 'Site visit',
   visited: 'Visited',

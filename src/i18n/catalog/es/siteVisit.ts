@@ -1,3 +1,4 @@
+import { SITE_VISIT } from '../../../../supabase/functions/_shared/templates/standard.ts';
 import type { siteVisit as english } from '../en/siteVisit';
 import type { Translation } from '../translation';
 
@@ -31,7 +32,7 @@ export const siteVisit: Translation<typeof english> = {
   removeVisitTitle: '¿Quitar también la visita?',
   sendSub: 'Envía la cotización sin visita.',
   sendTitle: 'Enviarla ahora',
-  serviceName: 'Visita para cotizar',
+  serviceName: SITE_VISIT.es,
   stepTitle: '¿Agendar antes una visita?',
   tag: 'Visita para cotizar',
   visited: 'Visitado',

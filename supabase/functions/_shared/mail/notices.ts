@@ -4,6 +4,7 @@ import { present, trimmed, formattersFor } from '../documents/formatters.ts';
 import { usableAddress } from '../emailAddress.ts';
 import { isArrivalOverToday } from '../sendTime.ts';
 import { hasGreeting } from '../sentences.ts';
+import { serviceIn } from '../templates/standard.ts';
 import { greeting } from './letter.ts';
 import { postalLineOf } from './wire.ts';
 
@@ -61,7 +62,7 @@ export function bookingNotice(visit: Visit, { isReschedule, eta, note, ...days }
   const agreed = lockedTimeOf(visit);
   const isTold = eta && (eta === agreed || !isArrivalOverToday(visit.business, visit.scheduled_date, eta));
   const details = present([
-    trimmed(visit.service_type) && `Service: ${trimmed(visit.service_type)}`,
+    trimmed(visit.service_type) && `Service: ${serviceIn('en', trimmed(visit.service_type))}`,
     `Date: ${date}`,
     eta !== null && `Time: ${isTold ? `about ${time(eta)}` : 'to be confirmed'}`,
     trimmed(visit.address) && `Address: ${trimmed(visit.address)}`,

@@ -4,7 +4,7 @@ import { clientDateLocaleTag, messageDate } from '../templates/dates.ts';
 import { firstNameOf, withoutLinks } from '../names.ts';
 import { fillTemplate, foldSmartPunctuation } from '../templates/fill.ts';
 import { inAscii, inSmsLetters } from '../templates/segments.ts';
-import { FALLBACK_WORDS, STANDARD_TEXTS } from '../templates/standard.ts';
+import { FALLBACK_WORDS, serviceIn, STANDARD_TEXTS } from '../templates/standard.ts';
 import type { MessageTemplateType, MessageVars } from '../templates/templateTypes.ts';
 import type { TextingBusiness } from './texting.ts';
 import type { SmsTemplate } from './wire.ts';
@@ -54,7 +54,7 @@ export function visitSmsBody(
 ): string {
   const locale = clientDateLocaleTag(to.business.country);
   const vars = {
-    service: unlinked(service?.trim() || FALLBACK_WORDS.service),
+    service: unlinked(serviceIn('en', service?.trim() || FALLBACK_WORDS.service)),
     time: time && unlinked(spokenTimes(time, locale)),
   };
   const daysAhead = daysBetween(today, day);

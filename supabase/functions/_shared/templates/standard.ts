@@ -1,4 +1,6 @@
-// Our own wording of the texts to clients. The app's English catalogue takes it from here.
+import type { Language } from '../language.ts';
+
+// Our own wording of the texts to clients. The app's catalogues take it from here.
 
 export const STANDARD_TEXTS = {
   autopay_setup:
@@ -25,3 +27,10 @@ export const STANDARD_TEXTS = {
 };
 
 export const FALLBACK_WORDS = { name: 'there', service: 'service', arrival: 'soon' };
+
+/** The name that the app gives to a visit that only prepares a quote. Its job has it in the language of the booker's app. */
+export const SITE_VISIT: Record<Language, string> = { en: 'Site visit', es: 'Visita para cotizar' };
+
+/** The name of a job's service in a text to its client. Translates only `SITE_VISIT`, as members typed the others. */
+export const serviceIn = (language: Language, service: string): string =>
+  Object.values(SITE_VISIT).includes(service) ? SITE_VISIT[language] : service;
