@@ -107,3 +107,19 @@ begin
     select * from public.time_entries
     where user_id = auth.uid() and business_id = any (own) and scheduled_date = p_day;
 end $$;
+
+/**
+ * Moves the start of the caller's shift back to `p_at`, an earlier clock-in that a phone could send only now.
+ * Times that staff have set stay.
+ */
+create function move_clock_in_back(p_day date, p_at timestamptz) returns void
+  language plpgsql security definer set search_path = '' as $$
+declare
+  business uuid := public.get_business_id();
+begin
+  perform private.require(business is not null);
+  update public.time_entries
+    set clock_in = p_at
+    where business_id = business and user_id = auth.uid() and scheduled_date = p_day
+      and source in ('auto', 'crew') and clock_in > p_at;
+end $$;

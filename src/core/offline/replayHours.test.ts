@@ -53,6 +53,7 @@ test.each([
 
 test.each([
   ['the automatic clock has begun since begins when the member clocked in', 'auto', '07:00'],
+  ['the member has begun on another phone since begins when they first clocked in', 'crew', '07:00'],
   ['the owner has typed since stays', 'manual', '07:40'],
 ] as const)('a shift that %s', async (_case, source, start) => {
   await phone.signIn('crew');

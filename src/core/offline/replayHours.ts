@@ -62,20 +62,19 @@ export async function beginShift(
 }
 
 /**
- * Moves the shift's start back to the clock-in. The automatic clock may have begun the shift at the first job. Times
- * that a person set stay.
+ * Moves the shift's start back to the clock-in. The automatic clock may have begun the shift at the first job, or the
+ * member may have clocked in again on another phone. Times that staff have set stay.
  */
 async function beginNoLater(
   sender: Sender,
   { scheduled_date, clock_in }: Record<string, unknown>,
 ): Promise<void> {
   if (!isDay(scheduled_date) || typeof clock_in !== 'string') return;
-  const span = { p_day: scheduled_date, p_arrived: clock_in, p_departed: null };
   try {
-    await sender.ask(sender.client.rpc('auto_clock_merge', span));
+    await sender.ask(sender.client.rpc('move_clock_in_back', { p_day: scheduled_date, p_at: clock_in }));
   } catch (failure) {
     const isRefused = Object(failure).code === '22023'; // the phone's clock was wrong, say
-    if (!isRefused && !isMissingFunctionError(failure, 'auto_clock_merge')) throw failure;
+    if (!isRefused && !isMissingFunctionError(failure, 'move_clock_in_back')) throw failure;
   }
 }
 

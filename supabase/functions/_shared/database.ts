@@ -3265,6 +3265,10 @@ export type Database = {
         };
         Returns: Json | null;
       };
+      move_clock_in_back: {
+        Args: { p_day: string | null; p_at: string | null };
+        Returns: undefined;
+      };
       move_visits: {
         Args: { p_moves: Json | null };
         Returns: Database['public']['Tables']['jobs']['Row'][];
