@@ -34,9 +34,14 @@ type LedWork = Pick<TimedWork, 'started_at' | 'completed_at'> & { assigned_to?: 
 
 const SLIP_MS = 15 * MINUTE_MS;
 
+/** The stops of timers that no longer ran when "Done" was tapped on this phone. In milliseconds. */
+const stopsBeforeDone = new Set<number>();
+
+export const noteStopBeforeDone = (stop: string): void => void stopsBeforeDone.add(instantOf(stop));
+
 /**
- * Whether the timer runs on when "Done" is undone. It does if "Done" was a slip: undone soon, before the worker began
- * another job.
+ * Whether the timer runs on when "Done" is undone. It does if "Done" was a slip that stopped the timer: undone soon,
+ * before the worker began another job.
  */
 export function runsOnAfterUndo(
   { started_at, completed_at, assigned_to }: LedWork,
@@ -45,7 +50,8 @@ export function runsOnAfterUndo(
 ): boolean {
   const stop = instantOf(completed_at);
   const isNext = (other: LedWork) => other.assigned_to === assigned_to && instantOf(other.started_at) >= stop;
-  return !!started_at && now - stop <= SLIP_MS && !others.some(isNext);
+  const isSlip = now - stop <= SLIP_MS && !stopsBeforeDone.has(stop);
+  return !!started_at && isSlip && !others.some(isNext);
 }
 
 /** Whether a reopened job keeps the end of its timer. */

@@ -277,6 +277,17 @@ describe('Undo', () => {
     expect(await phone.read(ids[1]!)).toMatchObject(after);
   });
 
+  test('keeps a stop from before the “Done”', async () => {
+    const times = { started_at: NINE, completed_at: '2025-04-06T23:36:00+00:00' };
+    const id = await book(times);
+    const run = await open();
+    run.tap(id, 'onCompleteDone');
+    await until(async () => expect(await phone.read(id)).toMatchObject({ status: 'completed', ...times }));
+    run.tap(id, 'onUncomplete');
+    await until(async () => expect(await phone.read(id)).toMatchObject({ status: 'pending' }));
+    expect(await phone.read(id)).toMatchObject(times);
+  });
+
   test('never reopens a job that was billed, even if the phone doesn’t know it yet', async () => {
     const done = { status: 'completed', completed_at: NINE } as const;
     const known = await book({ ...done, payment_status: 'invoiced' });
