@@ -34,7 +34,8 @@ export const fetchInvoicesToExport = (businessId: string) =>
         .from('invoices')
         .select(
           `id, invoice_number, issue_date, created_at, due_date, total_amount, gst_amount, secondary_tax_amount,
-          secondary_tax_label, stripe_fee, net_amount, fees_passed, stripe_payment_intent_id, status, items, client:clients(name)`,
+          secondary_tax_label, stripe_fee, net_amount, fees_passed, stripe_payment_intent_id, status, items,
+          client:clients(name), invoice_refunds(amount, fee_reversal, status)`,
         )
         .eq('user_id', businessId)
         .neq('status', 'void')

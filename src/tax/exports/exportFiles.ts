@@ -1,10 +1,12 @@
 import { fieldsOf } from '@/core/json';
 import { compareTexts } from '@/core/compareTexts';
-import { readStoredAmount, twoDecimals } from '@/core/money';
+import { readStoredAmount, round2Money, twoDecimals } from '@/core/money';
 import { quotedCell } from '@/core/spreadsheet';
+import { isOneOf, PAID_INVOICE_STATUSES } from '@/core/states';
 import { getTaxConfig } from '@/i18n/tax';
 import { dayCell } from '../csv';
-import { provincialTaxName } from '../summaries';
+import { provincialTaxName, uncoveredFullRefund } from '../summaries';
+import { sumOf } from '../../../supabase/functions/_shared/hours/sections';
 import { amountOf } from '../../../supabase/functions/_shared/invoices/amountAsked';
 import { compareNames } from '../../../supabase/functions/_shared/names';
 import { calculateTaxAmounts } from '../../../supabase/functions/_shared/taxSplit';
@@ -43,9 +45,7 @@ export function invoicesCsv(
 
   const lines = invoices.map((invoice) => {
     const gross = amountOf(invoice);
-    // On an unpaid invoice whose client bears the card fee, `gross` leaves the fee out and is less than `total_amount`.
-    // So there is no fee to deduct.
-    const fee = gross < readStoredAmount(invoice.total_amount) ? 0 : readStoredAmount(invoice.stripe_fee);
+    const { fee, received } = receivedOf(invoice, gross);
     const mainTax = invoice.gst_amount ?? calculateTaxAmounts(gross, true, !!is_gst_registered, taxRate).gst;
     const provincialTax = readStoredAmount(invoice.secondary_tax_amount);
     const paymentId = invoice.stripe_payment_intent_id;
@@ -56,13 +56,24 @@ export function invoicesCsv(
       quotedCell(invoice.client?.name || 'Unknown Client'),
       quotedCell(describe(invoice.items)),
       quotedCell(invoice.status.toUpperCase() || 'SENT'),
-      ...[gross, mainTax, gross - mainTax - provincialTax, fee, gross - fee].map(twoDecimals),
+      ...[gross, mainTax, gross - mainTax - provincialTax, fee, received].map(twoDecimals),
       quotedCell(paymentId ? 'STRIPE' : 'MANUAL'),
       quotedCell(paymentId),
       ...(provincial === null ? [] : [twoDecimals(provincialTax)]),
     ];
   });
   return fileOf(header, lines);
+}
+
+/** What the business has received so far, as in the tax report. The fee of an unpaid invoice is only an estimate. */
+function receivedOf(invoice: ExportedInvoice, gross: number): { fee: number; received: number } {
+  const { status, total_amount, stripe_fee, invoice_refunds: refunds } = invoice;
+  if (!isOneOf(PAID_INVOICE_STATUSES, status)) return { fee: 0, received: 0 };
+  const made = refunds.filter((refund) => refund.status === 'succeeded');
+  const fee = round2Money(readStoredAmount(stripe_fee) - sumOf(made, ({ fee_reversal }) => fee_reversal));
+  const unrecorded = status === 'refunded' ? uncoveredFullRefund(total_amount, refunds) : 0;
+  const refunded = sumOf(made, ({ amount }) => amount) + unrecorded;
+  return { fee, received: round2Money(gross - fee - refunded) };
 }
 
 /** "Mowing + Hedging" */

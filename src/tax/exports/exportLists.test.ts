@@ -122,9 +122,29 @@ test('invoices for the accountant, with tax, fee and payment', async () => {
     'Invoice #,Date Issued,Due Date,Client Name,Description,Status,Gross (Inc GST),GST Portion,Net (Ex GST),' +
       'Stripe Fee,Net Received,Payment Method,Stripe Ref\n' +
       '"9",2026-11-04,,"Ada","Weeding","PAID",103.00,0.00,103.00,0.00,103.00,"MANUAL",""\n' +
-      '"8",2026-11-03,,"Unknown Client","","SENT",60.00,0.00,60.00,0.00,60.00,"MANUAL",""\n' +
+      '"8",2026-11-03,,"Unknown Client","","SENT",60.00,0.00,60.00,0.00,0.00,"MANUAL",""\n' +
       '"7",2026-07-03,2026-07-10,"Ada","Mowing + Hedging","PAID",110.00,10.00,100.00,2.05,107.95,"STRIPE","pi_1"\n',
   ]);
+});
+
+test.each([
+  ['sent: its fee is an estimate', { status: 'sent' }, [], '0.00,0.00'],
+  ['with a debit under way', { status: 'processing' }, [], '0.00,0.00'],
+  ['disputed, before the bank has decided', { status: 'disputed' }, [], '2.00,108.00'],
+  ['refunded in part', { status: 'paid' }, [[30, 0.5, 'succeeded']], '1.50,78.50'],
+  ['whose refund has failed', { status: 'paid' }, [[110, 0, 'failed']], '2.00,108.00'],
+  ['refunded, but for the fee', { status: 'refunded' }, [[110, 0, 'succeeded']], '2.00,-2.00'],
+  ['refunded before refunds were recorded', { status: 'refunded' }, [], '2.00,-2.00'],
+] as const)('of an invoice %s, only what came in is received', async (_case, fields, refunds, expected) => {
+  const invoice = anInvoice({ ...fields, total_amount: 110, net_amount: 108, stripe_fee: 2 });
+  await backend.insert('invoices', [invoice]);
+  for (const refund of refunds)
+    await sql(
+      `insert into invoice_refunds (user_id, invoice_id, amount, fee_reversal, status) values ($1, $2, $3, $4, $5)`,
+      [people.owner.id, invoice.id, ...refund],
+    );
+  await exportInvoicesAsCSV();
+  expect((await shared())[1].split('\n')[1]!.split(',').slice(9, 11).join()).toBe(expected);
 });
 
 test.each([
