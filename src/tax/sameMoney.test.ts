@@ -69,10 +69,9 @@ async function payByCard({ id, total_amount, fee }: Awaited<ReturnType<typeof bi
   const [cents, payment] = [toCents(total_amount), `pi_${id}`];
   await sql(`select begin_card_payment($1, $2, 'sheet', $3)`, id, payment, cents);
   await sql(`select record_card_payment($1, 'succeeded', $1, $2)`, payment, toCents(fee));
-  return (share: number, isDisputed = false) => {
+  return (share: number) => {
     const refunds = [{ ref: id, cents: cents * share, status: 'succeeded' }];
-    const record = 'select record_card_refunds($1, $2, 0, $3, now())';
-    return sql(record, payment, JSON.stringify(refunds), isDisputed);
+    return sql('select record_card_refunds($1, $2, 0, false, now())', payment, JSON.stringify(refunds));
   };
 }
 
@@ -97,7 +96,7 @@ test.each([
   const refundHalf = await payByCard(await bill(terms, price));
   await refundHalf(1 / 2);
   const loseDispute = await payByCard(await bill(terms, price));
-  await loseDispute(1, true);
+  await loseDispute(1);
   await sql('select mark_invoice_paid($1)', (await bill(terms, price)).id);
   const fiveVisits = [{ price: 5 * price, prepaid_visits: 5 }];
   await sql('select mark_invoice_paid($1)', (await bill(terms, 5 * price, false, fiveVisits)).id);

@@ -33,7 +33,8 @@ $$;
 
 /**
  * Stores all refunds of a payment as the processor listed them at `p_read_at`, and updates its invoice.
- * `p_refunds` is [{ref, cents, status, at}]. A partial refund leaves the invoice paid.
+ * `p_refunds` is [{ref, cents, status, at, is_dispute}], with the lost disputes. `p_is_disputed` says whether the
+ * bank still has to decide. A partial refund leaves the invoice paid.
  */
 create function record_card_refunds(p_payment_intent_id text, p_refunds json, p_fee_refunded_cents integer,
     p_is_disputed boolean, p_read_at timestamptz)
@@ -57,7 +58,9 @@ begin
   if not found then
     return;
   end if;
-  if p_is_disputed then
+  -- A returned bank debit is a lost dispute from the beginning.
+  if p_is_disputed
+    or exists (select from json_to_recordset(p_refunds) as refund (is_dispute boolean) where is_dispute) then
     perform private.mail_owner('disputed_payment', payment);
   end if;
   select coalesce(sum(cents) filter (where status = 'succeeded'), 0),

@@ -94,7 +94,7 @@ test('a refund whose event overtakes the payment’s is recorded', async () => {
 
 test.each([
   ['won', 'paid', [], 2],
-  ['lost', 'disputed', [{ amount: 60, status: 'succeeded' }], 0],
+  ['lost', 'refunded', [{ amount: 60, status: 'succeeded' }], 0],
 ] as const)(
   'a dispute that is %s, of which the owner is told once',
   async (result, status, ledger, visits) => {
@@ -116,6 +116,29 @@ test.each([
     ]);
   },
 );
+
+test('the owner also hears of a bank debit that comes back without a dispute to answer', async () => {
+  const { outbox } = backend.regions.AU;
+  const before = outbox.list().length;
+  const paid = await aPaidInvoice();
+  cards().events.hold();
+  await cards().endDispute((await cards().dispute(paid.intentId)).id, 'lost');
+  await cards().events.deliver(cards().events.list().at(-1)!);
+  expect(await paid.now()).toMatchObject({ status: 'refunded', job: { payment_status: 'refunded' } });
+  await runServerJob(backend, 'send-notices');
+  expect(outbox.list().slice(0, -before || undefined)).toMatchObject([
+    { to: people.owner.email, subject: 'A bank is taking back a payment of $60.00' },
+  ]);
+});
+
+test('an invoice that was refunded is disputed again only until the bank has decided', async () => {
+  const paid = await aPaidInvoice();
+  await cards().refund(paid.intentId);
+  const { id } = await cards().dispute(paid.intentId);
+  expect((await paid.now()).status).toBe('disputed');
+  await cards().endDispute(id, 'won');
+  expect((await paid.now()).status).toBe('refunded');
+});
 
 test('money for an older total is no income, and once all of it is refunded the invoice can be charged', async () => {
   const owed = await anOwedInvoice(backend);

@@ -218,7 +218,7 @@ export async function check(
     }
     const isDisputed = ledger
       .list('dispute')
-      .some(({ payment_intent, status }) => payment_intent === payment.id && status !== 'won');
+      .some(({ payment_intent, status }) => payment_intent === payment.id && status === 'needs_response');
     const state = isDisputed ? 'disputed' : returned >= payment.amount ? 'refunded' : 'paid';
     if (invoice.status !== state)
       fail(`Invoice ${invoice.invoice_number} is ${invoice.status}, but its payment ${state}`);

@@ -4,8 +4,7 @@ import { feeReturnedOf } from './debitFee.ts';
 import { refreshPayment, runningPayment } from './payments.ts';
 import { type PaymentContext, processorOf } from './processor.ts';
 
-/** Dispute statuses after which the business keeps the money, unless a refund gave it back. */
-const DISPUTE_ENDED_WELL = ['won', 'warning_closed', 'prevented'];
+const ENDED_DISPUTES = ['won', 'lost', 'warning_closed', 'prevented'];
 const ALL = { limit: 1000 };
 
 /** Asks the processor for all refunds and disputes of a payment, and records them if the payment is this region's. */
@@ -38,10 +37,10 @@ export async function refreshRefunds(cards: PaymentContext, payment_intent: stri
       // The processor doesn't say when a dispute was lost: the date is when we hear of it.
       ...disputes
         .filter(({ status }) => status === 'lost')
-        .map(({ id, amount }) => ({ ref: id, cents: amount, status: 'succeeded' })),
+        .map(({ id, amount }) => ({ ref: id, cents: amount, status: 'succeeded', is_dispute: true })),
     ],
     p_fee_refunded_cents: Math.max((fee?.amount_refunded ?? 0) - feeReturnedOf(intent), 0),
-    p_is_disputed: disputes.some(({ status }) => !DISPUTE_ENDED_WELL.includes(status)),
+    p_is_disputed: disputes.some(({ status }) => !ENDED_DISPUTES.includes(status)),
     p_read_at: readAt,
   });
   await record.throwOnError();
