@@ -62,13 +62,21 @@ test.each([
 
 const waited = { status: 'draft', issue_date: day(-20), due_date: day(-13) } as const;
 const unreached = { status: 'sent', sent_via: 'none' } as const;
+const ofSeason = { seasonal_plan_id: 'its plan' } as const;
 
 test.each([
   ['a draft that has waited can be paid for as long as a new invoice', {}, 'sent', [0, 7]],
   ['so can one whose charge was refused before its client heard of it', { status: 'failed' }, 'sent', [0, 7]],
   ['also while that stays on show', { status: 'failed' }, { sent_via: 'share' }, [0, 7]],
   ['a quote that waited for a site visit bears the day it is sent', { type: 'quote' }, 'sent', [0, 7]],
-  ['the bill of a season is due as agreed', { seasonal_plan_id: 'its plan' }, 'sent', [-20, -13]],
+  ['a late bill of a season keeps its date, and leaves a week to pay', ofSeason, 'sent', [-20, 7]],
+  ['also if its charge was refused first', { ...ofSeason, status: 'failed' }, 'sent', [-20, 7]],
+  [
+    'while more than a week is left, it is due as agreed',
+    { ...ofSeason, due_date: day(9) },
+    'sent',
+    [-20, 9],
+  ],
   ['one that was sent before keeps its dates', { last_sent_at: moment }, 'sent', [-20, -13]],
   ['a draft that is only saved does too', {}, 'draft', [-20, -13]],
   ['so does one that reached nobody, while it stays so', unreached, 'sent', [-20, -13]],

@@ -8,6 +8,7 @@ import { setBusiness } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { aMailableInvoice, MAIL_EVENTS, MAIL_SERVICE } from '../../../tests/support/mail.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
+import { aClient, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { zoneAt } from '../../../tests/support/sms.ts';
 import { formattersFor } from '../_shared/documents/formatters.ts';
 
@@ -60,15 +61,23 @@ test('a draft goes to the billing address with its copy, and it and its visit ar
   });
 });
 
+const seasonClient = aClient();
+const season = aSeasonalPlan({ client_id: seasonClient.id });
+
 test.each([
   ['who couldn’t be reached for weeks', { sent_via: 'none' }, [-21, 7]],
   ['who didn’t hear of their refused card', { status: 'failed' }, [0, 7]],
+  ['of a season who didn’t either', { status: 'failed', seasonal_plan_id: season.id }, [-21, 7]],
   ['who did', { status: 'failed', last_sent_at: '2025-01-06T09:00:00Z' }, [-21, -14]],
   ['who has paid', { sent_via: 'none', status: 'paid' }, [-21, -14]],
 ] as const)(
   'a client %s has as long to pay as others, from the first mail',
   async (_who, fields, [issued, due]) => {
     const day = (days: number) => Temporal.Now.plainDateISO('Australia/Brisbane').add({ days }).toString();
+    if ('seasonal_plan_id' in fields) {
+      await backend.insert('clients', [seasonClient]);
+      await backend.insert('seasonal_plans', [season]);
+    }
     const bill = await aMailableInvoice(backend, { issue_date: day(-21), due_date: day(-14), ...fields });
     expect(await send(bill)).toEqual({ success: true });
     expect(await bill.now()).toMatchObject({
