@@ -309,6 +309,17 @@ test.each([
   await waitFor(() => expect(screen.getByText('Total').parentElement!.textContent).toBe('Total$121.00'));
 });
 
+test.each([
+  ['US', 'Total–'],
+  ['GB', 'Total ex VAT–'],
+])('without a list, the total reads as usual in %s', async (country, total) => {
+  setCachedCountry(country);
+  backend.faults.next({ method: 'GET', path: '/rest/v1/expenses' }, { status: 500 });
+  open();
+  await screen.findByText('Could not load expenses');
+  expect(screen.getByText(/^Total/).parentElement!.textContent).toBe(total);
+});
+
 test('an expense whose saving was never confirmed is listed once its form is closed', async () => {
   open();
   await shows(FUEL, PLAN);

@@ -13,7 +13,6 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { toastError } from '@/core/dialogs';
-import { getCachedCountry } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getTaxConfig, taxName } from '@/i18n/tax';
@@ -45,8 +44,8 @@ export function ExpensesScreen() {
   const [receipt, setReceipt] = useState<{ visible: boolean; imageUrl: string | null; text: string | null }>(
     NO_RECEIPT,
   );
-  const country = data.operatorCountry ?? getCachedCountry();
-  const tax = getTaxConfig(data.operatorCountry, data.customTaxRate);
+  const country = data.operatorCountry;
+  const tax = getTaxConfig(country, data.customTaxRate);
   const closeSheet = () => setOpenSheet(null);
 
   function edit(expense: Expense | null): void {
@@ -65,7 +64,7 @@ export function ExpensesScreen() {
   const row = {
     registry,
     country,
-    taxLabel: taxName(data.operatorCountry),
+    taxLabel: taxName(country),
     onOpen: useStableCallback(edit),
     onChangeCategory: setCategoryTarget,
     onAccept: useStableCallback(data.handleAccept),
@@ -109,7 +108,7 @@ export function ExpensesScreen() {
                 {/* While the keyboard is open, they would hide what a search finds. They stay mounted, as the list would
                     jump once the address for receipts has loaded again. */}
                 <View style={[styles.header, data.searchQuery ? styles.hidden : null]}>
-                  <ReceiptForwardCard country={data.operatorCountry} />
+                  <ReceiptForwardCard country={country} />
                   <InlineError
                     variant="banner"
                     message={data.reviewCount ? t('expenses.reviewBanner') : null}

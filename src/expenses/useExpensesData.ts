@@ -26,9 +26,10 @@ export function useExpensesData() {
   const [exporting, whileExporting] = useBusy();
 
   const { expenses = [], reviews = [], profile = null } = list.loaded ?? {};
-  const operatorCountry = profile?.country ?? null;
+  const operatorCountry = profile?.country ?? getCachedCountry();
   const customTaxRate = profile?.custom_tax_rate ?? null;
-  const { fyStartMonth } = getTaxConfig(operatorCountry ?? getCachedCountry(), customTaxRate);
+  const tax = getTaxConfig(operatorCountry, customTaxRate);
+  const { fyStartMonth } = tax;
   const filteredExpenses = filterExpenses(
     expenses,
     { period: filterType, category: categoryFilter, search: searchQuery },
@@ -57,7 +58,6 @@ export function useExpensesData() {
   }
 
   const isRegistered = profile && profile.is_gst_registered === true;
-  const tax = getTaxConfig(operatorCountry, customTaxRate);
   const stats = summariseExpenses(filteredExpenses, tax, isRegistered === true);
   return {
     ...actions,
