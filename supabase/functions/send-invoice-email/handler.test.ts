@@ -8,7 +8,7 @@ import { setBusiness } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { aMailableInvoice, MAIL_EVENTS, MAIL_SERVICE } from '../../../tests/support/mail.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
-import { aClient, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { aClient, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { zoneAt } from '../../../tests/support/sms.ts';
 import { formattersFor } from '../_shared/documents/formatters.ts';
 
@@ -180,6 +180,21 @@ test.each<[string, Fault]>([
     expect(one.mails()).toHaveLength(1);
     expect(await one.now()).toMatchObject({ status: 'sent', noted: ['sent'] });
   }
+});
+
+test('an invoice that may have gone goes once, although an equal one has been sent since', async () => {
+  await setBusiness(backend, { tzid: zoneAt(12) });
+  const bill = await aMailableInvoice(backend, { service_date: '2025-04-01' });
+  const outage = backend.faults.next(MAIL_SERVICE, 'lost-answer', ALWAYS);
+  expect(await send(bill)).toEqual({ success: true, code: 'waiting' });
+  outage.release();
+  const { client_id, issue_date, total_amount } = await bill.now();
+  await backend.insert('invoices', [
+    anInvoice({ client_id, issue_date, total_amount, service_date: '2025-04-08' }),
+  ]);
+  await backend.regions.AU.db.query(`update email_queue set sent_at = sent_at - interval '5 minutes'`);
+  await runServerJob(backend, 'collect-invoices');
+  expect(bill.mails()).toHaveLength(1);
 });
 
 test('an invoice whose mail is reported before it was noted as waiting goes once', async () => {

@@ -24,15 +24,18 @@ export async function mailInvoice(post: MailContext, invoiceId: string): Promise
   if (!to) return mailRefused('missing_client_email');
 
   // Treats a draft as sent, so that a second call writes the same mail.
-  const document = documentOf(asIfSent(records));
+  const sent = asIfSent(records);
+  const document = documentOf(sent);
   const photos = await sharedPhotoPaths(post.server, invoice);
   const opening = openingOf(document, photos.length);
   const viewUrl = viewUrlOf(post.env, invoice.share_token!);
   const envelope = { to, cc: client.cc_email, subject: `${document.name} from ${document.from.name}` };
   const offer = whyNotOwed(invoice) ? null : await autopayOffer(post, client.id);
 
-  // Leaves out the AutoPay offer, which may change between two tries: the mail must not be sent twice.
-  const fingerprint = fingerprintOf({ ...envelope, ...documentLetter(document, opening, viewUrl) });
+  // Leaves out the AutoPay offer, and the day that only equal invoices name. Both may change between two tries, and the
+  // mail must not be sent twice.
+  const lasting = documentOf({ ...sent, invoice: { ...sent.invoice, looks_like_another: false } });
+  const fingerprint = fingerprintOf({ ...envelope, ...documentLetter(lasting, opening, viewUrl) });
   const note = { invoiceId, kind: 'invoice', fingerprint } as const;
   const { fate, found, isBusy, isFinal } = await sendNotedMail(post, note, {
     ...envelope,
