@@ -341,7 +341,23 @@ test('what another phone has changed since stays, and the rest of an edit made o
   expect(await getQueue()).toEqual([]);
 });
 
+/** Saves "Cat" without getting an answer, and corrects it without a network. */
+const correct = (save: (client: Client, notes: string) => Promise<unknown>) => async (client: Client) => {
+  backend.faults.next({ ...CLIENTS, method: 'PATCH' }, 'lost-answer', { times: Infinity });
+  await save(client, 'Cat');
+  backend.faults.reset();
+  goOffline();
+  setOnline(false);
+  await save({ ...client, notes: 'Cat' }, 'Dog');
+  setOnline(true);
+};
+
 test.each<[string, (client: Client) => Promise<unknown>]>([
+  ['corrects one that got no answer', correct((client, notes) => edit(client, { notes }))],
+  [
+    'corrects notes that got no answer',
+    correct((client, notes) => saveClientNotes(client.id, notes, client.notes)),
+  ],
   [
     'was saved before, but got no answer',
     async (client) => {
