@@ -287,14 +287,10 @@ test('a note that is taken offline becomes a client and a job', async () => {
   await sees(phone, 'No notes yet.');
 });
 
-test('a visit is moved to another day, and locked at a time, and its client can be told', async () => {
+test('a visit is moved to another day, and locked at a time', async () => {
   await rescheduleTo(phone, 'Omar', 2);
   await lockAt(phone, '14:30');
   await confirm(phone);
-  await sees(phone, 'Tell the client?');
-  await button(phone, 'Notify').tap();
-  await button(sheet(phone), 'Next · 1 ticked').waitFor();
-  await button(sheet(phone), 'Close').tap();
   await expectListed(phone).toBe('Nora Lee Ivy Gus Pia Bo Zoe');
   await stepDays(phone, 2);
   await sees(card(phone, 'Omar'), /2:30|14:30/);

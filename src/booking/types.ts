@@ -1,4 +1,3 @@
-import type { MovedVisitNotice } from '@/bulk/move/types';
 import type { ClientProperty } from '@/clients/properties/properties';
 import type { Database } from '@/core/database';
 import type { InvoiceStatus, ShownStatus } from '@/core/states';
@@ -56,8 +55,6 @@ export interface QuickAddProps {
   onSuccess: () => void;
   /** Not called for `jobToReschedule`. */
   onJobBooked?: (day: string, jobId?: string) => void;
-  /** `jobToReschedule` has another day now, and its client may be told. Called after `onSuccess`. */
-  onVisitMoved?: (visit: MovedVisitNotice) => void;
 
   jobToReschedule?: Omit<Job, 'status'> & { status: ShownStatus };
   bushData?: BookingSeed;

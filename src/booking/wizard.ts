@@ -47,7 +47,6 @@ export function createWizardOpener(): (props: QuickAddProps) => OpenableWizard {
       onClose: unlessReplaced(given.onClose),
       onSuccess: unlessReplaced(given.onSuccess),
       onJobBooked: given.onJobBooked && unlessReplaced(given.onJobBooked),
-      onVisitMoved: given.onVisitMoved && unlessReplaced(given.onVisitMoved),
       onQuoteDraftReady: given.onQuoteDraftReady && unlessReplaced(given.onQuoteDraftReady),
     });
 

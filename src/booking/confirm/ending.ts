@@ -40,17 +40,13 @@ async function markFirstJobCreated(
 }
 
 export function reportBooking(w: Wizard, jobId: string, day: string, how: 'saved' | 'queued'): void {
-  const moved = w.props.jobToReschedule;
-  if (!moved) {
+  if (!w.props.jobToReschedule) {
     // If the owner closed this wizard and opened a new one during the save, `onJobBooked` does nothing. This toast
     // tells them instead.
     if (how === 'saved' && !w.isOpen()) toastBookedFor(day);
     void markFirstJobCreated(w, how === 'queued', jobId, day);
   }
   completeBooking(w, day);
-  const previousDate = moved?.scheduled_date;
-  if (previousDate && previousDate !== day && moved.status !== 'completed')
-    w.props.onVisitMoved?.({ id: jobId, previousDate });
 }
 
 export function toastBookedFor(day: string): void {

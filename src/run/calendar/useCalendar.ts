@@ -1,11 +1,12 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useHasOperators } from '@/app/useHasOperators';
 import { getBusinessToday, isIsoDay, resolveBusinessTz } from '@/core/businessDay';
+import { confirmDialog } from '@/core/dialogs';
+import { t } from '@/i18n/messages';
 import { cancelPress } from '@/platform/drag';
 import type { DayCapacity } from '@/scheduling/capacity';
 import { dropIndexOf } from './dropOrder';
 import type { CalendarView } from '@/app/ui/monthGrid';
-import { wantsToTellClient } from '../wantsToTellClient';
 import { useWeekData, type WeekData } from './weekData';
 import { crewScopeOf, type MemberFilter, type WeekRow } from './weekSchedule';
 
@@ -130,3 +131,11 @@ function useMove({ jobsByDay, loading, moveJob }: WeekData) {
 
   return { movingJob, setMovingJob, drop, notice, closeNotice: () => setNotice(null) };
 }
+
+const wantsToTellClient = () =>
+  confirmDialog({
+    title: t('phase3.tellClientTitle'),
+    message: t('phase3.tellClientBody'),
+    confirmText: t('phase3.notify'),
+    cancelText: t('settings.notNow'),
+  });

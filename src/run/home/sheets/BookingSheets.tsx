@@ -2,10 +2,8 @@ import { useRef } from 'react';
 import { toastBookedFor } from '@/booking/confirm/ending';
 import { QuickAddModal } from '@/booking/QuickAddModal';
 import type { BookingClient } from '@/booking/types';
-import type { MovedVisitNotice } from '@/bulk/move/types';
 import { AddClientModal } from '@/clients/form/AddClientModal';
 import type { useRebook } from '@/payments/rebook';
-import { wantsToTellClient } from '../../wantsToTellClient';
 import type { Home } from '../screen/useHome';
 
 interface Props {
@@ -48,10 +46,6 @@ export function BookingSheets({ home, rebook: { rebookFor, closeRebook } }: Prop
     if (day) toastBookedFor(day);
   }
 
-  async function offerToTellClient(visit: MovedVisitNotice): Promise<void> {
-    if (await wantsToTellClient()) modals.openNotify([visit]);
-  }
-
   return (
     <>
       <AddClientModal
@@ -70,7 +64,6 @@ export function BookingSheets({ home, rebook: { rebookFor, closeRebook } }: Prop
         onSkipGuide={onSkipGuide}
         onBulkImport={guide.offersImport ? () => guide.openClientsImport('quick_add') : undefined}
         onJobBooked={onJobBooked}
-        onVisitMoved={(visit) => void offerToTellClient(visit)}
         onBushJobSaved={home.sync.noteWasBooked}
         onSuccess={onBooked}
         onClose={openings.closeBooking}
