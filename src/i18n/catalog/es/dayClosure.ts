@@ -95,9 +95,9 @@ export const dayClosure: Translation<typeof english> = {
     other: 'Avisar a {count} clientes',
   },
   notSent: {
-    one: '{count} factura quedó registrada pero no enviada: este cliente no tiene correo ni mensajes de texto. Comparte el enlace o llámale para decirle el total.',
+    one: '{count} factura queda registrada pero sin enviar: no hay correo ni mensaje de texto para este cliente. Comparte el enlace o llámale para decirle el total.',
     other:
-      '{count} facturas quedaron registradas pero no enviadas: estos clientes no tienen correo ni mensajes de texto. Comparte el enlace o llámales para decirles el total.',
+      '{count} facturas quedan registradas pero sin enviar: no hay correo ni mensaje de texto para estos clientes. Comparte el enlace o llámales para decirles el total.',
   },
   notSentShort: 'No enviada',
   noUpcomingJobs: 'No hay próximos trabajos.',
