@@ -28,7 +28,7 @@ import {
   type OfferedFields,
   CLIENT_COLUMN_GROUPS,
 } from './record';
-import { checkWaitingAfterSync, timeOfSending } from './waiting';
+import { checkWaitingAfterSync } from './waiting';
 
 interface Edit {
   businessId: string;
@@ -74,7 +74,6 @@ export async function editClient(edit: Edit, onWritten: () => void): Promise<Sav
 
   // Marked before the write, which may succeed although its answer is lost.
   if (newAddress) await markRestampDue(client.id);
-  const sentAt = await timeOfSending();
   let row: SavedClient | null;
   try {
     // If the user's older changes still wait on the phone, the stored client lacks them. `saveEdit` would take this for
@@ -84,12 +83,12 @@ export async function editClient(edit: Edit, onWritten: () => void): Promise<Sav
     if (limit) throw new LimitNotSaved(t('phase6.limitPartialRetry'));
     const isStillNew = hasWaiting && failure instanceof DataError && failure.code === 'PGRST116';
     if (!canWait(failure) && !isStillNew) throw failure;
-    return keepOffline(edit, sentAt);
+    return keepOffline(edit);
   }
   if (!row) return null;
   onWritten();
   await changeCachedClient(client.id, row);
-  if (hasWaiting && Object.keys(changes).length) await queueEdit(edit, sentAt);
+  if (hasWaiting && Object.keys(changes).length) await queueEdit(edit);
   await noteEmailChange(client.id, client, { ...client, ...changes });
   // If somebody else has changed the address too, the user may have chosen theirs. `row` has the chosen one.
   const { address_text, lat = null, lng = null } = row;
@@ -112,21 +111,17 @@ const updateClient = ({ businessId, client, changes }: Edit, together: typeof CL
     { loaded: client, changes, together, ms: NO_LIMIT_MS },
   );
 
-const queueEdit = ({ author, client, changes, newAddress }: Edit, sentAt?: string): Promise<void> =>
+const queueEdit = ({ author, client, changes, newAddress }: Edit): Promise<void> =>
   updateClientOffline(
     client.id,
     { ...changes, ...(newAddress && { [RESTAMP_JOBS_FLAG]: true }) },
     client.updated_at,
-    {
-      ...author,
-      seen: Object.fromEntries(Object.entries(client).filter(([column]) => column in changes)),
-      sentAt,
-    },
+    { ...author, seen: Object.fromEntries(Object.entries(client).filter(([column]) => column in changes)) },
   );
 
-async function keepOffline(edit: Edit, sentAt?: string): Promise<SavedClient> {
+async function keepOffline(edit: Edit): Promise<SavedClient> {
   const saved = { ...edit.client, ...edit.changes };
-  await queueEdit(edit, sentAt);
+  await queueEdit(edit);
   await noteEmailChange(saved.id, edit.client, saved);
   logger.logEvent('add_client_save_error', { outcome: 'offline_edit', is_edit: true });
   toast(t('clientForm.savedOfflineEdit'));

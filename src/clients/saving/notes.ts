@@ -8,7 +8,7 @@ import { updateClientOffline } from '@/core/offline/writers';
 import { withAuthRetry } from '@/core/session';
 import { signedInAuthor } from '@/jobs/writes/member';
 import { NOTES } from './record';
-import { checkWaitingAfterSync, timeOfSending } from './waiting';
+import { checkWaitingAfterSync } from './waiting';
 
 /** The client's notes, or the phone's copy of them. Null if neither can be read. */
 export async function loadClientNotes(clientId: string): Promise<string | null> {
@@ -51,7 +51,6 @@ export async function saveClientNotes(
     together: hasWaiting ? [] : [NOTES],
     ms: 8000,
   };
-  const sentAt = await timeOfSending();
   let saved: { notes?: string | null } | null | undefined;
   try {
     saved = await withAuthRetry(() => saveEdit('clients', { id: clientId, user_id: businessId }, edit));
@@ -62,7 +61,7 @@ export async function saveClientNotes(
   if (saved === null) return null;
   if (saved) await changeCachedClient(clientId, { notes: saved.notes });
   if (!saved || hasWaiting) {
-    await updateClientOffline(clientId, { notes }, null, { ...author, seen: { notes: known }, sentAt });
+    await updateClientOffline(clientId, { notes }, null, { ...author, seen: { notes: known } });
   }
   return { notes: saved ? (saved.notes ?? '') : notes, isQueued: !saved };
 }

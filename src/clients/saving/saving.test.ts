@@ -320,8 +320,8 @@ test('what another phone has changed since stays, and the rest of an edit made o
   const job = await phone.job({ client_id: client.id, location_address: '7 Oak Rd' });
   goOffline();
   setOnline(false);
-  const first = await edit(client, { ...MOVED, email: 'wrong@mail.example' });
-  await edit(first!, { email: 'wrnog@mail.example', referenceNumber: '12' });
+  const first = await edit(client, { referenceNumber: '12' });
+  await edit(first!, { ...MOVED, email: 'wrong@mail.example' });
   await saveClientNotes(client.id, 'Key under pot', client.notes);
   backend.faults.reset();
   setOnline(true);
@@ -357,6 +357,19 @@ test.each<[string, (client: Client) => Promise<unknown>]>([
   [
     'corrects notes that got no answer',
     correct((client, notes) => saveClientNotes(client.id, notes, client.notes)),
+  ],
+  [
+    'corrects notes that were saved while an older edit waited',
+    async (client) => {
+      goOffline();
+      setOnline(false);
+      await edit(client, { email: 'ada@mail.example' });
+      backend.faults.reset(); // The phone doesn't know yet that it has a network again.
+      await saveClientNotes(client.id, 'Cat', client.notes);
+      goOffline();
+      await saveClientNotes(client.id, 'Dog', 'Cat');
+      setOnline(true);
+    },
   ],
   [
     'was saved before, but got no answer',

@@ -2,7 +2,6 @@ import { getCachedUserId } from '@/core/identity';
 import { withTimeout } from '@/core/net';
 import { getQueue } from '@/core/offline/queue';
 import { syncOfflineActions, whenReplayIdle } from '@/core/offline/replay';
-import { isOnline } from '@/jobs/writes/turns';
 
 const SYNC_MS = 5000;
 
@@ -18,10 +17,3 @@ export async function checkWaitingAfterSync(clientId: string): Promise<boolean> 
   await withTimeout(whenReplayIdle().then(syncOfflineActions), SYNC_MS).catch(() => {});
   return hasWaitingChanges(clientId);
 }
-
-/**
- * The `sentAt` for an edit that is sent now and may have to be queued afterwards: the backend may have it by then.
- * Undefined without a network.
- */
-export const timeOfSending = async (): Promise<string | undefined> =>
-  (await isOnline()) ? new Date().toISOString() : undefined;

@@ -191,7 +191,7 @@ function joinQueue(queue: QueuedAction[], action: QueuedAction): QueuedAction[] 
   if (action.entityType === 'CLIENT') {
     for (const other of earlier) {
       forgetSeen(action, other);
-      if (other.sentAt) forgetSeen(other, action);
+      forgetSeen(other, action);
     }
   }
 

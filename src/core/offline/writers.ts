@@ -190,7 +190,7 @@ export const updateClientOffline = (
   id: string,
   patch: Partial<CachedClient> & { _restampJobs?: boolean },
   known?: string | null,
-  rest: Author & Pick<QueuedAction, 'seen' | 'sentAt'> = {},
+  rest: Author & Pick<QueuedAction, 'seen'> = {},
 ): Promise<void> =>
   withOfflineDataLock(async () => {
     const clients = await readStoredRows<CachedClient>('CLIENT');
