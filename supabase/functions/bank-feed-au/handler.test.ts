@@ -258,6 +258,15 @@ describe('matching', () => {
     expect(await receive(transfer)).toMatchObject([{ action: 'auto_confirmed', invoiceIds: [next.id] }]);
   });
 
+  test('of equal invoices that were sent together, the one with the lowest number is paid first', async () => {
+    const sent = { created_at: daysAgo(4) };
+    const first = await owed('Vic Thorn', 78, { ...sent, id: crypto.randomUUID().replace(/^./, 'f') });
+    await owed(first.client, 78, { ...sent, id: crypto.randomUUID().replace(/^./, '0') });
+    expect(await receive({ description: 'OSKO VIC THORN', cents: 7800 })).toMatchObject([
+      { action: 'auto_confirmed', invoiceIds: [first.id] },
+    ]);
+  });
+
   test('who pays anew what the bank had taken back pays no other invoice', async () => {
     const last = await owed('Ivy Lund', 87, { created_at: daysAgo(9) });
     const transfer = { description: `IVY LUND INV${last.invoice_number}`, cents: 8700 };

@@ -176,7 +176,8 @@ async function fetchInvoices({ server, owner }: BankContext, since: string): Pro
   const read = server
     .rpc('invoices_for_bank', { p_user_id: owner.id, p_since: since })
     .select(INVOICE_COLUMNS);
-  return (await read.order('created_at').order('id').throwOnError()).data;
+  // Invoices that were sent together have the same `created_at`.
+  return (await read.order('created_at').order('invoice_number').order('id').throwOnError()).data;
 }
 
 export const OPEN_STATES = [...OWED_INVOICE_STATUSES, 'processing'] as const;
