@@ -1,4 +1,5 @@
 import { StyleSheet, Text } from 'react-native';
+import { MAX_SPLIT } from '../../../../supabase/functions/_shared/bank/differences';
 import { textStyles } from '@/app/ui/textStyles';
 import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
@@ -57,15 +58,25 @@ export function SplitTotal({ answer, choices }: PickerProps) {
   const styles = useThemedStyles(makeStyles);
   const { amountMinor, currency } = answer.payment;
   const { total, ready } = splitOf(answer, choices);
+  const isFull = tickedOf(answer, choices).length >= MAX_SPLIT;
   return (
-    <Text style={[styles.total, ready && styles.ready]}>
-      {t('bankFeed.splitTotal', {
-        selected: feedMoney(total, currency),
-        amount: feedMoney(amountMinor, currency),
-      })}
-    </Text>
+    <>
+      <Text style={[styles.total, ready && styles.ready]}>
+        {t('bankFeed.splitTotal', {
+          selected: feedMoney(total, currency),
+          amount: feedMoney(amountMinor, currency),
+        })}
+      </Text>
+      {isFull && !ready ? (
+        <Text style={styles.full}>{t('bankFeed.splitFull', { limit: MAX_SPLIT })}</Text>
+      ) : null}
+    </>
   );
 }
 
 const makeStyles = (colors: ThemePalette) =>
-  StyleSheet.create({ total: textStyles(colors).label, ready: { color: colors.successText } });
+  StyleSheet.create({
+    total: textStyles(colors).label,
+    ready: { color: colors.successText },
+    full: textStyles(colors).hint,
+  });

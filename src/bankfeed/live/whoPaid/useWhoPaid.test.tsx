@@ -230,6 +230,16 @@ test('of several clients nothing is ticked, and turning the split off and on cle
   expect(ticked()).toEqual([]);
 });
 
+test('a payment of more invoices than can be picked says what to do instead', () => {
+  const visits = [601, 602, 603, 604, 605, 606, 607].map((number) => invoice(number, 5000));
+  openPicker({ paid: 35000, invoices: visits, payment: { reason: 'several', invoiceIds: [] } });
+  const isExplained = () => isShown(/^No more than 6 invoices .* mark each of them paid in Invoices/);
+  for (const { id } of visits.slice(0, 5)) choose('checkbox', new RegExp(id));
+  expect(isExplained()).toBe(false);
+  choose('checkbox', /606/);
+  expect(isExplained()).toBe(true);
+});
+
 test('nothing can be confirmed while another answer is on its way', () => {
   openPicker({ paid: 9500, invoices: [invoice(601, 9500)], isBusy: true });
   expect(isOff('Confirm')).toBe(true);

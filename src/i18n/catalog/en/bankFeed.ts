@@ -143,6 +143,8 @@ export const bankFeed = {
   sectionReversed: 'THE BANK REVERSED THESE',
   showNextHint: 'See what happens when {client} pays again.',
   showNextPayment: 'Show next payment',
+  splitFull:
+    'No more than {limit} invoices can be picked for one payment. If it paid more, mark each of them paid in Invoices.',
   splitHint: 'Pick the invoices it paid. They must be one client’s and add up to the payment exactly.',
   splitMismatch: 'Those invoices don’t add up to this payment. It’s been refreshed.',
   splitNone: 'No other unpaid invoices to combine.',

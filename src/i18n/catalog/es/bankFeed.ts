@@ -154,6 +154,8 @@ export const bankFeed: Translation<typeof english> = {
   sectionReversed: 'EL BANCO REVIRTIÓ ESTOS',
   showNextHint: 'Mira qué pasa cuando {client} vuelve a pagar.',
   showNextPayment: 'Ver el siguiente pago',
+  splitFull:
+    'No se pueden elegir más de {limit} facturas para un pago. Si pagó más, márcalas como pagadas una por una en Facturas.',
   splitHint: 'Elige las facturas que pagó. Deben ser de un solo cliente y sumar exactamente el pago.',
   splitMismatch: 'Esas facturas no suman este pago. Ya se actualizó.',
   splitNone: 'No hay otras facturas sin pagar que combinar.',
