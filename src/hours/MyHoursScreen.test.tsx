@@ -125,6 +125,23 @@ test('a saved correction brings the button that sends it into view, below all jo
   await waitFor(() => expect(scroll).toHaveBeenCalledWith(expect.objectContaining({ top: 368 })));
 });
 
+test('a closed day says that its correction wasn’t sent, as each day is sent by itself', async () => {
+  await phone.addShift();
+  await phone.addShift({ scheduled_date: TUESDAY });
+  await open();
+  await draft(/^Edit time for Shift/, '06:30');
+  press(/^Tue 8 Apr/);
+  await draft(/^Edit time for Shift/, '06:45');
+  await findAndPress('Send to owner');
+  await screen.findByText('Awaiting owner');
+
+  press(/^Mon 7 Apr.*not sent/);
+  await findAndPress('Send to owner');
+  await screen.findByText('Awaiting owner');
+  press(/^Mon 7 Apr/);
+  expect(screen.queryByText('Draft · not sent')).toBeNull();
+});
+
 test('copies on the phone that cannot be read give way to the loaded week', async () => {
   await phone.addShift();
   await open();

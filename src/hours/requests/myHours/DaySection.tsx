@@ -5,7 +5,7 @@ import { Button } from '@/app/ui/Button';
 import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
 import { textStyles } from '@/app/ui/textStyles';
-import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { localizedDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import type { HoursLine } from '../types';
@@ -30,6 +30,7 @@ export function DaySection({ day, week, hours, sendButton }: Props) {
   const isOpen = openDay === day;
   const recorded = week.lines.filter((line) => line.day === day);
   const lines = linesOf(recorded, day, drafts);
+  const hasDrafts = drafts.some(({ line }) => line.day === day);
   return (
     <View style={styles.card}>
       <Pressable
@@ -41,6 +42,8 @@ export function DaySection({ day, week, hours, sendButton }: Props) {
         <View style={styles.texts}>
           <Text style={styles.label}>{localizedDay(day)}</Text>
           <Text style={styles.hint}>{summaryOf(recorded)}</Text>
+          {/* Each day is sent by itself. Who opens the next one would take this one for sent too. */}
+          {hasDrafts && !isOpen ? <Text style={styles.warning}>{t('crewHours.notSent')}</Text> : null}
         </View>
         <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={20} color={styles.hint.color} />
       </Pressable>
@@ -51,7 +54,7 @@ export function DaySection({ day, week, hours, sendButton }: Props) {
           ))}
           {lines.length ? null : <Text style={styles.hint}>{t('crewHours.noHoursHelp')}</Text>}
           <InlineError message={problem?.day === day ? t(problem.key) : null} />
-          {drafts.some(({ line }) => line.day === day) ? (
+          {hasDrafts ? (
             // Reaches below the button, so that the page scrolls it out from behind the system's bar.
             <View
               ref={sendButton}
@@ -94,6 +97,7 @@ const makeStyles = (colors: ThemePalette) => {
     texts: { flex: 1 },
     label,
     hint,
+    warning: { ...boldText(14), color: colors.warningText },
     lines: { gap: Spacing.md, paddingHorizontal: Spacing.md, paddingBottom: Spacing.md },
   });
 };
