@@ -43,6 +43,6 @@ test.each<[string, number, Partial<VisitOffer>, number]>([
     0,
   ],
 ])('a deposit may be meant, which needs an invoice of its own: %s', async (_case, amount, offer, times) => {
-  await open(offer, [{ id: 'a', description: 'Mowing', amount, rate: null }]);
+  await open(offer, [{ id: 'a', description: 'Mowing', amount, rate: amount }]);
   expect(screen.queryAllByText(/For a deposit, choose “Not this one”/)).toHaveLength(times);
 });
