@@ -29,7 +29,6 @@ export const notify = {
   noMatch: 'Nobody matches that search.',
   notReached: 'Not reached: {names}.',
   notReachedTime: "Left out (that time doesn't work for their visit): {names}.",
-  noUpcoming: 'No upcoming visit',
   noVisits: 'No upcoming visits in the next {days} days.',
   openText: 'Open text {current} of {total}: {name}',
   pickSomeone: 'Tick at least one',

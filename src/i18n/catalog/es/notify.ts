@@ -32,7 +32,6 @@ export const notify: Translation<typeof english> = {
   noMatch: 'Nadie coincide con esa búsqueda.',
   notReached: 'No les llega a: {names}.',
   notReachedTime: 'Quedan fuera (esa hora no sirve para su visita): {names}.',
-  noUpcoming: 'Sin próximas visitas',
   noVisits: 'No hay visitas en los próximos {days} días.',
   openText: 'Abrir mensaje {current} de {total}: {name}',
   pickSomeone: 'Marca al menos uno',

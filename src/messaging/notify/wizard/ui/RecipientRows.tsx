@@ -8,6 +8,7 @@ import { shortDay } from '@/i18n/dates';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { timeLabel } from '../../phoneWording';
+import { NOTIFY_DAYS } from '../../loadNotify';
 import type { NotifyClient, NotifyVisit } from '../../types';
 import { shortAddress } from '../../visitRules';
 import { channelWords, noticeMarks } from '../words';
@@ -42,7 +43,9 @@ export const VisitRow = memo(function VisitRow({ visit, hasDate, zone, ...row }:
 export const ClientRow = memo(function ClientRow({ client, ...row }: RowProps & { client: NotifyClient }) {
   useLanguage();
   const { clientId, nextVisit } = client;
-  const detail = nextVisit ? t('notify.nextVisit', { date: shortDay(nextVisit) }) : t('notify.noUpcoming');
+  const detail = nextVisit
+    ? t('notify.nextVisit', { date: shortDay(nextVisit) })
+    : t('notify.noVisits', { days: NOTIFY_DAYS });
   const marks = client.isUnsubscribed ? [t('bulkEmail.unsubscribedPill')] : [];
   return <TickRow {...row} id={clientId} recipient={client} detail={detail} marks={marks} />;
 });
