@@ -126,8 +126,8 @@ create trigger invoices_guard before insert or update on invoices
   for each row execute function private.guard_invoice();
 
 /**
- * Dates an invoice by the day on which it is first sent, and moves its due date along. Otherwise a draft that
- * has waited for weeks would arrive overdue, as would an invoice whose charge failed before it was ever sent.
+ * Dates a draft by the day on which it is first sent, and moves its due date along. Otherwise one that has waited
+ * for weeks would arrive overdue. An invoice that was owed before its client heard of it gets only a later due date.
  * A season's bill keeps the agreed dates, but its client has at least a week to pay. A quote is dated too, or
  * its date could be before the site visit.
  */
@@ -140,9 +140,9 @@ begin
   -- An invoice that the server sends by e-mail keeps its dates, as the e-mail is already written. A text
   -- message has only a link to the invoice, so the invoice can still get new dates.
   if (current_user = 'authenticated' or new.sent_via = 'sms') and days_waited > 0 then
-    if old.status = 'sent' or new.seasonal_plan_id is not null then
-      -- Keep `issue_date`: the client has owed the invoice since then, although they couldn't be reached. The
-      -- tax of that quarter may already be lodged.
+    if old.status <> 'draft' or new.seasonal_plan_id is not null then
+      -- Keep `issue_date`: the client has owed the invoice since then, although they couldn't be reached or
+      -- their card was refused. The tax of that quarter may already be lodged.
       new.due_date := greatest(new.due_date, today + private.visit_due_days());
     else
       new.issue_date := today;

@@ -62,12 +62,11 @@ test.each([
 
 const waited = { status: 'draft', issue_date: day(-20), due_date: day(-13) } as const;
 const unreached = { status: 'sent', sent_via: 'none' } as const;
+const refused = { status: 'failed' } as const;
 const ofSeason = { seasonal_plan_id: 'its plan' } as const;
 
 test.each([
   ['a draft that has waited can be paid for as long as a new invoice', {}, 'sent', [0, 7]],
-  ['so can one whose charge was refused before its client heard of it', { status: 'failed' }, 'sent', [0, 7]],
-  ['also while that stays on show', { status: 'failed' }, { sent_via: 'share' }, [0, 7]],
   ['a quote that waited for a site visit bears the day it is sent', { type: 'quote' }, 'sent', [0, 7]],
   ['a late bill of a season keeps its date, and leaves a week to pay', ofSeason, 'sent', [-20, 7]],
   ['also if its charge was refused first', { ...ofSeason, status: 'failed' }, 'sent', [-20, 7]],
@@ -82,6 +81,8 @@ test.each([
   ['so does one that reached nobody, while it stays so', unreached, 'sent', [-20, -13]],
   ['its link leaves a week to pay, and the books as they were', unreached, { sent_via: 'share' }, [-20, 7]],
   ['and so does word of it', unreached, { status: 'sent', sent_via: 'told' }, [-20, 7]],
+  ['so does one whose charge was refused before its client heard of it', refused, 'sent', [-20, 7]],
+  ['also while that stays on show', refused, { sent_via: 'share' }, [-20, 7]],
 ] as const)('%s', async (_what, fields, change, [issued, due]) => {
   const client = aClient();
   const plan = aSeasonalPlan({ client_id: client.id });

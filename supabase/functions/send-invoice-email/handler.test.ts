@@ -66,7 +66,7 @@ const season = aSeasonalPlan({ client_id: seasonClient.id });
 
 test.each([
   ['who couldn’t be reached for weeks', { sent_via: 'none' }, [-21, 7]],
-  ['who didn’t hear of their refused card', { status: 'failed' }, [0, 7]],
+  ['who didn’t hear of their refused card', { status: 'failed' }, [-21, 7]],
   ['of a season who didn’t either', { status: 'failed', seasonal_plan_id: season.id }, [-21, 7]],
   ['who did', { status: 'failed', last_sent_at: '2025-01-06T09:00:00Z' }, [-21, -14]],
   ['who has paid', { sent_via: 'none', status: 'paid' }, [-21, -14]],

@@ -57,7 +57,7 @@ async function beginDaysToPay(server: Server, invoice: Invoice): Promise<void> {
   const soonest = daysAfter(today, VISIT_DUE_DAYS);
   const dates = seasonal_plan_id
     ? { due_date: due_date && due_date > soonest ? due_date : soonest }
-    : { due_date: soonest, ...(status !== 'sent' && { issue_date: today }) };
+    : { due_date: soonest, ...(status === 'draft' && { issue_date: today }) };
   await server.from('invoices').update(dates).match({ id, status }).is('last_sent_at', null).throwOnError();
 }
 
