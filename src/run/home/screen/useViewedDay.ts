@@ -2,7 +2,11 @@ import { useIsFocused, useNavigation, useRoute } from '@react-navigation/native'
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import type { ScreenProps } from '@/app/navigation/routes';
+import { onAppStateChange } from '@/platform/appState';
 import { type DayEvent, readDay, type ViewedDay, viewedDayAfter } from '../viewedDay';
+
+/** A shorter absence, such as for a photo or a text, may belong to the day on show. */
+const AWAY_MS = 10 * 60_000;
 
 export type DayControl = ReturnType<typeof useViewedDay>;
 
@@ -49,6 +53,20 @@ export function useDayFollowing(
     // A new morning starts with today's run, even if the user viewed another day in the evening.
     happen(tzid === formerTzid ? { type: 'toToday' } : { type: 'todayChanged', formerToday });
   }, [today, tzid, happen]);
+
+  // After a booking for next week, the phone goes into the pocket. At the next client, it must show today's run.
+  const away = useRef<{ since: number; day: string }>(undefined);
+  const followApp = useEffectEvent((isInFront: boolean) => {
+    if (!isInFront) {
+      away.current ??= { since: Date.now(), day: viewed.day };
+      return;
+    }
+    const left = away.current;
+    away.current = undefined;
+    // A notice that brings the app back may have named its own day already.
+    if (left?.day === viewed.day && Date.now() - left.since >= AWAY_MS) happen({ type: 'returned' });
+  });
+  useEffect(() => onAppStateChange((state) => followApp(state === 'active')), []);
 
   const arrive = useEffectEvent((isBack: boolean) => {
     // Cleared, so that the same day can be asked for again.
