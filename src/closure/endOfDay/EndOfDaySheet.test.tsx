@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { aHomeJob } from '../../../tests/support/homeJobs.ts';
@@ -7,6 +7,7 @@ import { aBookingMail, aClient, aJob, anInvoice } from '../../../tests/support/r
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { __registerDialogHost } from '@/core/dialogs';
 import { clearAllAuthCaches, setCachedMemberPermissions, setCachedRole } from '@/core/identity';
+import { tellReplayed } from '@/core/offline/replay';
 import { EndOfDaySheet } from './EndOfDaySheet';
 import { ScoreCard } from './ScoreCard';
 
@@ -102,6 +103,15 @@ test('a late visit that is marked done is then to invoice: the day is not square
   expect(screen.queryByText(/You're square/)).toBeNull();
   slow.release();
   await screen.findByText('1 job to invoice · $390');
+});
+
+test('a "Done" that waited for a signal is to invoice once it was sent: the day is not square', async () => {
+  show({ viewingDate: '2024-05-06', pastPendingJobs: [] });
+  await screen.findByText(/You're square/);
+  await phone.job({ status: 'completed', scheduled_date: '2024-05-06', price: 300 });
+  act(tellReplayed);
+  await screen.findByText('1 job to invoice · $300');
+  expect(screen.queryByText(/You're square/)).toBeNull();
 });
 
 test.each([0, -1])(

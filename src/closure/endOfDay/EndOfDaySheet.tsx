@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
+import { useRefetchOnAppWake } from '@/app/appWake';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { Button } from '@/app/ui/Button';
 import { FooterBar } from '@/app/ui/FooterBar';
@@ -81,6 +82,11 @@ function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
   // Reloads when the team's details are closed: jobs can be invoiced or deleted there, and the next run's clients
   // notified.
   useEffect(() => (areDetailsShown ? () => refresh() : undefined), [areDetailsShown]);
+  // Visits that were marked done without a signal are to invoice only once the phone has sent that.
+  useRefetchOnAppWake(
+    () => visible && data.reload(),
+    () => {},
+  );
   const { notice, handleCompleteAllPending, handleHeadHome } = useDayClosureActions({
     ...data,
     pendingJobs,
