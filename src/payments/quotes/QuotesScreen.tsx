@@ -1,6 +1,5 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { useOnScreenReturn } from '@/app/useScreenLoad';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { AddButton } from '@/app/ui/AddButton';
@@ -24,14 +23,10 @@ export function QuotesScreen({ navigation }: ScreenProps<'Quotes'>) {
   const styles = useThemedStyles(makeStyles);
   const { list, hasLoaded, hasFailed, isLoading, isRefreshing, reload, refresh } = useQuoteList();
   const { bookingWizard, invoiceWizard, writeNew, edit, review } = useQuoteWizards(reload);
-  const hasOpenedClient = useRef(false);
 
   function openClient(clientId: string, scheduleQuoteId?: string): void {
-    hasOpenedClient.current = true;
     navigation.navigate('ClientDetails', { clientId, scheduleQuoteId });
   }
-  // The quote may have been booked, sent or voided on the client's page.
-  useOnScreenReturn(() => hasOpenedClient.current && reload());
 
   const actions = useQuoteActions({ list, reload, edit, review, openClient });
   const [sheet, setSheet] = useState({ quoteId: '', visible: false });

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { useRefetchOnAppWake } from '@/app/appWake';
 import { useNeedsYou } from '@/app/attention/needsYou';
+import { useOnScreenReturn } from '@/app/useScreenLoad';
 import { useLoad } from '@/app/ui/useLoad';
 import { currentBusinessId } from '@/core/identity';
 import { listAfter, NO_QUOTES } from './quoteList';
@@ -25,6 +26,7 @@ export function useQuoteList() {
   );
   // A client may have accepted a quote meanwhile. The notice about it can be tapped while this list is open.
   useRefetchOnAppWake(reload);
+  useOnScreenReturn(reload); // other screens send, book and void quotes too
 
   return {
     list: data ?? NO_QUOTES,
