@@ -11,6 +11,7 @@ import { SurroundingModal, takeTurn, useTurn } from './useTurn';
 export const OverOtherModals = createContext(false);
 
 let openModals = 0;
+export const isModalOpen = (): boolean => openModals > 0;
 
 /** A little longer than the slide with which iOS takes a modal away. */
 const SLIDE_MS = 600;

@@ -8,6 +8,8 @@ import { useTurn } from './useTurn';
 
 export const OverOtherModals = createContext(false);
 
+export const isModalOpen = (): boolean => openModals.count() > 0;
+
 export const ModalLayer: Layer = (props) => {
   useWayBack(props);
   // Modals take turns: a closing modal gives the focus back, and would take it from the next modal's field.

@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { onAppStateChange } from '@/platform/appState';
+import { isModalOpen } from '@/platform/layers';
 import { type DayEvent, readDay, type ViewedDay, viewedDayAfter } from '../viewedDay';
 
 /** A shorter absence, such as for a photo or a text, may belong to the day on show. */
@@ -55,16 +56,13 @@ export function useDayFollowing(
   }, [today, tzid, happen]);
 
   // After a booking for next week, the phone goes into the pocket. At the next client, it must show today's run.
-  const away = useRef<{ since: number; day: string }>(undefined);
+  const awaySince = useRef<number>(undefined);
   const followApp = useEffectEvent((isInFront: boolean) => {
-    if (!isInFront) {
-      away.current ??= { since: Date.now(), day: viewed.day };
-      return;
-    }
-    const left = away.current;
-    away.current = undefined;
-    // A notice that brings the app back may have named its own day already.
-    if (left?.day === viewed.day && Date.now() - left.since >= AWAY_MS) happen({ type: 'returned' });
+    const since = (awaySince.current ??= Date.now());
+    if (!isInFront) return;
+    awaySince.current = undefined;
+    // An open sheet may belong to a card of the day on show, and would lose what the user has typed.
+    if (Date.now() - since >= AWAY_MS && !isModalOpen()) happen({ type: 'returned' });
   });
   useEffect(() => onAppStateChange((state) => followApp(state === 'active')), []);
 
