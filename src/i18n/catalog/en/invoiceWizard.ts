@@ -258,7 +258,6 @@ export const invoiceWizard = {
   useThisVisit: 'Use it',
   viewDoc: 'View {noun}',
   visitChangedBeforeConfirmation: 'That visit has changed. Check it again before you save.',
-  wholeVisitBilled: 'This invoice bills the whole visit, at this price. For a deposit, choose “{notThis}”.',
   workHeading: 'Work',
   yesComplete: 'Yes, Complete',
 };

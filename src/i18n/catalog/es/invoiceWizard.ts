@@ -267,8 +267,6 @@ export const invoiceWizard: Translation<typeof english> = {
   useThisVisit: 'Usar esta',
   viewDoc: 'Ver {noun}',
   visitChangedBeforeConfirmation: 'Esa visita cambió. Revísala otra vez antes de guardar.',
-  wholeVisitBilled:
-    'Esta factura cobra la visita completa, a este precio. Para un anticipo, elige “{notThis}”.',
   workHeading: 'Trabajo',
   yesComplete: 'Sí, completar',
 };

@@ -9,7 +9,7 @@ import { amountWithCents } from '@/core/money';
 import { shortDay } from '@/i18n/dates';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { isMeaningful, type LineItem, sumLines } from '../../lines/lineItems';
+import type { LineItem } from '../../lines/lineItems';
 import { LineItemsBuilder } from '../../lines/LineItemsBuilder';
 import { SelectableWorkCard } from '../../lines/SelectableWorkCard';
 import type { ServicePreset } from '../../lines/ServiceSelector';
@@ -18,7 +18,7 @@ import { StepFooter } from './StepFooter';
 
 /** A visit that a new invoice may be for. */
 export interface VisitOffer {
-  visit: Pick<Row<'jobs'>, 'scheduled_date' | 'service_type' | 'price' | 'status'>;
+  visit: Pick<Row<'jobs'>, 'scheduled_date' | 'service_type' | 'price'>;
   selected: boolean;
   /** Other finished visits stay to be invoiced, even if their work is typed into this invoice. */
   leavesVisits: boolean;
@@ -58,7 +58,7 @@ export function StepLineItems(props: Props) {
           currencySymbol={currencySymbol}
         />
       </KeyboardSafeScrollView>
-      <StepFooter problem={linesHint(lines, isQuote, canProceed) ?? depositHint(lines, visitMatch)}>
+      <StepFooter problem={linesHint(lines, isQuote, canProceed)}>
         <Button
           label={t('invoiceWizard.reviewButton')}
           icon="arrow-forward"
@@ -69,13 +69,6 @@ export function StepLineItems(props: Props) {
       </StepFooter>
     </View>
   );
-}
-
-/** The visit takes the invoice's total as its price, so the rest after a deposit would never be invoiced. */
-function depositHint(lines: readonly LineItem[], offer?: VisitOffer | null): string | null {
-  if (!offer?.selected || offer.visit.status === 'completed' || !lines.some(isMeaningful)) return null;
-  if (sumLines(lines) >= (offer.visit.price ?? 0)) return null;
-  return t('invoiceWizard.wholeVisitBilled', { notThis: t('invoiceWizard.notThisVisit') });
 }
 
 function OfferedVisit({ visit, currencySymbol, ...offer }: VisitOffer & { currencySymbol: string }) {
