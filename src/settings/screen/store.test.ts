@@ -342,3 +342,14 @@ test('a logo that was saved by itself stands, also after a load that began befor
   await pass(2000);
   expect(writes()).toBe(0);
 });
+
+test('an edit that comes after its screen has closed leaves the next screen its settings', async () => {
+  const former = settings;
+  close();
+  open();
+  await settings.fetchInitialData();
+  former.editProfile((old) => ({ ...old, default_pass_fees: false }));
+  expect(await former.saveAll()).toBe(true);
+  expect((await profile()).default_pass_fees).toBe(false);
+  expect(settingsStore()).toBe(settings);
+});

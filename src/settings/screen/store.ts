@@ -103,7 +103,9 @@ function createStore(ownerId: string): SettingsStore {
   }
 
   function dropIfIdle(): void {
-    if (!listeners.size && !running && !isDirty()) stores.delete(ownerId);
+    // A store can get an edit after it was dropped, from a slow request. By then a screen may show the next store.
+    const isDropped = stores.get(ownerId) !== store;
+    if (!isDropped && !listeners.size && !running && !isDirty()) stores.delete(ownerId);
   }
 
   // Loading
@@ -326,7 +328,7 @@ function createStore(ownerId: string): SettingsStore {
 
   const showSavedBanner = () => set({ savedBanners: state.savedBanners + 1 });
 
-  return {
+  const store: SettingsStore = {
     get: () => state,
     subscribe(listener) {
       listeners.add(listener);
@@ -364,4 +366,5 @@ function createStore(ownerId: string): SettingsStore {
       });
     },
   };
+  return store;
 }
