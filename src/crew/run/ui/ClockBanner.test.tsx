@@ -1,7 +1,9 @@
-import { act, render, screen } from '@testing-library/react';
-import { test } from 'vitest';
+import { act, render, screen, waitFor } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
 import { setClock } from '../../../../tests/support/clock.ts';
+import { press } from '../../../../tests/support/taps.ts';
 import { setCachedCountry, setCachedTzid } from '@/core/identity';
+import type { TimeEntry } from '@/core/offline/caches';
 import { ClockBanner } from './ClockBanner';
 
 const ignore = () => {};
@@ -29,4 +31,19 @@ test('whoever takes the phone out again sees at once how long they have worked',
   setClock('2025-01-06T09:39[Australia/Brisbane]');
   act(() => void document.dispatchEvent(new Event('visibilitychange')));
   screen.getByText('2h 39m');
+});
+
+test('the second tap of a double tap on "Clock in" ends no shift, a later one does', async () => {
+  const onClockOut = vi.fn();
+  const banner = (entry: TimeEntry | null) => (
+    <ClockBanner entry={entry} onClockIn={ignore} onClockOut={onClockOut} onViewHours={ignore} />
+  );
+  const { rerender } = render(banner(null));
+  rerender(banner({ id: 'shift', clock_in: '2025-01-06T07:00+10:00', clock_out: null, source: 'crew' }));
+  press(/Tap to clock out/);
+  expect(onClockOut).not.toHaveBeenCalled();
+  await waitFor(() => {
+    press(/Tap to clock out/);
+    expect(onClockOut).toHaveBeenCalledOnce();
+  });
 });

@@ -7,6 +7,7 @@ import { isShiftOpen, shiftDisplayEnd } from '@/hours/clockEntry';
 import { timeOfDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { formatElapsedSince } from '@/jobs/job';
+import { useTapPause } from '@/run/home/list/useTapPause';
 import { useMinuteTick } from '@/timer/useTimerAutomation';
 
 interface Props {
@@ -21,6 +22,8 @@ interface Props {
 export function ClockBanner({ entry, onClockIn, onClockOut, onViewHours }: Props) {
   const isOpen = isShiftOpen(entry);
   const now = useMinuteTick(isOpen);
+  // The second half of a double tap on "Clock in" would end the shift, and a day has only one.
+  const isSettling = useTapPause('shift', [String(isOpen)]);
   if (!entry) {
     return (
       <Pressable
@@ -41,6 +44,7 @@ export function ClockBanner({ entry, onClockIn, onClockOut, onViewHours }: Props
     return (
       <Pressable
         role="button"
+        disabled={isSettling}
         onPress={onClockOut}
         style={({ pressed }) => [styles.banner, styles.on, pressed && styles.pressed]}
       >
