@@ -4,14 +4,12 @@ import { t, type TextKey } from '@/i18n/messages';
 /** Matches the refusal of a second mail to the same address within a minute. */
 export const MAILED_LATELY = /security purposes|\bafter \d+ seconds/i;
 
-export const UNCONFIRMED = /email not confirmed/i;
-
 /** The service answered, but its mail server or database failed. */
 export const SERVICE_FAILED = /^(error sending|database error)/i;
 
 const WORDINGS: [refusal: RegExp, key: TextKey][] = [
   [/invalid login credentials/i, 'auth.incorrectCredentials'],
-  [UNCONFIRMED, 'auth.emailUnconfirmed'],
+  [/email not confirmed/i, 'auth.emailUnconfirmed'],
   [/validate email address|email address .+ is invalid/i, 'settings.enterValidEmail'],
   [MAILED_LATELY, 'auth.resendWait'],
   [/rate limit|too many/i, 'auth.tooManyAttempts'],

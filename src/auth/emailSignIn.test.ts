@@ -103,18 +103,9 @@ test('whose phone can store nothing is not sent to check the connection', async 
   vi.mocked(storage.set).mockRestore();
 });
 
-const mailsTo = (email: string) =>
-  Object.values(backend.regions).map(({ outbox }) => outbox.list().filter(({ to }) => to === email).length);
-
-test('who hasn’t confirmed the address gets a new link at the sign-in, as the first may have expired', async () => {
-  broken({ path: '/auth/v1/resend' }, 'cut');
-  expect(await signInWithEmail(office.email, 'aussie')).toBe(t('auth.emailUnconfirmed'));
-  backend.faults.reset();
-  expect(await signInWithEmail(office.email, 'aussie')).toBe(t('auth.emailUnconfirmed'));
-  expect(mailsTo(office.email)).toEqual([0, 1, 0]);
-});
-
 test('a link for a new password is mailed where the account lives, or may live', async () => {
+  const mailsTo = (email: string) =>
+    Object.values(backend.regions).map(({ outbox }) => outbox.list().filter(({ to }) => to === email).length);
   expect(await sendResetPassword(owner.email)).toBeNull();
   expect(mailsTo(owner.email)).toEqual([1, 0, 0]);
 

@@ -6,7 +6,7 @@ import { withTimeout } from '@/core/net';
 import { buildSettings } from '@/core/buildSettings';
 import { t } from '@/i18n/messages';
 import { getDeviceLocales } from '@/platform/locale';
-import { friendlyAuthError, signInFailureText, UNCONFIRMED } from './authErrors';
+import { friendlyAuthError, signInFailureText } from './authErrors';
 import { keepEmail } from './keptEmails';
 
 export const AUTH_MS = 15_000;
@@ -35,10 +35,6 @@ export async function signInWithEmail(typedEmail: string, password: string): Pro
         return null;
       }
       refusal = error?.message;
-      // The link that was mailed at the sign-up may have expired.
-      if (refusal && UNCONFIRMED.test(refusal)) {
-        await withTimeout(auth.resend({ type: 'signup', email }), AUTH_MS).catch(() => {});
-      }
       if (!refusal || !isWrongPassword(refusal)) break;
     }
     if (!refusal) throw new RegionUnavailableError();
