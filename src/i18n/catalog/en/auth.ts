@@ -40,7 +40,8 @@ export const auth = {
   crewJoinHint: 'Working for someone? Go back to Log in and choose the team member option.',
   emailAddress: 'Email address',
   emailRequiredBody: 'Please enter your email address so we can send you a reset link.',
-  emailUnconfirmed: 'Please check your email and confirm your account before logging in.',
+  emailUnconfirmed:
+    'Please check your email and confirm your account before logging in. If the link no longer works, tap Join here below to get a new one.',
   enterNewPassword: 'Enter your new password below',
   fillAll: 'Please fill in all fields.',
   fillBothPasswords: 'Please fill in both password fields.',

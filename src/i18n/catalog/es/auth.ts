@@ -43,7 +43,8 @@ export const auth: Translation<typeof english> = {
   crewJoinHint: '¿Trabajas para alguien? Regresa a Iniciar sesión y elige la opción de miembro del equipo.',
   emailAddress: 'Correo',
   emailRequiredBody: 'Escribe tu correo para enviarte un enlace y restablecer la contraseña.',
-  emailUnconfirmed: 'Revisa tu correo y confirma tu cuenta antes de iniciar sesión.',
+  emailUnconfirmed:
+    'Revisa tu correo y confirma tu cuenta antes de iniciar sesión. Si el enlace ya no funciona, toca “Únete aquí” abajo para recibir otro.',
   enterNewPassword: 'Escribe tu nueva contraseña',
   fillAll: 'Llena todos los campos.',
   fillBothPasswords: 'Llena los dos campos de contraseña.',
