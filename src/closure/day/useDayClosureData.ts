@@ -147,7 +147,8 @@ function useLoadsWhile(visible: boolean, subject: string) {
     isRepeated: latest.isRepeated,
     loading: finished !== latest.load,
     finish,
-    reload: () => setAsked(({ load }) => next(load, true)),
+    // If the first load is still running, there is no earlier data to keep on show.
+    reload: () => setAsked((last) => next(last.load, last.isRepeated || finished === last.load)),
   };
 }
 

@@ -8,6 +8,7 @@ import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { __registerDialogHost } from '@/core/dialogs';
 import { clearAllAuthCaches, setCachedMemberPermissions, setCachedRole } from '@/core/identity';
 import { tellReplayed } from '@/core/offline/replay';
+import { t } from '@/i18n/messages';
 import { EndOfDaySheet } from './EndOfDaySheet';
 import { ScoreCard } from './ScoreCard';
 
@@ -112,6 +113,18 @@ test('a "Done" that waited for a signal is to invoice once it was sent: the day 
   act(tellReplayed);
   await screen.findByText('1 job to invoice · $300');
   expect(screen.queryByText(/You're square/)).toBeNull();
+});
+
+test('a "Done" that is sent while the day still loads: nothing is called empty before it was read', async () => {
+  const read = { path: '/rest/v1/rpc/jobs_to_invoice' };
+  const before = backend.faults.requests(read).length;
+  const slow = backend.faults.next(read, 'stall');
+  show();
+  await vi.waitFor(() => expect(backend.faults.requests(read).length).toBeGreaterThan(before));
+  act(tellReplayed);
+  expect(screen.queryByText(t('dayClosure.noUpcomingJobs'))).toBeNull();
+  slow.release();
+  await screen.findByText('2 jobs to invoice · $201');
 });
 
 test.each([0, -1])(
