@@ -71,7 +71,7 @@ export async function geocoded(
     records: records.map((record) => {
       const place = places.get(plain(record.address));
       if (place === undefined) return record;
-      const isStray = place && !partsOf(record.address).area.length && isRemote(place, houses, business.home);
+      const isStray = place && !houseOf(record.address).area.length && isRemote(place, houses, business.home);
       return { ...record, place: isStray ? null : place };
     }),
     left: places.size ? wanted.length - addresses.length : 0,
@@ -100,7 +100,7 @@ async function placeOf(
   const wanted = partsOf(address);
   const house = houseOf(address);
   // Without a house number the service returns the middle of the street.
-  if (!wanted.numbers.length) return null;
+  if (!house.numbers.length) return null;
 
   const corners =
     home && [-NEARBY_DEGREES, NEARBY_DEGREES].map((way) => `${home.lat + way},${home.lng + way}`);
@@ -121,7 +121,7 @@ async function placeOf(
   return { formatted: isWhole ? found.formatted_address : null, ...found.geometry.location };
 }
 
-/** Drops a house's name before its number: "Rose Cottage, 3 Oak Rd" is 3 Oak Rd. */
+/** Drops a house's name before its number, as it may end like a street's: "Rose Court, 3 Oak Rd" is 3 Oak Rd. */
 const houseOf = (address: string) => partsOf(address.replace(/^[^\d,]+, (?=\d)/, ''));
 
 /**

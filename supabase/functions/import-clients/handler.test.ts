@@ -343,15 +343,15 @@ describe('reading', () => {
   });
 
   test('an address gets a pin only where the map knows that very house', async () => {
-    const offered = (formatted_address: string) => ({
+    const offered = (formatted_address: string, lat: number) => ({
       status: 200,
       body: {
         status: 'OK',
-        results: [{ formatted_address, geometry: { location: { lat: -33.9, lng: 151.2 } } }],
+        results: [{ formatted_address, geometry: { location: { lat, lng: 151.2 } } }],
       },
     });
-    const placed = async (address: string, answer: string) => {
-      backend.faults.next(GEOCODE, offered(answer));
+    const placed = async (address: string, answer: string, lat = -33.9) => {
+      backend.faults.next(GEOCODE, offered(answer, lat));
       const [group] = (await read(pasted(`Elsie Hart, ${address}`))).groups;
       return group!.no_address ? 'no pin' : (group!.formatted_address ?? group!.address_text);
     };
@@ -360,6 +360,12 @@ describe('reading', () => {
     );
     expect(await placed('Rose Cottage, 3 Oak Rd', '3 Oak Rd, Enmore NSW 2042, Australia')).toBe(
       'Rose Cottage, 3 Oak Rd',
+    );
+    expect(await placed('Rose Court, 3 Oak Rd', '3 Oak Rd, Enmore NSW 2042, Australia')).toBe(
+      'Rose Court, 3 Oak Rd',
+    );
+    expect(await placed('Rose Court, 3 Oak Rd', '3 Oak Rd, Bendigo VIC 3550, Australia', -36.8)).toBe(
+      'no pin',
     );
     expect(await placed('2/3 Oak Rd', '3 Oak Rd, Enmore NSW 2042, Australia')).toBe('2/3 Oak Rd');
     expect(await placed('3 Oak Rd', 'Oak Rd, Enmore NSW 2042, Australia')).toBe('no pin');
