@@ -23,12 +23,11 @@ tx_0000Ahd7WcJr2n,22/12/2026,K Hale,165.00,Garden`;
   expect(new Set(credits.map(({ fingerprint }) => fingerprint)).size).toBe(2);
 });
 
-const fingerprintsIn = (text: string) => {
-  const read = creditsOfCsv({ business }, text, 'positive');
-  return 'credits' in read ? read.credits.map(({ fingerprint }) => fingerprint) : [];
-};
-
 test('the balance parts payments that look alike, and a line that is listed twice stays one', () => {
+  const fingerprintsIn = (text: string) => {
+    const read = creditsOfCsv({ business }, text, 'positive');
+    return 'credits' in read ? read.credits.map(({ fingerprint }) => fingerprint) : [];
+  };
   const [unbooked, first, second, again] = fingerprintsIn(`Date,Payee,Amount,Balance
 22/12/2026,K Hale,165.00,
 22/12/2026,K Hale,165.00,830.00
@@ -39,15 +38,6 @@ test('the balance parts payments that look alike, and a line that is listed twic
   expect(second).not.toBe(first);
   expect(again).toBe(second);
   expect(fingerprintsIn('Date,Payee,Amount\n22/12/2026,K Hale,165.00')).toEqual([first]);
-});
-
-test('without a balance, two equal lines are two payments, and the same two in a later file', () => {
-  const morning = 'Date,Payee,Amount\n22/12/2026,K Hale,165.00';
-  const evening = `${morning}\n22/12/2026,K Hale,165.00`;
-  const [first, second] = fingerprintsIn(evening);
-  expect(second).not.toBe(first);
-  expect(fingerprintsIn(morning)).toEqual([first]);
-  expect(fingerprintsIn(`${evening}\n23/12/2026,K Hale,165.00`).slice(0, 2)).toEqual([first, second]);
 });
 
 test('a reference stays, also where the bank calls it an id', () => {

@@ -134,10 +134,10 @@ describe('reading', () => {
           ],
         },
       ],
-      unmatched: [{ amount: 12 }, { amount: 12 }],
+      unmatched: [{ amount: 12 }],
       ignored: { debits: 1, invalid: 0 },
       stripePayouts: 1,
-      duplicateCount: 0,
+      duplicateCount: 1,
       truncated: false,
     });
     expect(read.invoiceIndex).toEqual({

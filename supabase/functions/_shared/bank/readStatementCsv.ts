@@ -93,10 +93,8 @@ export function readStatementCsv(
   if (!read.length) return null;
   if (!money.isSure && !answer) return questionOn(read);
 
-  const hasBalance =
-    money.balanceCol !== undefined || titles.some((title) => /\bbal(?:ance)?\b/i.test(title));
   const linesOf = (wanted: 1 | -1): StatementLine[] => {
-    const numberOf = lookalikeNumbers(hasBalance);
+    const numberOf = lookalikeNumbers();
     return read
       .filter(({ cents }) => Math.sign(cents) === wanted)
       .map(({ cells, date, cents, description }) => {
@@ -121,10 +119,10 @@ export function readStatementCsv(
 }
 
 /**
- * Returns a function that numbers equal payments from the second on. A later file that lists them again gives them the
- * same numbers. If two lines also have the same balance, they are one payment that is listed twice.
+ * Returns a function that numbers equal payments from the second on. They differ only in another cell, such as the
+ * balance after them. A line that is listed twice is the same payment.
  */
-function lookalikeNumbers(hasBalance: boolean): (line: StatementLine, cells: string[]) => string | undefined {
+function lookalikeNumbers(): (line: StatementLine, cells: string[]) => string | undefined {
   const rowsByLook = new Map<string, string[]>();
   return (line, cells) => {
     // A payment that isn't booked yet has no balance. It may be listed again with one.
@@ -132,9 +130,8 @@ function lookalikeNumbers(hasBalance: boolean): (line: StatementLine, cells: str
     const row = JSON.stringify(cells);
     const rows = rowsByLook.get(look) ?? [];
     rowsByLook.set(look, rows);
-    const known = hasBalance ? rows.indexOf(row) : -1;
-    const place = known < 0 ? rows.push(row) - 1 : known;
-    return place ? String(place + 1) : undefined;
+    if (!rows.includes(row)) rows.push(row);
+    return rows[0] === row ? undefined : String(rows.indexOf(row) + 1);
   };
 }
 
