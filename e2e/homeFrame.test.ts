@@ -48,6 +48,6 @@ test('in a wide window the run and the sheets are a column, and the calendar tak
   expect((await placeOf(phone.getByRole('heading', { name: 'Calendar' }))).x).toBeLessThan(100);
   await chooseDate.tap();
   const title = sheet(phone).getByRole('heading').first();
-  await title.waitFor();
-  expect((await placeOf(title)).width).toBeLessThan(640);
+  // The title has no place while the sheet is still coming in.
+  await expect.poll(async () => (await title.boundingBox())?.width).toBeLessThan(640);
 });

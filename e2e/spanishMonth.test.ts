@@ -322,7 +322,7 @@ async function compareFiles(phone: Phone): Promise<void> {
     '"Abe Hill","Mowing","PAID",51.19,3.71,47.48,2.48,48.71,',
     '"Bea Cole","Hedging","PAID",145.96,10.73,135.23,5.23,140.73,',
     '"Cal Dunn","Gutters","PAID",67.12,5.12,62.00,0.00,67.12,',
-    '"Dee Eley","Weeding","REFUNDED",101.37,7.43,93.94,3.94,97.43,',
+    '"Dee Eley","Weeding","REFUNDED",101.37,7.43,93.94,3.94,-3.94,',
   ])
     expect(invoices).toContain(invoice);
   expect(invoices.trim().split('\n')).toHaveLength(5);

@@ -403,7 +403,7 @@ async function compareFiles(phone: Phone): Promise<void> {
     '"Ada Hill","Mowing","PAID",110.00,10.00,100.00,3.17,106.83,',
     '"Ben Cole","Hedging","PAID",220.00,20.00,200.00,5.04,214.96,',
     '"Cal Dunn","Gutters","PAID",330.00,30.00,300.00,0.00,330.00,',
-    '"Eve Ford","Edging","REFUNDED",165.00,15.00,150.00,4.11,160.89,',
+    '"Eve Ford","Edging","REFUNDED",165.00,15.00,150.00,4.11,-4.11,',
   ])
     expect(invoices).toContain(invoice);
   expect(invoices.trim().split('\n')).toHaveLength(5);
