@@ -60,7 +60,8 @@ create function private.end_former_sessions() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
   if exists (
-    select from public.business_members where user_id = new.user_id and business_id <> new.business_id) then
+    select from public.business_members
+    where user_id = new.user_id and business_id <> new.business_id and is_active) then
     return null;
   end if;
   delete from auth.sessions where user_id = new.user_id;

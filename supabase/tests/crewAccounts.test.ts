@@ -47,4 +47,11 @@ test('a stolen phone stays signed out when its owner is reactivated, who signs i
   await setActive(false);
   await setActive(true);
   expect(await isSignedIn(own)).toBe(true);
+
+  await db.query('update business_members set is_active = false where business_id = $1', [
+    people.stranger.id,
+  ]);
+  await setActive(false);
+  await setActive(true);
+  expect(await isSignedIn(own)).toBe(false);
 });

@@ -94,7 +94,7 @@ export function useDayClosureData(options: Options): DayClosureData {
   useEffect(() => {
     if (!visible) return;
     let isWanted = true;
-    pulseSuccess();
+    if (!isRepeated) pulseSuccess();
     void fetchDayToClose(day, uninvoicedWindowDays).then((read) => {
       if (!isWanted) return;
       if (read) {

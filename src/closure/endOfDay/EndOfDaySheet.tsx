@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { useRefetchOnAppWake } from '@/app/appWake';
 import type { ScreenProps } from '@/app/navigation/routes';
+import { useReloadOnReturn } from '@/app/useScreenLoad';
 import { Button } from '@/app/ui/Button';
 import { FooterBar } from '@/app/ui/FooterBar';
 import { InlineError } from '@/app/ui/InlineError';
@@ -83,10 +83,7 @@ function DayToClose(props: Props & { showing: ReturnType<typeof useShowing> }) {
   // notified.
   useEffect(() => (areDetailsShown ? () => refresh() : undefined), [areDetailsShown]);
   // Visits that were marked done without a signal are to invoice only once the phone has sent that.
-  useRefetchOnAppWake(
-    () => visible && data.reload(),
-    () => {},
-  );
+  useReloadOnReturn(() => visible && data.reload());
   const { notice, handleCompleteAllPending, handleHeadHome } = useDayClosureActions({
     ...data,
     pendingJobs,

@@ -16,6 +16,7 @@ import {
 import type { AcceptAnswer, PageRequest, PayAnswer, ReadAnswer } from '../_shared/documents/wire.ts';
 import { present } from '../_shared/documents/formatters.ts';
 import { fingerprintOf } from '../_shared/fingerprint.ts';
+import { isSeasonalQuote } from '../_shared/invoices/seasonTerms.ts';
 import { limit } from '../_shared/limits.ts';
 import { sendPush } from '../_shared/push.ts';
 import { textIn } from '../_shared/pushTexts.ts';
@@ -124,7 +125,7 @@ async function accept(
 
 /** Tells the owner that their quote was accepted. For a season, the database does so: see `tell_season_accepted`. */
 async function tellOwner(cards: PaymentContext, { invoice, client }: DocumentRecords): Promise<void> {
-  if (Object(invoice.quote_meta).type === 'seasonal') return;
+  if (isSeasonalQuote(invoice)) return;
   await sendPush(cards, invoice.user_id, {
     category: 'quote',
     data: { screen: 'Quotes' },

@@ -52,12 +52,13 @@ const isUnheardOf = ({ type, status, sent_via, last_sent_at }: Invoice): boolean
  * does the same for invoices that are sent in other ways.
  */
 async function beginDaysToPay(server: Server, invoice: Invoice): Promise<void> {
-  const { id, user_id, status, seasonal_plan_id, due_date } = invoice;
+  const { id, user_id, status, due_date } = invoice;
   const today = businessDayOf(await fetchBusiness(server, user_id));
   const soonest = daysAfter(today, VISIT_DUE_DAYS);
-  const dates = seasonal_plan_id
-    ? { due_date: due_date && due_date > soonest ? due_date : soonest }
-    : { due_date: soonest, ...(status === 'draft' && { issue_date: today }) };
+  const dates = {
+    due_date: due_date && due_date > soonest ? due_date : soonest,
+    ...(status === 'draft' && { issue_date: today }),
+  };
   await server.from('invoices').update(dates).match({ id, status }).is('last_sent_at', null).throwOnError();
 }
 

@@ -7,6 +7,7 @@ import { isNetReachable } from '@/core/net';
 import { t } from '@/i18n/messages';
 import type { LineItem } from '@/invoicing/lines/lineItems';
 import type { WizardJob } from '@/invoicing/wizard/engine/types';
+import { isToInvoice } from '@/jobs/toInvoice';
 import { network } from '@/platform/network';
 import { fetchVisitsToInvoice } from './visitData';
 
@@ -92,7 +93,7 @@ export function useNewInvoiceFlow(onCreated: () => unknown) {
     candidate,
     candidateSelected: flow.isSelected,
     /** The client has finished visits besides the offered one, which alone the invoice can take over. */
-    leavesVisits: flow.visits.some((visit) => visit.status === 'completed' && visit !== candidate),
+    leavesVisits: flow.visits.some((visit) => visit !== candidate && isToInvoice(visit)),
     candidateDismissed: !candidate && flow.dismissed > 0,
     useCandidate: acceptCandidate,
     dismissCandidate,

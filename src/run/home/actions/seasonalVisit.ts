@@ -4,7 +4,7 @@ import { isOfflineFailure, messageOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import { completeSeasonalVisit, seasonalCompletionFailureCopy } from '@/jobs/visitWrites';
-import { workEndedAt } from '@/jobs/workEnd';
+import { doneChange } from '@/jobs/doneChange';
 import { patchCachedJobs } from '@/jobs/writes/phoneCopy';
 import { skipSeasonalVisitOnline } from '@/jobs/series/billingSeason';
 import type { DayStore } from '../day/dayStore';
@@ -15,7 +15,7 @@ import type { Run, SeasonalReply, ShownPatch } from './types';
 /** Returns undefined if it failed, after telling the user. */
 export async function completeSeasonal(store: DayStore, job: ShownJob): Promise<SeasonalReply | undefined> {
   try {
-    return await completeSeasonalOnline(store, job.id, workEndedAt(job));
+    return await completeSeasonalOnline(store, job.id, doneChange(job).patch.completed_at);
   } catch (failure) {
     toastError(seasonalCompletionFailureCopy(failure));
     return undefined;
