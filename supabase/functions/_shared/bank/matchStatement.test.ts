@@ -106,6 +106,20 @@ test.each<[string, Case, string]>([
     'matched i3 payer',
   ],
   [
+    '… of last month, again, before the next is billed',
+    { credits: [NUMBERED], open: [BELL], paid: [{ date: '2026-08-20' }] },
+    'review i2:reference_conflict',
+  ],
+  [
+    '… of last month, while the next was marked paid by hand',
+    {
+      credits: [NUMBERED],
+      open: [],
+      paid: [{ date: '2026-08-20' }, { id: 'i3', number: 1050, date: '2026-09-25' }],
+    },
+    'already 1042',
+  ],
+  [
     '… that was marked paid before the next was billed',
     {
       credits: [NUMBERED],

@@ -136,7 +136,13 @@ function placeFound(given: StatementCredit, books: Books): Place {
     invoice.cents === cents &&
     invoice.date <= given.date;
   const next = isEarlier ? open.find(isNext) : undefined;
-  const paidOne = next ? undefined : recorded;
+  // A payment that was marked as received may reach the account some days later.
+  const mayBeRecorded = paid.some(
+    ({ clientId, cents: paidCents, date }) =>
+      clientId === named?.clientId && paidCents === cents && daysBetween(date, given.date) < 7,
+  );
+  const isAnother = isEarlier && recorded?.cents === cents && !mayBeRecorded;
+  const paidOne = next || isAnother ? undefined : recorded;
   if (paidOne?.cents === cents)
     return { already: [{ credit: given, invoiceNumber: paidOne.number ?? null }] };
   const credit = paidOne ? { ...given, referenceConflict: true } : given;
