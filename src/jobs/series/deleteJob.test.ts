@@ -75,7 +75,7 @@ test('a visit of a series goes alone or with all that follow', async () => {
     {
       kind: 'choose',
       title:
-        'Archive "Ada Fern" — $60?\n\nDelete just this visit, or this one and every future visit for this client?',
+        'Archive "Ada Fern" — $60?\n\nDelete just this visit, or this one and every future visit in this series?',
       items: [{ label: 'Just This One' }, { label: 'Delete All Future', destructive: true }],
     },
   ]);

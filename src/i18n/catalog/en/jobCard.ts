@@ -29,7 +29,7 @@ export const jobCard = {
   deleteAllFuture: 'Delete All Future',
   deleteInvalidResult: 'Delete returned an invalid result. Refresh and try again.',
   deleteJobBody: 'This job will be removed from your run sheet.',
-  deleteRecurringPrompt: 'Delete just this visit, or this one and every future visit for this client?',
+  deleteRecurringPrompt: 'Delete just this visit, or this one and every future visit in this series?',
   durationMinsLabel: 'DURATION (MINS)',
   editJobHeader: 'EDIT JOB',
   editReasonLabel: 'REASON FOR EDIT *',

@@ -33,7 +33,7 @@ export const jobCard: Translation<typeof english> = {
   deleteAllFuture: 'Eliminar todas las próximas',
   deleteInvalidResult: 'La eliminación dio un resultado no válido. Actualiza y vuelve a intentarlo.',
   deleteJobBody: 'Este trabajo se quitará de tu ruta.',
-  deleteRecurringPrompt: '¿Eliminar solo esta visita, o esta y todas las próximas de este cliente?',
+  deleteRecurringPrompt: '¿Eliminar solo esta visita, o esta y todas las próximas de esta serie?',
   durationMinsLabel: 'DURACIÓN (MIN)',
   editJobHeader: 'EDITAR TRABAJO',
   editReasonLabel: 'MOTIVO DEL CAMBIO *',
