@@ -796,6 +796,19 @@ describe('recording', () => {
     expect(month.already).toHaveLength(2);
   });
 
+  test('a deposit with last time’s number is asked about until it is recorded, though a later one was', async () => {
+    const first = await owed('Kim Hale', 50, { invoice_number: 601, issue_date: dayAgo(42) });
+    await owed(first.client, 50, { invoice_number: 602, issue_date: dayAgo(12) });
+    const lines = [40, 25, 10].map((days): Line => [days, 'K HALE INV601', 50]);
+    const { matched } = await upload(...lines);
+    expect(matched).toHaveLength(2);
+    for (const { proposal, invoiceId } of matched) await confirm({ proposal, invoiceIds: [invoiceId] });
+    expect(await upload(...lines)).toMatchObject({
+      already: [{ credit: { date: dayAgo(40) } }, { credit: { date: dayAgo(10) } }],
+      review: [{ credit: { date: dayAgo(25) }, candidates: [{ note: 'income' }] }],
+    });
+  });
+
   test('who pays before the bill has paid it, once the work was done', async () => {
     const billed = { issue_date: dayAgo(1), created_at: daysAgo(1), service_date: dayAgo(6) };
     const { id, now } = await owed('Kim Hale', 72, billed);

@@ -118,7 +118,7 @@ export async function matchCredits(
     credits: credits.toSorted((a, b) => daysBetween(b.date, a.date)),
     openInvoices: open,
     paidInvoices: [
-      ...paid,
+      ...paid.map((invoice) => ({ ...invoice, isByHand: byHand.some(({ id }) => id === invoice.id) })),
       ...advisedDeposits(history.credits).map((deposit) => ({
         ...deposit,
         id: '',

@@ -115,7 +115,7 @@ test.each<[string, Case, string]>([
     {
       credits: [NUMBERED],
       open: [],
-      paid: [{ date: '2026-08-20' }, { id: 'i3', number: 1050, date: '2026-09-25' }],
+      paid: [{ date: '2026-08-20' }, { id: 'i3', number: 1050, date: '2026-09-28', isByHand: true }],
     },
     'already 1042',
   ],

@@ -1,4 +1,4 @@
-import { daysBetween } from '../businessDay.ts';
+import { daysApart, daysBetween } from '../businessDay.ts';
 import { toCents } from '../money.ts';
 import { type Books, cluesOf, isLocked, PAID_WINDOW_DAYS } from './creditClues.ts';
 import { paidTogether } from './differences.ts';
@@ -136,10 +136,12 @@ function placeFound(given: StatementCredit, books: Books): Place {
     invoice.cents === cents &&
     invoice.date <= given.date;
   const next = isEarlier ? open.find(isNext) : undefined;
-  // A payment that was marked as received may reach the account some days later.
+  // Owners may mark a payment as received some days before it reaches the account, or long after.
   const mayBeRecorded = paid.some(
-    ({ clientId, cents: paidCents, date }) =>
-      clientId === named?.clientId && paidCents === cents && daysBetween(date, given.date) < 7,
+    ({ clientId, cents: paidCents, date, isByHand }) =>
+      clientId === named?.clientId &&
+      paidCents === cents &&
+      (isByHand ? daysBetween : daysApart)(date, given.date) < 7,
   );
   const isAnother = isEarlier && recorded?.cents === cents && !mayBeRecorded;
   const paidOne = next || isAnother ? undefined : recorded;

@@ -382,6 +382,8 @@ export interface MatchInvoice extends Payable {
   number?: number | null;
   /** When an open invoice can first be paid, or when a paid one was paid. */
   date: string;
+  /** Whether it was marked as paid by hand, and its deposit isn't known yet. */
+  isByHand?: boolean;
   /** False while a payment is under way. */
   selectable?: boolean;
   clientId?: string | null;
