@@ -189,7 +189,7 @@ export const settings = {
     'No email is sent automatically. No undo here. Move eligible visits to the nearest workday?',
   dayOffTodayWarning: '{count} visits today are included.',
   defaultCrewHint:
-    'Added to your new jobs automatically, so they can clock in and out alongside you. For jobs already booked, choose them under Edit Job. A job booked for them stays theirs alone.',
+    'Added to your new jobs automatically, so they can clock in and out alongside you. For jobs already booked, tap Edit Job, assign the job to yourself and choose them as the helper. A job booked for them stays theirs alone.',
   defaultCrewMember: 'Default Crew Member',
   defaultNavApp: 'Default Navigation App',
   defaultToPassingFees: 'Default to Passing Fees',

@@ -194,7 +194,7 @@ export const settings: Translation<typeof english> = {
     'No se envía ningún correo automático. Aquí no se puede deshacer. ¿Mover las visitas posibles al día de trabajo más cercano?',
   dayOffTodayWarning: 'Incluye visitas de hoy: {count}.',
   defaultCrewHint:
-    'Se agrega automáticamente a tus trabajos nuevos, para marcar entrada y salida junto contigo. Para los ya agendados, elígela en Editar trabajo. Un trabajo agendado para esa persona sigue siendo solo suyo.',
+    'Se agrega automáticamente a tus trabajos nuevos, para marcar entrada y salida junto contigo. En los ya agendados, toca Editar trabajo, asígnate el trabajo y elige a esa persona como ayudante. Un trabajo agendado para esa persona sigue siendo solo suyo.',
   defaultCrewMember: 'Miembro predeterminado',
   defaultNavApp: 'App de mapas',
   defaultToPassingFees: 'Pasar las comisiones al cliente',
