@@ -7,6 +7,7 @@ import {
   selectedItems,
   type SureMatch,
   toggleMatched,
+  unchosenReview,
 } from './review';
 
 let made = 0;
@@ -67,11 +68,12 @@ test('an invoice is paid by one deposit', () => {
   expect(selectedItems(ticked).map(({ invoiceIds }) => invoiceIds)).toEqual([['a']]);
 });
 
-test('income of one client is chosen by hand for one deposit at a time', () => {
-  const start = { matched: [], review: initialReview([aRow(income), aRow(income)], []) };
-  expect(haveClash(selectedItems(start))).toBe(false);
-  const { review } = chooseCandidate(start, 1, ['income:kim'], 'income');
-  expect(review.map(({ chosen }) => chosen)).toEqual([null, ['income:kim']]);
+test('several deposits of one client can be income', () => {
+  const start = { matched: [], review: unchosenReview([aRow(income), aRow(income)]) };
+  const first = chooseCandidate(start, 0, ['income:kim'], 'income');
+  const second = chooseCandidate(first, 1, ['income:kim'], 'income');
+  expect(selectedItems(second)).toHaveLength(2);
+  expect(haveClash(selectedItems(second))).toBe(false);
 });
 
 test.each([

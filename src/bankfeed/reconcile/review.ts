@@ -122,9 +122,11 @@ export function chooseCandidate(
   const chosen = canChoose(row, keys.join(','), settle)
     ? { ...row, chosen: keys, settle, dismissed: false }
     : row;
+  // A client may pay several times without an invoice, so other deposits stay income.
+  const others = settle === 'income' ? review : withoutChoicesOf(keys, review);
   return {
     matched: matched.map((match) => (keys.includes(match.invoiceId) ? { ...match, checked: false } : match)),
-    review: changeAt(withoutChoicesOf(keys, review), index, () => chosen),
+    review: changeAt(others, index, () => chosen),
   };
 }
 
