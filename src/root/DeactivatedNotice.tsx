@@ -6,11 +6,14 @@ import { useRefetchOnAppWake } from '@/app/appWake';
 import { PlainButton, PlainScreen } from './Startup';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, lightText, useTheme } from '@/app/ui/theme';
+import { useLoad } from '@/app/ui/useLoad';
+import { hasUnsent } from '@/settings/askToSignOut';
 
 /** The only screen for a member who was deactivated. */
 export function DeactivatedNotice() {
   // The owner may have reactivated the member.
   useRefetchOnAppWake(renewSession, () => {});
+  const { data: hasWaitingWork } = useLoad(hasUnsent, []);
   return (
     <PlainScreen>
       <Icon name="lock-closed-outline" size={60} color={useTheme().border} />
@@ -18,6 +21,7 @@ export function DeactivatedNotice() {
         {t('auth.accountDeactivated')}
       </Text>
       <Text style={styles.body}>{t('auth.accountDeactivatedBody')}</Text>
+      {hasWaitingWork && <Text style={styles.body}>{t('settings.signOutUnsent')}</Text>}
       <PlainButton
         hasFonts
         label={t('quickAdd.signOut')}

@@ -56,12 +56,13 @@ async function questionKey(): Promise<TextKey> {
   const settings = settingsStore();
   await withTimeout(settings.runSettingsSave(), SAVE_MS).catch(() => {});
   if (settings.isDirty()) return 'settings.signOutUnsaved';
-  const member = currentScope();
-  return member && (await hasUnsent(member)) ? 'settings.signOutUnsent' : 'settings.signOutConfirm';
+  return (await hasUnsent()) ? 'settings.signOutUnsent' : 'settings.signOutConfirm';
 }
 
 /** A list that can't be read counts as empty. */
-async function hasUnsent(member: Scope): Promise<boolean> {
+export async function hasUnsent(): Promise<boolean> {
+  const member = currentScope();
+  if (!member) return false;
   const { queued, errors } = await getQueueStats();
   const found = await Promise.allSettled(Object.values(UNSENT).map((find) => find(member)));
   return queued + errors > 0 || found.some((list) => list.status === 'fulfilled' && list.value.length > 0);
