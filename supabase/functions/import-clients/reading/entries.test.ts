@@ -96,6 +96,16 @@ const SPREADSHEETS: Case[] = [
     [elsie, ray],
   ],
   [
+    'a heading that was sorted in among the clients',
+    [
+      'Cy Dunn,,1 Elm St',
+      'Elsie Hart,0412555301,3 Oak Rd',
+      'Name,Phone,Address',
+      'Ray Moss,0412555302,9 Oak Rd',
+    ],
+    [{ name: 'Cy Dunn', address: '1 Elm St' }, elsie, ray],
+  ],
+  [
     'Spanish titles after a byte-order mark, with semicolons',
     [
       '\uFEFFsep=;',

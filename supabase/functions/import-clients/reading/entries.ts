@@ -2,7 +2,7 @@ import type { VisitPattern } from '../wire.ts';
 import { inSpokenOrder } from '../../_shared/names.ts';
 import { hasContactOrAddress, phoneKey, type Entry } from '../records.ts';
 import { distinct, plain } from '../words.ts';
-import type { AddressSetColumn } from './addressColumns.ts';
+import { isStreet, type AddressSetColumn } from './addressColumns.ts';
 import { entryByColumns, fitsColumns, headingOf, headingRow, isCaption, isRunOnHeading } from './columns.ts';
 import { isMobile, mendedPhone } from './contacts.ts';
 import { stacked, withTabs } from './layouts.ts';
@@ -10,6 +10,7 @@ import { entriesOfList, withStreets } from './list.ts';
 import { rowsOf } from './rows.ts';
 import { fillSchedule, parseSchedule } from './schedule.ts';
 import type { Meanings } from './titles.ts';
+import { isContact } from './values.ts';
 
 const CAPTION =
   /^(?:page|pagina) \d|^(?:date |report )?(?:printed|exported|generated|impreso|exportado|generado)(?:$| (?:on\b|by\b|el\b|por\b|\d))|\b(?:(?:sub)?totals?|average)(?:$| for\b|.* \d)|\b(?:clients|customers|clientes|run sheet|(?:client|customer) list)\b/;
@@ -24,8 +25,16 @@ export const hasHeading = (text: string): boolean => headingRow(rowsOf(text.slic
 
 export const isLooseList = (text: string): boolean => !CARD_FILE.test(text) && !hasHeading(text);
 
-/** Up to this many rows above the heading are the sheet's title and owner. If there are more, they are clients. */
+/** Up to this many rows above the heading can be the sheet's title and owner. If there are more, they are clients. */
 const MOST_TITLE_ROWS = 5;
+
+/** Whether all rows above the heading are clients, as in a sheet that was sorted together with its heading. */
+function hasClientsAbove(rows: string[][], top: number): boolean {
+  const countOf = (cells: string[]) => cells.filter(Boolean).length;
+  const isClient = (cells: string[]) =>
+    cells.some((cell) => isContact(cell) || isStreet(cell)) && countOf(cells) * 2 > countOf(rows[top]!);
+  return top > 0 && top <= MOST_TITLE_ROWS && rows.slice(0, top).every(isClient);
+}
 
 const MONTH =
   'jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?';
@@ -41,7 +50,11 @@ export function entriesIn(source: string, country: string | null, meanings?: Mea
   const text = source.replace(DATED_DAY, '$1');
   const cells = rowsOf(text);
   const rows = stacked(headingRow(cells) < 0 ? rowsOf(withTabs(text)) : cells);
-  const top = headingRow(rows, meanings);
+  let top = headingRow(rows, meanings);
+  if (hasClientsAbove(rows, top)) {
+    rows.unshift(...rows.splice(top, 1));
+    top = 0;
+  }
   const loose = top < 0 ? rows : rows.slice(0, top > MOST_TITLE_ROWS ? top : 0);
   return [
     ...entriesOfList(
