@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { getBusinessToday } from '@/core/businessDay';
 import { aJob, aMember } from '../../tests/support/records.ts';
 import { aVisit } from '../../tests/support/timeVisits.ts';
 import type { AcceptedBreak } from '@/timer/breaks';
@@ -218,4 +219,23 @@ test('new rows end missing days and count in the totals, and pay stays as it was
     reportNeedsPayReview: true,
     days: [{ date: MONDAY }, { date: '2025-01-07', payHours: 8, onSiteMinutes: 0 }],
   });
+});
+
+test('a shift without a clock-out must be checked before its week is paid, once its day is over', () => {
+  const needsReview = (scheduled_date: string) => {
+    const [clock_in] = ends('07:00-15:00');
+    const entry = {
+      id: 'entry',
+      source: 'manual' as const,
+      auto_clock_out: false,
+      clock_in,
+      clock_out: null,
+    };
+    const sections = buildSections(members, [], [{ ...entry, user_id: 'tom', scheduled_date }], []);
+    return withTimesheetReportStats(sections, [], [], 'sam', members).some(
+      ({ reportNeedsPayReview }) => reportNeedsPayReview,
+    );
+  };
+  expect(needsReview(MONDAY)).toBe(true);
+  expect(needsReview(getBusinessToday())).toBe(false);
 });

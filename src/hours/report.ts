@@ -1,5 +1,5 @@
 import { minutesOrUsual } from '../../supabase/functions/_shared/minutesOrUsual';
-import { resolveBusinessTz } from '@/core/businessDay';
+import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import { type AcceptedBreak, breakMatchesSpan } from '@/timer/breaks';
 import { sameInstant } from '@/jobs/times/timerRules';
 import { isGuessed, isHistoryTime, type JobTimeVisit } from '@/jobs/times/recordedVisits';
@@ -198,7 +198,8 @@ function withWork(
       date,
     }))
     .map((day): ReportDay => {
-      const hasWork = day.onSiteMinutes > 0 || day.helpedJobs > 0 || day.jobsCompleted > 0;
+      const isLeftOpen = day.entryId !== null && !day.shiftEnd && day.date < getBusinessToday();
+      const hasWork = isLeftOpen || day.onSiteMinutes > 0 || day.helpedJobs > 0 || day.jobsCompleted > 0;
       return {
         ...day,
         mayBeginEarlier:
