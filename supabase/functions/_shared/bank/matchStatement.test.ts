@@ -120,6 +120,34 @@ test.each<[string, Case, string]>([
     'already 1042',
   ],
   [
+    '… of last month, twice, while only the next was marked paid by hand',
+    {
+      credits: [
+        { ...NUMBERED, date: '2026-09-06' },
+        { ...NUMBERED, ...OTHER, date: '2026-09-20' },
+      ],
+      open: [BELL],
+      paid: [{ date: '2026-08-20' }, { id: 'i3', number: 1050, date: '2026-09-14', isByHand: true }],
+    },
+    'review i2:reference_conflict, already 1042',
+  ],
+  [
+    '… of last month, twice, while the next two were marked paid by hand',
+    {
+      credits: [
+        { ...NUMBERED, date: '2026-09-06' },
+        { ...NUMBERED, ...OTHER, date: '2026-09-20' },
+      ],
+      open: [BELL],
+      paid: [
+        { date: '2026-08-20' },
+        { id: 'i4', number: 1060, date: '2026-09-21', isByHand: true },
+        { id: 'i3', number: 1050, date: '2026-09-07', isByHand: true },
+      ],
+    },
+    'already 1042, already 1042',
+  ],
+  [
     '… that was marked paid before the next was billed',
     {
       credits: [NUMBERED],

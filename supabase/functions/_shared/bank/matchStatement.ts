@@ -54,6 +54,7 @@ export function matchStatement({
   const result: StatementMatch = { matched: [], review: [], already: [], unmatched: [], duplicateCount: 0 };
   const matched = new Set<string>();
   const taken = new Map<string, string>();
+  const arrived = new Set<string>();
   const seen = new Set<string>();
   for (const credit of credits) {
     const { fingerprint, amount, trusted, reference = null } = credit;
@@ -82,6 +83,7 @@ export function matchStatement({
       excluded: exclusions[fingerprint],
       matched,
       taken,
+      arrived,
       clientsIn,
       isBooked: booked.has(fingerprint),
       provesPayer,
@@ -89,6 +91,7 @@ export function matchStatement({
     for (const { invoiceId } of place.matched ?? []) matched.add(invoiceId);
     const likely = place.matched?.[0]?.invoiceId ?? place.likely;
     if (likely && !taken.has(likely)) taken.set(likely, credit.date);
+    if (place.arrived) arrived.add(place.arrived);
     result.matched.push(...(place.matched ?? []));
     result.review.push(...(place.review ?? []));
     result.already.push(...(place.already ?? []));
@@ -97,8 +100,11 @@ export function matchStatement({
   return withoutRivals(result, matched);
 }
 
-/** The lists into which one credit goes. `likely`: the invoice that it probably pays, though the owner is asked. */
-type Place = Partial<Omit<StatementMatch, 'duplicateCount'>> & { likely?: string };
+/**
+ * The lists into which one credit goes. `likely`: the invoice that it probably pays, though the owner is asked.
+ * `arrived`: the paid invoice whose money it probably is.
+ */
+type Place = Partial<Omit<StatementMatch, 'duplicateCount'>> & { likely?: string; arrived?: string };
 
 /** For remittance advices, which name the invoice of each credit. */
 function placeNamed(credit: StatementCredit, { cents, open, paid, isSingle, matched }: Books): Place {
@@ -115,7 +121,7 @@ function placeNamed(credit: StatementCredit, { cents, open, paid, isSingle, matc
 }
 
 function placeFound(given: StatementCredit, books: Books): Place {
-  const { cents, open, paid, payerAliases, isSingle, shortRules, excluded, matched, taken } = books;
+  const { cents, open, paid, payerAliases, isSingle, shortRules, excluded, matched, taken, arrived } = books;
   const numbers = statementReferences(given.description);
   const isNamed = ({ number }: MatchInvoice) => numbers.some((found) => found === number);
   const recorded = paid.find(isNamed);
@@ -136,17 +142,21 @@ function placeFound(given: StatementCredit, books: Books): Place {
     invoice.cents === cents &&
     invoice.date <= given.date;
   const next = isEarlier ? open.find(isNext) : undefined;
-  // Owners may mark a payment as received some days before it reaches the account, or long after.
-  const mayBeRecorded = paid.some(
-    ({ clientId, cents: paidCents, date, isByHand }) =>
-      clientId === named?.clientId &&
-      paidCents === cents &&
-      (isByHand ? daysBetween : daysApart)(date, given.date) < 7,
-  );
-  const isAnother = isEarlier && recorded?.cents === cents && !mayBeRecorded;
+  // Owners may mark a payment as received some days before it reaches the account, or long after. Each arrives only
+  // once, the oldest first.
+  const [marked] = paid
+    .filter(
+      ({ id, clientId, cents: paidCents, date, isByHand }) =>
+        clientId === named?.clientId &&
+        paidCents === cents &&
+        (isByHand ? daysBetween : daysApart)(date, given.date) < 7 &&
+        !arrived.has(id),
+    )
+    .sort((a, b) => daysBetween(b.date, a.date));
+  const isAnother = isEarlier && recorded?.cents === cents && !marked;
   const paidOne = next || isAnother ? undefined : recorded;
   if (paidOne?.cents === cents)
-    return { already: [{ credit: given, invoiceNumber: paidOne.number ?? null }] };
+    return { already: [{ credit: given, invoiceNumber: paidOne.number ?? null }], arrived: marked?.id };
   const credit = paidOne ? { ...given, referenceConflict: true } : given;
 
   const clues = cluesOf(credit, next ? [] : numbers, books, next?.clientId);
