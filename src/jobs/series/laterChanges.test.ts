@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { mergeServerJobs } from '@/core/offline/caches';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { deleteJobOffline } from '@/core/offline/writers';
@@ -145,4 +145,24 @@ test('a series is moved back by more than a week, then on from its second visit,
   const days = (await visits()).map(({ scheduled_date }) => offsetOf(scheduled_date!));
   expect(days.slice(0, 4)).toEqual([6, 22, 29, 36]);
   expect(phone.toasts).toEqual([]);
+});
+
+test('a new price for all visits that waited for days gives way to what was agreed for the later ones since', async () => {
+  const first = await phone.job({ frequency: 'Weekly', scheduled_date: day(0), price: 60 });
+  const visits = () => visitsOf(backend.regions.AU.db, first.client_id!);
+  setOnline(false);
+  vi.setSystemTime(Date.now() - 73 * 60 * 60 * 1000);
+  onTestFinished(() => void vi.useRealTimers());
+  await moveJob({
+    job: formatJobFromDB(first),
+    toDate: day(1),
+    updates: { price: 65 },
+    scope: 'all_following',
+  });
+  vi.useRealTimers();
+  for (const { id } of (await visits()).slice(1)) await phone.elsewhere(id, { price: 80 });
+  setOnline(true);
+  for (let round = 0; round < 3; round += 1) await syncOfflineActions();
+  await vi.waitFor(() => expect(phone.toasts).toEqual([expect.stringMatching(/waited too long/)]));
+  expect((await visits()).map(({ price }) => price)).toEqual([65, ...Array(8).fill(80)]);
 });

@@ -42,8 +42,7 @@ export const getOwnReanchors = async (): Promise<PendingReanchor[]> => (await re
 const changePending = (change: (kept: PendingReanchor[]) => PendingReanchor[]) => changeKeptList(KEY, change);
 
 /** Stores the request until it is carried out, and merges an earlier one for the same visit into it. */
-async function keep(intent: ReanchorIntent): Promise<PendingReanchor> {
-  const queuedAt = Date.now();
+async function keep(intent: ReanchorIntent, queuedAt = Date.now()): Promise<PendingReanchor> {
   const request = {
     ...intent,
     queuedAt,
@@ -65,7 +64,9 @@ async function keep(intent: ReanchorIntent): Promise<PendingReanchor> {
   return request;
 }
 
-export const queueReanchor = async (intent: ReanchorIntent): Promise<string> => (await keep(intent)).intentId;
+/** `queuedAt`: when the change was made, if it has already waited in the offline queue. */
+export const queueReanchor = async (intent: ReanchorIntent, queuedAt?: number): Promise<string> =>
+  (await keep(intent, queuedAt)).intentId;
 
 export const dropReanchor = (intentId: string): Promise<void> =>
   changePending((pending) => pending.filter((other) => other.intentId !== intentId));
