@@ -27,8 +27,6 @@ export interface Books {
   matched: ReadonlySet<string>;
   /** By id, the invoices that an earlier credit pays or probably pays, with that credit's day. */
   taken: ReadonlyMap<string, string>;
-  /** The paid invoices whose money came with an earlier credit. */
-  arrived: ReadonlySet<string>;
   clientsIn: (description: string) => MatchInvoice['clientId'][];
   isBooked: boolean;
   provesPayer: PayerProof;

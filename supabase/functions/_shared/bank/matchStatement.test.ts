@@ -141,8 +141,8 @@ test.each<[string, Case, string]>([
       open: [BELL],
       paid: [
         { date: '2026-08-20' },
-        { id: 'i4', number: 1060, date: '2026-09-21', isByHand: true },
         { id: 'i3', number: 1050, date: '2026-09-07', isByHand: true },
+        { id: 'i4', number: 1060, date: '2026-09-21', isByHand: true },
       ],
     },
     'already 1042, already 1042',

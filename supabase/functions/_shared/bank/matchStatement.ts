@@ -22,6 +22,7 @@ const PROPOSED = 4;
 interface Statement {
   credits: StatementCredit[];
   openInvoices: MatchInvoice[];
+  /** Those paid first come first. */
   paidInvoices: MatchInvoice[];
   payerAliases: PayerAliases;
   allowAutomatic: boolean;
@@ -54,7 +55,6 @@ export function matchStatement({
   const result: StatementMatch = { matched: [], review: [], already: [], unmatched: [], duplicateCount: 0 };
   const matched = new Set<string>();
   const taken = new Map<string, string>();
-  const arrived = new Set<string>();
   const seen = new Set<string>();
   for (const credit of credits) {
     const { fingerprint, amount, trusted, reference = null } = credit;
@@ -83,7 +83,6 @@ export function matchStatement({
       excluded: exclusions[fingerprint],
       matched,
       taken,
-      arrived,
       clientsIn,
       isBooked: booked.has(fingerprint),
       provesPayer,
@@ -91,7 +90,6 @@ export function matchStatement({
     for (const { invoiceId } of place.matched ?? []) matched.add(invoiceId);
     const likely = place.matched?.[0]?.invoiceId ?? place.likely;
     if (likely && !taken.has(likely)) taken.set(likely, credit.date);
-    if (place.arrived) arrived.add(place.arrived);
     result.matched.push(...(place.matched ?? []));
     result.review.push(...(place.review ?? []));
     result.already.push(...(place.already ?? []));
@@ -100,11 +98,8 @@ export function matchStatement({
   return withoutRivals(result, matched);
 }
 
-/**
- * The lists into which one credit goes. `likely`: the invoice that it probably pays, though the owner is asked.
- * `arrived`: the paid invoice whose money it probably is.
- */
-type Place = Partial<Omit<StatementMatch, 'duplicateCount'>> & { likely?: string; arrived?: string };
+/** The lists into which one credit goes. `likely`: the open or paid invoice whose money it probably is. */
+type Place = Partial<Omit<StatementMatch, 'duplicateCount'>> & { likely?: string };
 
 /** For remittance advices, which name the invoice of each credit. */
 function placeNamed(credit: StatementCredit, { cents, open, paid, isSingle, matched }: Books): Place {
@@ -121,12 +116,12 @@ function placeNamed(credit: StatementCredit, { cents, open, paid, isSingle, matc
 }
 
 function placeFound(given: StatementCredit, books: Books): Place {
-  const { cents, open, paid, payerAliases, isSingle, shortRules, excluded, matched, taken, arrived } = books;
+  const { cents, open, paid, payerAliases, isSingle, shortRules, excluded, matched, taken } = books;
   const numbers = statementReferences(given.description);
   const isNamed = ({ number }: MatchInvoice) => numbers.some((found) => found === number);
   const recorded = paid.find(isNamed);
   const named = recorded ?? open.find((invoice) => isNamed(invoice) && taken.has(invoice.id));
-  const paidOn = named && (taken.get(named.id) ?? named.date);
+  const paidOn = recorded?.date ?? (named && taken.get(named.id));
   // Banking apps fill in the text of the last payment. So the number of a paid invoice may be left over: it shows who
   // pays, but not what for.
   const isEarlier = named?.clientId && !isMissingPart(cents, given.date, named, paidOn);
@@ -144,19 +139,17 @@ function placeFound(given: StatementCredit, books: Books): Place {
   const next = isEarlier ? open.find(isNext) : undefined;
   // Owners may mark a payment as received some days before it reaches the account, or long after. Each arrives only
   // once, the oldest first.
-  const [marked] = paid
-    .filter(
-      ({ id, clientId, cents: paidCents, date, isByHand }) =>
-        clientId === named?.clientId &&
-        paidCents === cents &&
-        (isByHand ? daysBetween : daysApart)(date, given.date) < 7 &&
-        !arrived.has(id),
-    )
-    .sort((a, b) => daysBetween(b.date, a.date));
+  const marked = paid.find(
+    ({ id, clientId, cents: paidCents, date, isByHand }) =>
+      clientId === named?.clientId &&
+      paidCents === cents &&
+      (isByHand ? daysBetween : daysApart)(date, given.date) < 7 &&
+      !taken.has(id),
+  );
   const isAnother = isEarlier && recorded?.cents === cents && !marked;
   const paidOne = next || isAnother ? undefined : recorded;
   if (paidOne?.cents === cents)
-    return { already: [{ credit: given, invoiceNumber: paidOne.number ?? null }], arrived: marked?.id };
+    return { already: [{ credit: given, invoiceNumber: paidOne.number ?? null }], likely: marked?.id };
   const credit = paidOne ? { ...given, referenceConflict: true } : given;
 
   const clues = cluesOf(credit, next ? [] : numbers, books, next?.clientId);
