@@ -843,6 +843,11 @@ describe('recording', () => {
     await backend.insert('clients', [aClient({ name: 'Kim Hale', email: null })]);
     const { review } = await upload([1, 'KIM HALE', 132]);
     expect(review[0]!.candidates[0]).not.toHaveProperty('hasInvoices');
+    const { id } = await owed('Kim Hale', 55);
+    const twins = [{ candidates: [{ hasInvoices: true }, { hasInvoices: true }] }];
+    expect((await upload([1, 'KIM HALE', 132])).review).toMatchObject(twins);
+    await callFunction(backend, 'owner', 'invoice-mark-paid', { invoiceId: id });
+    expect((await upload([1, 'KIM HALE', 132])).review).toMatchObject(twins);
   });
 
   test('a deposit whose payment was taken back pays again, once', async () => {
