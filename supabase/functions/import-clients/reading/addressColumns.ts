@@ -96,10 +96,17 @@ export function addressesIn(cells: SetCell[], names: string[]): { address: strin
     found.filter(({ text }) => text).toSorted((a, b) => doubtOf(a.text) - doubtOf(b.text)),
     ({ text }) => plain(text),
   );
-  if (!first) return { address: '', notes: [] };
+  // The addresses leave out "c/o Karen Hart", who may be the one that gets the bills.
+  const careOf = distinct(
+    parts.flatMap(({ text }) => text.split(', ').filter(isCareOf)),
+    plain,
+  ).filter((line) => !found.some(({ text }) => holds(text, line)));
+  if (!first) return { address: '', notes: careOf };
   const notes = others.filter(({ text }) => !holds(first.text, text));
-  return { address: first.text, notes: notes.map(({ label, text }) => `${label}: ${text}`) };
+  return { address: first.text, notes: [...notes.map(({ label, text }) => `${label}: ${text}`), ...careOf] };
 }
+
+const isCareOf = (line: string) => /^(?:attn|attention|c\/o)\b/i.test(line);
 
 /** A column called "Postal" holds postcodes in one list, and postal addresses in the next. */
 const asMeant = (cell: SetCell): SetCell =>
@@ -195,6 +202,6 @@ function withoutAddressee(address: string, names: string[]): string {
     return isName && !/^\d/.test(line) && words.every((word) => ofNames.has(word));
   };
   const lines = address.split(', ');
-  const start = lines.findIndex((line) => !isAddressee(line) && !/^(?:attn|attention|c\/o)\b/i.test(line));
+  const start = lines.findIndex((line) => !isAddressee(line) && !isCareOf(line));
   return start < 0 ? '' : lines.slice(start).join(', ');
 }

@@ -55,6 +55,12 @@ test.each<[string, string, string, Partial<Entry>]>([
     { notes: ['POAddress: 9 Elm St, Dallas TX 75201'] },
   ],
   [
+    'someone else who gets the bills',
+    'Name|Mobile|Phone|Service Street|Service City|Service State|Service Zip|Billing Street|Billing City|Billing State|Billing Zip',
+    `Elsie Hart|${MOBILE}|${LANDLINE}|3 Oak Rd|Austin|TX|78701|c/o Karen Hart, 9 Elm St|Dallas|TX|75201`,
+    { notes: ['Billing Street: 9 Elm St, Dallas TX 75201', 'c/o Karen Hart'] },
+  ],
+  [
     'the lines of an envelope',
     '|Customer|Company|Main Phone|Alt. Phone|Bill to 1|Bill to 2|Bill to 3|Bill to 4|Ship to 1|Ship to 2',
     `|Hart, Elsie|Hart Inc|${MOBILE}|${LANDLINE}|Hart Inc|Mrs Elsie Hart|3 Oak Rd|Austin TX 78701|Elsie Hart|`,
