@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MenuProvider } from '@/app/menu/menu';
 import type { Routes } from '@/app/navigation/routes';
 import { setCachedCountry, setCachedRole, setCachedTzid } from '@/core/identity';
+import { resumeEvents } from '@/core/session';
 import { files } from '@/platform/files';
 import { shareFile } from '@/platform/share';
 import { freshBackend } from '../../tests/support/backend';
@@ -160,6 +161,26 @@ test('whoever comes back to the report in the next financial year gets that year
   await act(async () => void document.dispatchEvent(new Event('visibilitychange')));
   await screen.findByRole('button', { name: 'Period: This year · 1 July 2027 – 30 June 2028' });
   await waitFor(() => expect(isOff('Export')).toBe(false));
+});
+
+test('money that came in while the phone lay in a pocket is in the figures and in the files', async () => {
+  await businessIn('AU', 'Australia/Sydney');
+  open();
+  expect(await lastFigures()).toEqual([['Net profit (before income tax)', '$60.00']]);
+  const gst = async () => (await screen.findByText('GST COLLECTED')).parentElement!.textContent;
+  expect(await gst()).toContain('$12.00');
+
+  const paid = { status: 'completed', payment_status: 'paid', paid_at: '2026-11-19T02:00:00Z' } as const;
+  await backend.insert('jobs', [aJob({ price: 220, ...paid })]);
+  act(() => resumeEvents._emit('return'));
+  await waitFor(async () => {
+    expect(await lastFigures()).toEqual([['Net profit (before income tax)', '$260.00']]);
+    expect(await gst()).toContain('$32.00');
+  });
+  await findAndPress('Export');
+  (await screen.findAllByRole('button', { name: 'Income' })).at(-1)!.click();
+  await waitFor(() => expect(shareFile).toHaveBeenCalled());
+  expect(await files.read(vi.mocked(shareFile).mock.lastCall![0] as 'documents/x')).toContain('220.00');
 });
 
 test('each file says when refunds may be missing', async () => {

@@ -1,4 +1,6 @@
-import { useRef, useState } from 'react';
+import { NavigationContext } from '@react-navigation/native';
+import { use, useRef, useState } from 'react';
+import { useRefetchOnAppWake } from '@/app/appWake';
 import { useOnScreenReturn } from '@/app/useScreenLoad';
 import { useCurrentDay } from '@/app/ui/useCurrentDay';
 import { useLoad } from '@/app/ui/useLoad';
@@ -23,11 +25,21 @@ interface Known {
   loaded?: LoadedReport;
 }
 
-/** The report of a period, which reloads when the user returns to the screen. */
+/** The report of a period, which reloads when the user returns to the screen or to the app. */
 export function useTaxReport(...period: Parameters<typeof usePeriodReport>) {
   const result = usePeriodReport(...period);
+  const [wakes, setWakes] = useState(0);
+  const screen = use(NavigationContext);
   useOnScreenReturn(result.reload);
-  return result;
+  useRefetchOnAppWake(
+    () => {
+      if (screen?.isFocused() === false) return; // it reloads once the user comes back to it
+      setWakes((before) => before + 1);
+      void result.refresh();
+    },
+    () => {},
+  );
+  return { ...result, revision: result.revision + wakes };
 }
 
 /**
