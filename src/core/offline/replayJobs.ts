@@ -35,14 +35,13 @@ async function finish(action: QueuedAction, sent: Sent, row: Partial<Row<'jobs'>
     if (op === 'CREATE' && row.id && row.id !== entityId) await steps.remapQueuedPhotoJobId(entityId, row.id);
     const isConflict = sent.result === 'conflict';
     if (reanchor && !row.seasonal_plan_id && (!isConflict || hasMoved(action, row))) {
-      const request = {
+      await steps.queueReanchor({
         ...reanchor,
         jobId: row.id ?? reanchor.jobId,
         originalDate: (sent.result === 'saved' && sent.movedFrom) || reanchor.originalDate,
         // Copy only the new day to the series: the visit's other values may be somebody else's.
         ...(isConflict && { changed: ['scheduled_date'] }),
-      };
-      await steps.queueReanchor(request, Date.parse(action.createdAt));
+      });
     }
     if (op === 'CREATE' && bushNoteId) await steps.deleteNote(bushNoteId);
   } catch (failure) {

@@ -39,7 +39,7 @@ export const mergeSeriesChanges = ({ changed, lines }: SeriesChange, later: Seri
 
 /** Functions of the features that the replay needs. */
 export interface ReplaySteps {
-  queueReanchor: (intent: ReanchorIntent, queuedAt: number) => Promise<unknown>;
+  queueReanchor: (intent: ReanchorIntent) => Promise<unknown>;
   drainPendingReanchors: (businessId: string) => Promise<void>;
   /**
    * Applies the jobs' earlier changes to their series. Call this before these columns change again. Returns the jobs

@@ -147,22 +147,25 @@ test('a series is moved back by more than a week, then on from its second visit,
   expect(phone.toasts).toEqual([]);
 });
 
-test('a new price for all visits that waited for days gives way to what was agreed for the later ones since', async () => {
-  const first = await phone.job({ frequency: 'Weekly', scheduled_date: day(0), price: 60 });
-  const visits = () => visitsOf(backend.regions.AU.db, first.client_id!);
+test('a series that was moved before a long weekend without a signal is moved from then on', async () => {
+  const first = await phone.job({ frequency: 'Weekly', scheduled_date: day(7), price: 60 });
+  const days = [8, 15, 22].map((offset) => day(offset));
   setOnline(false);
-  vi.setSystemTime(Date.now() - 73 * 60 * 60 * 1000);
+  vi.setSystemTime(Date.now() - 80 * 60 * 60 * 1000);
   onTestFinished(() => void vi.useRealTimers());
   await moveJob({
     job: formatJobFromDB(first),
-    toDate: day(1),
+    toDate: days[0]!,
     updates: { price: 65 },
     scope: 'all_following',
   });
   vi.useRealTimers();
-  for (const { id } of (await visits()).slice(1)) await phone.elsewhere(id, { price: 80 });
   setOnline(true);
   for (let round = 0; round < 3; round += 1) await syncOfflineActions();
-  await vi.waitFor(() => expect(phone.toasts).toEqual([expect.stringMatching(/waited too long/)]));
-  expect((await visits()).map(({ price }) => price)).toEqual([65, ...Array(8).fill(80)]);
+  const follow = async () => {
+    const visits = await visitsOf(backend.regions.AU.db, first.client_id!);
+    expect(visits.slice(0, 3)).toMatchObject(days.map((date) => ({ scheduled_date: date, price: 65 })));
+  };
+  await vi.waitFor(follow);
+  expect(phone.toasts).toEqual([]);
 });

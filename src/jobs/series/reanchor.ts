@@ -42,7 +42,8 @@ export const getOwnReanchors = async (): Promise<PendingReanchor[]> => (await re
 const changePending = (change: (kept: PendingReanchor[]) => PendingReanchor[]) => changeKeptList(KEY, change);
 
 /** Stores the request until it is carried out, and merges an earlier one for the same visit into it. */
-async function keep(intent: ReanchorIntent, queuedAt = Date.now()): Promise<PendingReanchor> {
+async function keep(intent: ReanchorIntent): Promise<PendingReanchor> {
+  const queuedAt = Date.now();
   const request = {
     ...intent,
     queuedAt,
@@ -64,9 +65,7 @@ async function keep(intent: ReanchorIntent, queuedAt = Date.now()): Promise<Pend
   return request;
 }
 
-/** `queuedAt`: when the change was made, if it has already waited in the offline queue. */
-export const queueReanchor = async (intent: ReanchorIntent, queuedAt?: number): Promise<string> =>
-  (await keep(intent, queuedAt)).intentId;
+export const queueReanchor = async (intent: ReanchorIntent): Promise<string> => (await keep(intent)).intentId;
 
 export const dropReanchor = (intentId: string): Promise<void> =>
   changePending((pending) => pending.filter((other) => other.intentId !== intentId));
