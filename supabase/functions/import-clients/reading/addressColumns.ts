@@ -100,13 +100,16 @@ export function addressesIn(cells: SetCell[], names: string[]): { address: strin
   const careOf = distinct(
     parts.flatMap(({ text }) => text.split(', ').filter(isCareOf)),
     plain,
-  ).filter((line) => !found.some(({ text }) => holds(text, line)));
+  )
+    .filter((line) => withoutAddressee(line.replace(CARE_OF, ''), names))
+    .filter((line) => !found.some(({ text }) => holds(text, line)));
   if (!first) return { address: '', notes: careOf };
   const notes = others.filter(({ text }) => !holds(first.text, text));
   return { address: first.text, notes: [...notes.map(({ label, text }) => `${label}: ${text}`), ...careOf] };
 }
 
-const isCareOf = (line: string) => /^(?:attn|attention|c\/o)\b/i.test(line);
+const CARE_OF = /^(?:attn|attention|c\/o)\b[\s.:-]*/i;
+const isCareOf = (line: string) => CARE_OF.test(line);
 
 /** A column called "Postal" holds postcodes in one list, and postal addresses in the next. */
 const asMeant = (cell: SetCell): SetCell =>

@@ -61,6 +61,12 @@ test.each<[string, string, string, Partial<Entry>]>([
     { notes: ['Billing Street: 9 Elm St, Dallas TX 75201', 'c/o Karen Hart'] },
   ],
   [
+    'bills for the attention of the client',
+    'Customer|Company|Mobile|Phone|Bill to 1|Bill to 2|Bill to 3|Bill to 4',
+    `Elsie Hart|Hart Inc|${MOBILE}|${LANDLINE}|Hart Inc|Attn: Elsie Hart|3 Oak Rd|Austin TX 78701`,
+    { notes: ['Hart Inc'] },
+  ],
+  [
     'the lines of an envelope',
     '|Customer|Company|Main Phone|Alt. Phone|Bill to 1|Bill to 2|Bill to 3|Bill to 4|Ship to 1|Ship to 2',
     `|Hart, Elsie|Hart Inc|${MOBILE}|${LANDLINE}|Hart Inc|Mrs Elsie Hart|3 Oak Rd|Austin TX 78701|Elsie Hart|`,
