@@ -59,15 +59,7 @@ function Pages({ books, session, onLeave }: Props) {
     last,
     crewOf,
   );
-  const [returns, setReturns] = useState(0);
-  useEffect(
-    () =>
-      sitePage.onReturn(() => {
-        setReturns((before) => before + 1);
-        void refresh();
-      }),
-    [refresh],
-  );
+  useEffect(() => sitePage.onReturn(refresh), [refresh]);
   const days = shown ? daysInWords(shown.range, shown.profile.country) : undefined;
   const Failed = shown ? RetryRow : LoadFailed;
 
@@ -110,7 +102,7 @@ function Pages({ books, session, onLeave }: Props) {
           loaded={shown}
           businessName={books.name}
           periodLabel={periodName(period)}
-          revision={revision + returns}
+          revision={revision}
         />
       ) : null}
       {shown && tab === 'invoices' ? <InvoiceList loaded={shown} /> : null}

@@ -4,6 +4,7 @@ import { useRefetchOnAppWake } from '@/app/appWake';
 import { useOnScreenReturn } from '@/app/useScreenLoad';
 import { useCurrentDay } from '@/app/ui/useCurrentDay';
 import { useLoad } from '@/app/ui/useLoad';
+import { useStableCallback } from '@/app/ui/useStableCallback';
 import { currentBusinessId } from '@/core/identity';
 import { getBusinessToday, monthOf } from '@/core/businessDay';
 import { useOfficePermissions } from '@/core/permissions';
@@ -28,18 +29,14 @@ interface Known {
 /** The report of a period, which reloads when the user returns to the screen or to the app. */
 export function useTaxReport(...period: Parameters<typeof usePeriodReport>) {
   const result = usePeriodReport(...period);
-  const [wakes, setWakes] = useState(0);
   const screen = use(NavigationContext);
   useOnScreenReturn(result.reload);
+  // A covered screen reloads once the user comes back to it.
   useRefetchOnAppWake(
-    () => {
-      if (screen?.isFocused() === false) return; // it reloads once the user comes back to it
-      setWakes((before) => before + 1);
-      void result.refresh();
-    },
+    () => screen?.isFocused() !== false && result.refresh(),
     () => {},
   );
-  return { ...result, revision: result.revision + wakes };
+  return result;
 }
 
 /**
@@ -88,8 +85,13 @@ export function usePeriodReport(
   // A new `revision` hides the old figures until the report has loaded.
   // eslint-disable-next-line react/exhaustive-deps -- a new month only asks for another load
   const loads = useLoad(load, [businessId, period, first, last, seePay, revision, month]);
-  const { data, latest, failure, reload: refresh } = loads;
+  const { data, latest, failure } = loads;
   const reload = () => setRevision((before) => before + 1);
+  const [refreshes, setRefreshes] = useState(0);
+  const refresh = useStableCallback(() => {
+    setRefreshes((before) => before + 1);
+    void loads.reload();
+  });
 
   const { profile, loaded } = data ?? latest ?? {};
   const range = profile && rangeOf(profile, period, first, last);
@@ -106,7 +108,8 @@ export function usePeriodReport(
     reload,
     /** Reloads, but keeps the figures until the new ones are there. */
     refresh,
-    revision,
+    /** Changes whenever what is loaded beside the report must load again too. */
+    revision: revision + refreshes,
   };
 }
 

@@ -22,7 +22,7 @@ const PROPOSED = 4;
 interface Statement {
   credits: StatementCredit[];
   openInvoices: MatchInvoice[];
-  /** Those paid first come first. */
+  /** Those paid first come first. Deposits from remittance advices follow. */
   paidInvoices: MatchInvoice[];
   payerAliases: PayerAliases;
   allowAutomatic: boolean;
