@@ -183,6 +183,21 @@ test('money that came in while the phone lay in a pocket is in the figures and i
   expect(await files.read(vi.mocked(shareFile).mock.lastCall![0] as 'documents/x')).toContain('220.00');
 });
 
+test('who comes back to the app without a signal keeps all figures, also after another try', async () => {
+  await businessIn('AU', 'Australia/Sydney');
+  open();
+  await screen.findByText('GST COLLECTED');
+  await screen.findByText('1A GST on sales');
+  backend.faults.next({}, 'cut', { times: Infinity });
+  act(() => resumeEvents._emit('return'));
+  await screen.findByRole('button', { name: /Retry$/ });
+  const before = backend.faults.requests(profile).length;
+  press(/Retry$/);
+  await waitFor(() => expect(backend.faults.requests(profile).length).toBeGreaterThan(before));
+  for (const figure of ['GST COLLECTED', '1A GST on sales']) screen.getByText(figure);
+  expect(isOff('Export')).toBe(false);
+});
+
 test('each file says when refunds may be missing', async () => {
   await businessIn('AU', 'Australia/Sydney');
   const body = { code: 'PGRST205', message: "Could not find the table 'public.invoice_refunds'" };

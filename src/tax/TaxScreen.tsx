@@ -7,6 +7,7 @@ import { Button } from '@/app/ui/Button';
 import { FormWithErrors, InlineError } from '@/app/ui/InlineError';
 import { KeyboardSafeScrollView, type ScrollHandle } from '@/app/ui/KeyboardSafeScrollView';
 import { LoadFailed } from '@/app/ui/LoadFailed';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { Sheet } from '@/app/ui/Sheet';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
@@ -58,8 +59,10 @@ function TaxReport() {
   const [sheet, setSheet] = useState<'export' | 'accountant' | null>(null);
   const [exportError, setExportError] = useState('');
   const [isExporting, whileExporting] = useBusy();
-  const { shown, days, profile, isLoading, failure, reload, revision } = useTaxReport(period, first, last);
+  const report = useTaxReport(period, first, last);
+  const { shown, days, profile, isLoading, failure, reload, refresh, revision } = report;
   const pnl = useMemo(() => shown && profitAndLossOf(shown.report, shown.profile, true), [shown]);
+  const Failed = shown ? RetryRow : LoadFailed;
   const businessId = getCachedBusinessId();
   const page = useRef<ScrollHandle>(null);
   const { bottom } = useSafeAreaInsets();
@@ -85,7 +88,7 @@ function TaxReport() {
       ) : null}
       <Text style={texts.hint}>{t('phase7.taxReadOnly')}</Text>
       {isLoading ? <ActivityIndicator aria-label={t('common.loading')} /> : null}
-      {failure ? <LoadFailed message={failure} onRetry={reload} /> : null}
+      {failure ? <Failed message={failure} onRetry={shown ? refresh : reload} /> : null}
       {shown && pnl ? (
         <ReportFigures
           loaded={shown}

@@ -88,9 +88,10 @@ export function usePeriodReport(
   const { data, latest, failure } = loads;
   const reload = () => setRevision((before) => before + 1);
   const [refreshes, setRefreshes] = useState(0);
-  const refresh = useStableCallback(() => {
-    setRefreshes((before) => before + 1);
-    void loads.reload();
+  const refresh = useStableCallback(async () => {
+    const before = known.current.loaded;
+    await loads.reload();
+    if (known.current.loaded !== before) setRefreshes((count) => count + 1);
   });
 
   const { profile, loaded } = data ?? latest ?? {};
