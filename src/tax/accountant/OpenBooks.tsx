@@ -59,7 +59,7 @@ function Pages({ books, session, onLeave }: Props) {
     last,
     crewOf,
   );
-  useEffect(() => sitePage.onReturn(refresh), [refresh]);
+  useEffect(() => sitePage.onReturn(() => void refresh()), [refresh]);
   const days = shown ? daysInWords(shown.range, shown.profile.country) : undefined;
   const Failed = shown ? RetryRow : LoadFailed;
 
