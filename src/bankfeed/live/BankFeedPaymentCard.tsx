@@ -146,10 +146,13 @@ function BestGuess(props: Props & { guess: FeedInvoice }) {
 function Review({ payment, canPick, disabled, onPick, onDismiss }: Props) {
   const styles = useThemedStyles(makeStyles);
   const hasChoice = canPick || payment.invoiceIds.length > 0;
+  // Payers who repeat an old invoice number may mean an unpaid invoice.
+  const noneFits = payment.reason === 'already_paid' ? null : 'bankFeed.noneFit';
+  const question = hasChoice ? 'bankFeed.whoPaid' : noneFits;
   return (
     <>
       {payment.reason === 'none' ? null : <Text style={styles.strong}>{reasonCopy(payment.reason)}</Text>}
-      <Text style={styles.text}>{t(hasChoice ? 'bankFeed.whoPaid' : 'bankFeed.noneFit')}</Text>
+      {question ? <Text style={styles.text}>{t(question)}</Text> : null}
       <View style={styles.answers}>
         {hasChoice ? (
           <Button

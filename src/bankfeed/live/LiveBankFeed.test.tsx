@@ -251,6 +251,14 @@ test('each line stands once, under what it needs', async () => {
   ]);
 });
 
+test('no payment that repeats the number of a paid invoice is said to fit no unpaid one', async () => {
+  const repeated = aFeedLine({ ...guess, action: 'review', reason: 'already_paid', invoiceIds: [] });
+  loads.mockResolvedValue(ok(aLiveFeed([repeated], [invoice])));
+  open();
+  await screen.findByText('Mentions an invoice that’s already paid');
+  expect(screen.queryByText('No unpaid invoice fits this payment.')).toBeNull();
+});
+
 test('a load that fails or takes too long can be tried again, and a late answer is shown all the same', async () => {
   loads.mockResolvedValueOnce(refused());
   open();
