@@ -83,6 +83,17 @@ test('the books of all regions stand in one list, each as its own business count
   await findAndPress(/^Couldn't load the full report.*Retry$/);
   await screen.findByText('Net profit (before income tax)');
 
+  // Without a connection, the figures stay, also after another try.
+  const cut = backend.faults.next({ at: 'AU' }, 'cut', { times: Infinity });
+  document.dispatchEvent(new Event('visibilitychange'));
+  await screen.findByRole('button', { name: /Retry$/ });
+  const before = backend.faults.requests({ at: 'AU' }).length;
+  press(/Retry$/);
+  await waitFor(() => expect(backend.faults.requests({ at: 'AU' }).length).toBeGreaterThan(before));
+  await act(() => pause(200));
+  screen.getByText('Net profit (before income tax)');
+  cut.release();
+
   await backend.regions.AU.db.query('update accountant_links set revoked_at = now()');
   press(/^Period/);
   fireEvent.click(await screen.findByRole('radio', { name: 'Last year' }));

@@ -95,7 +95,7 @@ function Pages({ books, session, onLeave }: Props) {
       <Tabs tabs={TABS} selected={tab} onSelect={setTab} />
       {isLoading ? <Loading /> : null}
       {failure || shown?.report.crewUnavailable ? (
-        <Failed message={failure || t('phase7.taxLoadFailed')} onRetry={reload} />
+        <Failed message={failure || t('phase7.taxLoadFailed')} onRetry={shown ? refresh : reload} />
       ) : null}
       {shown && tab === 'report' ? (
         <ReportPart
