@@ -786,14 +786,17 @@ describe('recording', () => {
     for (const { proposal, invoiceId } of matched) await confirm({ proposal, invoiceIds: [invoiceId] });
 
     const third = await owed(first.client, 50, billed(10, 603));
-    // The same deposit in other words, from another document
-    const other: Line = [13, 'FROM K HALE INV601 RECEIVED', 50];
-    const month = await upload(lines[2]!, lines[1]!, other);
-    expect(month).toMatchObject({
+    expect(await upload(lines[2]!, lines[1]!)).toMatchObject({
       matched: [{ invoiceId: third.id, credit: { date: dayAgo(6) } }],
       review: [],
+      already: [{ credit: { date: dayAgo(13) } }],
     });
-    expect(month.already).toHaveLength(2);
+    // The same deposit in other words, from another document
+    expect(await upload(lines[2]!, [13, 'FROM K HALE INV601 RECEIVED', 50])).toMatchObject({
+      matched: [{ invoiceId: third.id, credit: { date: dayAgo(6) } }],
+      review: [],
+      already: [{ credit: { date: dayAgo(13) } }],
+    });
   });
 
   test('a deposit with last time’s number is asked about until it is recorded, though a later one was', async () => {
@@ -806,6 +809,20 @@ describe('recording', () => {
     expect(await upload(...lines)).toMatchObject({
       already: [{ credit: { date: dayAgo(40) } }, { credit: { date: dayAgo(10) } }],
       review: [{ credit: { date: dayAgo(25) }, candidates: [{ note: 'income' }] }],
+    });
+  });
+
+  test('who pays an invoice again some days later, with its number, is asked about', async () => {
+    await owed('Kim Hale', 50, { invoice_number: 601 });
+    const lines: Line[] = [
+      [4, 'K HALE', 50],
+      [2, 'K HALE INV601', 50],
+    ];
+    const { matched } = await upload(lines[0]!);
+    await confirm({ proposal: matched[0]!.proposal, invoiceIds: [matched[0]!.invoiceId] });
+    expect(await upload(...lines)).toMatchObject({
+      already: [{ credit: { date: dayAgo(4) } }],
+      review: [{ credit: { date: dayAgo(2) }, candidates: [{ note: 'income' }] }],
     });
   });
 

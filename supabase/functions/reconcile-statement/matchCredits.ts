@@ -113,12 +113,20 @@ export async function matchCredits(
   // invoice, even if the invoice's amount has changed.
   for (const credit of credits)
     if (byHand.some(({ id }) => paidBefore(credit).includes(id))) booked.add(credit.fingerprint);
+  const listed = new Set(all.map(({ fingerprint }) => fingerprint));
+  const paidHere = new Set(
+    history.recorded.flatMap(({ fingerprint, invoice_ids }) => (listed.has(fingerprint) ? invoice_ids : [])),
+  );
   const match = matchStatement({
     // If several deposits name one invoice, the first pays it.
     credits: credits.toSorted((a, b) => daysBetween(b.date, a.date)),
     openInvoices: open,
     paidInvoices: [
-      ...paid.map((invoice) => ({ ...invoice, isByHand: byHand.some(({ id }) => id === invoice.id) })),
+      ...paid.map((invoice) => ({
+        ...invoice,
+        isByHand: byHand.some(({ id }) => id === invoice.id),
+        hasDeposit: paidHere.has(invoice.id),
+      })),
       ...advisedDeposits(history.credits).map((deposit) => ({
         ...deposit,
         id: '',

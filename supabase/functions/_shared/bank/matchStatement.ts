@@ -140,7 +140,8 @@ function placeFound(given: StatementCredit, books: Books): Place {
   // Owners may mark a payment as received some days before it reaches the account, or long after. Each arrives only
   // once, the oldest first.
   const marked = paid.find(
-    ({ id, clientId, cents: paidCents, date, isByHand }) =>
+    ({ id, clientId, cents: paidCents, date, isByHand, hasDeposit }) =>
+      !hasDeposit &&
       clientId === named?.clientId &&
       paidCents === cents &&
       (isByHand ? daysBetween : daysApart)(date, given.date) < 7 &&

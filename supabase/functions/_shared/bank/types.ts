@@ -384,6 +384,8 @@ export interface MatchInvoice extends Payable {
   date: string;
   /** Whether it was marked as paid by hand, and its deposit isn't known yet. */
   isByHand?: boolean;
+  /** Whether the deposit that paid it is on the statement too. Then no other deposit can be that payment. */
+  hasDeposit?: boolean;
   /** False while a payment is under way. */
   selectable?: boolean;
   clientId?: string | null;
