@@ -83,7 +83,7 @@ export const dayClosure = {
   noClockIn: '{name} — no clock-in recorded',
   noCompleted: 'No completed jobs',
   noCompletedHint: 'Complete jobs to see them here',
-  noHomeAddress: 'Please set a home address at the top of Settings.',
+  noHomeAddress: 'Please set a home address in Settings > Profile.',
   nothingToReview: 'No job is left without an invoice. Open a saved invoice to send it.',
   nothingWasSent:
     'The server rejected the batch. Nothing was charged or emailed — check the day closure screen and try again.',

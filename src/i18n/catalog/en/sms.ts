@@ -1,6 +1,6 @@
 export const sms = {
   auApprovedTitle: 'Shared number: {number}',
-  auNeedsBusinessName: 'Add your business name at the top of Settings before turning on texts.',
+  auNeedsBusinessName: 'Add your business name in Settings > Profile before turning on texts.',
   auSectionDesc:
     "Automated texts come from Tavrel's shared number. Clients contact you on your own phone. {limit} SMS credits a month are included.",
   auSectionTitle: 'Texts to your clients',

@@ -86,7 +86,7 @@ export const dayClosure: Translation<typeof english> = {
   noClockIn: '{name} — sin entrada marcada',
   noCompleted: 'No hay trabajos completados',
   noCompletedHint: 'Completa trabajos para verlos aquí',
-  noHomeAddress: 'Agrega la dirección de tu casa arriba en Ajustes.',
+  noHomeAddress: 'Agrega la dirección de tu casa en Ajustes > Perfil.',
   nothingToReview: 'No queda ningún trabajo sin factura. Abre una factura guardada para enviarla.',
   nothingWasSent:
     'El servidor rechazó el grupo. No se cobró ni se envió nada — revisa la pantalla de cierre del día y vuelve a intentarlo.',

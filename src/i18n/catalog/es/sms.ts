@@ -4,7 +4,7 @@ import type { Translation } from '../translation';
 export const sms: Translation<typeof english> = {
   auApprovedTitle: 'Número compartido: {number}',
   auNeedsBusinessName:
-    'Antes de activar los mensajes de texto, agrega el nombre de tu negocio arriba en Ajustes.',
+    'Antes de activar los mensajes de texto, agrega el nombre de tu negocio en Ajustes > Perfil.',
   auSectionDesc:
     'Los mensajes automáticos salen del número compartido de Tavrel. Tus clientes te contactan a tu propio teléfono. Incluye {limit} créditos de SMS al mes.',
   auSectionTitle: 'Mensajes de texto a tus clientes',
