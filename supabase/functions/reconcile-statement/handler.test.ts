@@ -824,6 +824,9 @@ describe('recording', () => {
       already: [{ credit: { date: dayAgo(4) } }],
       review: [{ credit: { date: dayAgo(2) }, candidates: [{ note: 'income' }] }],
     });
+    // The bank took the first payment back, so the invoice's money came with the second.
+    const { already, review } = await upload(...lines, [3, 'DISHONOUR K HALE', -50]);
+    expect([already.length, review]).toEqual([2, []]);
   });
 
   test('who pays before the bill has paid it, once the work was done', async () => {

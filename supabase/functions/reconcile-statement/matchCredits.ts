@@ -113,7 +113,8 @@ export async function matchCredits(
   // invoice, even if the invoice's amount has changed.
   for (const credit of credits)
     if (byHand.some(({ id }) => paidBefore(credit).includes(id))) booked.add(credit.fingerprint);
-  const listed = new Set(all.map(({ fingerprint }) => fingerprint));
+  // Clients pay again what the bank took back.
+  const listed = new Set(all.filter(({ reversed }) => !reversed).map(({ fingerprint }) => fingerprint));
   const paidHere = new Set(
     history.recorded.flatMap(({ fingerprint, invoice_ids }) => (listed.has(fingerprint) ? invoice_ids : [])),
   );
