@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { getBusinessToday } from '@/core/businessDay';
+import { setCachedTzid } from '@/core/identity';
 import { aJob, aMember } from '../../tests/support/records.ts';
 import { aVisit } from '../../tests/support/timeVisits.ts';
 import type { AcceptedBreak } from '@/timer/breaks';
@@ -238,4 +239,15 @@ test('a shift without a clock-out must be checked before its week is paid, once 
   };
   expect(needsReview(MONDAY)).toBe(true);
   expect(needsReview(getBusinessToday())).toBe(false);
+});
+
+test.each([
+  ['is not known, as the job was marked done on a later day', '17:00', { pay: null }, true],
+  ['was timed', '16:00', { pay: 240 }, false],
+])('pay from job times must be checked if their end %s', (_case, end, day, reportNeedsPayReview) => {
+  setCachedTzid('Europe/London');
+  const paid = members.map((member) => ({ ...member, hourly_rate: 30 }));
+  const jobs = [job('a', `08:00-${end}`)];
+  const sections = withTimesheetReportStats(buildSections(paid, jobs, []), jobs, [], 'sam', paid);
+  expect(sections).toMatchObject([{ userId: 'tom', reportNeedsPayReview, days: [day] }]);
 });

@@ -2,7 +2,7 @@ import { minutesOrUsual } from '../../supabase/functions/_shared/minutesOrUsual'
 import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import { type AcceptedBreak, breakMatchesSpan } from '@/timer/breaks';
 import { sameInstant } from '@/jobs/times/timerRules';
-import { isGuessed, isHistoryTime, type JobTimeVisit } from '@/jobs/times/recordedVisits';
+import { isFilingStamp, isGuessed, isHistoryTime, type JobTimeVisit } from '@/jobs/times/recordedVisits';
 import { createPairMap } from '../../supabase/functions/_shared/hours/createPairMap';
 import {
   plausibleSpan,
@@ -199,12 +199,15 @@ function withWork(
     }))
     .map((day): ReportDay => {
       const isLeftOpen = day.entryId !== null && !day.shiftEnd && day.date < getBusinessToday();
+      // Nobody said when the last job ended: it was marked done on a later day.
+      const hasGuessedEnd = day.shiftDerived && isFilingStamp(day.shiftEnd, day.date, resolveBusinessTz());
       const hasWork = isLeftOpen || day.onSiteMinutes > 0 || day.helpedJobs > 0 || day.jobsCompleted > 0;
       return {
         ...day,
+        pay: hasGuessedEnd ? null : day.pay,
         mayBeginEarlier:
           day.entryAuto && toldLate.some(({ arrived_at }) => sameInstant(arrived_at, day.shiftStart)),
-        reportNeedsPayReview: hasWork && day.payHours === null,
+        reportNeedsPayReview: hasWork && (day.payHours === null || hasGuessedEnd),
       };
     });
   return {

@@ -9,7 +9,7 @@ export interface ReportDay extends TimesheetDay {
   /** On site, less the breaks. */
   workingMinutes: number;
   workingHelperMinutes: number;
-  /** There was work, but no paid hours. */
+  /** There was work, but no paid hours, or only a guess when they ended. */
   reportNeedsPayReview: boolean;
 }
 

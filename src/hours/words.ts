@@ -30,10 +30,10 @@ export function shiftWords(day: ReportDay, zone: string): string {
 /** The day's pay, or its hours if pay isn't shown. */
 export function payWords(day: ReportDay, seesPay: boolean): { text: string; isWarning?: boolean } {
   const { payHours, paySource, pay, reportNeedsPayReview } = day;
-  if (payHours === null || !paySource) {
-    if (!reportNeedsPayReview) return { text: t('timesheets.noTimeRecorded') };
+  if (reportNeedsPayReview) {
     return { text: t(seesPay ? 'timesheets.payNeedsReview' : 'timesheets.shiftMissingForWork') };
   }
+  if (payHours === null || !paySource) return { text: t('timesheets.noTimeRecorded') };
   const hours = duration(payHours * 60);
   if (!seesPay) return { text: hours };
   const source = t(SOURCES[paySource]);
