@@ -242,12 +242,17 @@ test('a shift without a clock-out must be checked before its week is paid, once 
 });
 
 test.each([
-  ['is not known, as the job was marked done on a later day', '17:00', { pay: null }, true],
-  ['was timed', '16:00', { pay: 240 }, false],
-])('pay from job times must be checked if their end %s', (_case, end, day, reportNeedsPayReview) => {
+  ['a shift that ends with a job marked done on a later day must be checked', true, '17:00', null],
+  ['a shift that ends with a timed job is paid', true, '16:00', 240],
+  ['who never clocks on is paid by job times, also until 17:00', false, '17:00', 270],
+])('%s', (_case, isClocked, end, pay) => {
   setCachedTzid('Europe/London');
   const paid = members.map((member) => ({ ...member, hourly_rate: 30 }));
   const jobs = [job('a', `08:00-${end}`)];
-  const sections = withTimesheetReportStats(buildSections(paid, jobs, []), jobs, [], 'sam', paid);
-  expect(sections).toMatchObject([{ userId: 'tom', reportNeedsPayReview, days: [day] }]);
+  const clock = { scheduled_date: MONDAY, clock_in: at('08:00'), clock_out: null };
+  const entry = { ...clock, id: 'entry', user_id: 'tom', source: 'crew' as const, auto_clock_out: false };
+  const sections = buildSections(paid, jobs, isClocked ? [entry] : []);
+  expect(withTimesheetReportStats(sections, jobs, [], 'sam', paid)).toMatchObject([
+    { userId: 'tom', reportNeedsPayReview: pay === null, days: [{ pay }] },
+  ]);
 });

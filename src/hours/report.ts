@@ -199,8 +199,12 @@ function withWork(
     }))
     .map((day): ReportDay => {
       const isLeftOpen = day.entryId !== null && !day.shiftEnd && day.date < getBusinessToday();
-      // Nobody said when the last job ended: it was marked done on a later day.
-      const hasGuessedEnd = day.shiftDerived && isFilingStamp(day.shiftEnd, day.date, resolveBusinessTz());
+      // Who clocked on forgot to clock off, and the last job was marked done on a later day, so nobody said when it
+      // ended. Members who never clock on are paid by job times all the same.
+      const hasGuessedEnd =
+        day.entryId !== null &&
+        day.shiftDerived &&
+        isFilingStamp(day.shiftEnd, day.date, resolveBusinessTz());
       const hasWork = isLeftOpen || day.onSiteMinutes > 0 || day.helpedJobs > 0 || day.jobsCompleted > 0;
       return {
         ...day,
