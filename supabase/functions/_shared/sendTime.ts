@@ -69,8 +69,11 @@ export function usefulUntil(business: Business, visit?: VisitStart): Date {
   return new Date(Math.max(end.epochMilliseconds, Date.now() + SOON_MS));
 }
 
-/** Whether a message has waited for so long that the day's plan may have changed. */
-export const hasWaitedLong = (since: string): boolean => Date.now() - Date.parse(since) > HOUR_MS;
+/**
+ * Whether a message has waited for so long that the day's plan may have changed. It then names no estimated arrival time.
+ */
+export const hasWaitedLong = (since: string, until = Date.now()): boolean =>
+  until - Date.parse(since) > HOUR_MS;
 
 export const isArrivalOverToday = (business: Business, day: string, time: string): boolean =>
   businessDayOf(business) === day && isStartOver(business, { day, time });

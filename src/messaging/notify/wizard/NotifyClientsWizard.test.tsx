@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import type { ComponentProps } from 'react';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { freshBackend } from '../../../../tests/support/backend.ts';
 import { composerPhone, inDays } from '../../../../tests/support/composer.ts';
 import { type } from '../../../../tests/support/fields.ts';
@@ -12,6 +12,11 @@ import { NotifyClientsModal } from './NotifyClientsModal';
 
 const backend = freshBackend();
 const phone = composerPhone(backend);
+/** A day's times are estimated only if the places of the business and of all the day's visits are known. */
+const HOME = { lat: -27.5, lng: 153 };
+beforeAll(async () => {
+  await phone.query('update profiles set home_lat = $1, home_lng = $2', HOME.lat, HOME.lng);
+});
 beforeEach(() => void setOnline(true));
 afterEach(cleanup);
 
@@ -69,6 +74,26 @@ test('a search ticks whom it shows, and keeps the other ticks', async () => {
   type('Search name, address, email or phone', '');
   screen.getByText('Tomorrow · 2 visits');
   expect([row('Ada Fern'), row('Bea Fern'), row('Cal Oak')].map(isChecked)).toEqual([false, false, true]);
+});
+
+test('says that messages which wait leave out estimated times, but not if all times are agreed', async () => {
+  const told = () => !!screen.queryByText(/^Messages that wait over an hour leave out estimated times/);
+  await phone.client({ name: 'Ada', ...HOME }, on(5));
+  await phone.client({ name: 'Ben', ...HOME }, { ...on(5), fixed_start_time: '09:30' });
+  open();
+  await findAndPress('Select day');
+  press('Next · 2 ticked');
+  press('Next');
+  expect(told()).toBe(false);
+  press('24 hours before');
+  expect(told()).toBe(true);
+
+  press('Back');
+  press('Back');
+  fireEvent.click(row('Ada'));
+  press('Next · 1 ticked');
+  press('Next');
+  expect(told()).toBe(false);
 });
 
 test('texts from the phone go now, and are opened one by one', async () => {

@@ -3,7 +3,9 @@ import { Button } from '@/app/ui/Button';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t } from '@/i18n/messages';
 import { nowIn } from '@/core/clock';
+import { hasWaitedLong } from '../../../../../supabase/functions/_shared/sendTime';
 import { SendLaterPicker } from '../../ui/SendLaterPicker';
+import { TonedLine } from '../../../ui/TonedLine';
 import { deliveryOf } from '../delivery';
 import { SheetContent } from '@/app/ui/SheetContent';
 import type { NotifyWizard } from '../useNotifyWizard';
@@ -14,6 +16,9 @@ export function WhenStep({ wizard }: { wizard: NotifyWizard }) {
   const texts = useTextStyles();
   const now = nowIn(wizard.zone);
   const { plans } = deliveryOf(wizard, now);
+  const losesTimes =
+    wizard.visits.some(({ eta, etaExact }) => eta && !etaExact) &&
+    plans.times.some((at) => at && hasWaitedLong(now.toInstant().toString(), at.epochMilliseconds));
   return (
     <SheetContent
       footer={<Button label={t('notify.next')} disabled={!!plans.problem} onPress={wizard.goOn} />}
@@ -31,6 +36,7 @@ export function WhenStep({ wizard }: { wizard: NotifyWizard }) {
         {choice === 'now' || plans.problem ? null : (
           <Text style={texts.body}>{t('notify.whenSummary', { when: whenPhrase(choice, plans) })}</Text>
         )}
+        {losesTimes ? <TonedLine tone="warning" text={t('notify.whenNoEstimates')} /> : null}
       </SendLaterPicker>
     </SheetContent>
   );
