@@ -100,8 +100,7 @@ export const notify = {
   whenApplies: 'Texts and booking emails both go at this time.',
   whenAt: 'at {time}',
   whenEach: 'each {hours} hours before its visit',
-  whenNoEstimates:
-    'Messages that wait over an hour leave out estimated times, as your day may change. To tell clients the time, choose Send now.',
+  whenNoEstimates: 'Messages that wait over an hour leave out estimated times, as your day may change.',
   whenNow: 'now',
   whenSummary: 'They go {when}.',
   whenVaries: 'at the times you picked',

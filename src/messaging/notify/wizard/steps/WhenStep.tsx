@@ -16,9 +16,10 @@ export function WhenStep({ wizard }: { wizard: NotifyWizard }) {
   const texts = useTextStyles();
   const now = nowIn(wizard.zone);
   const { plans } = deliveryOf(wizard, now);
-  const losesTimes =
-    wizard.visits.some(({ eta, etaExact }) => eta && !etaExact) &&
-    plans.times.some((at) => at && hasWaitedLong(now.toInstant().toString(), at.epochMilliseconds));
+  const estimated = wizard.visits.filter(({ eta, etaExact }) => eta && !etaExact);
+  const losesTimes = deliveryOf({ ...wizard, visits: estimated }, now).plans.times.some(
+    (at) => at && hasWaitedLong(now.toInstant().toString(), at.epochMilliseconds),
+  );
   return (
     <SheetContent
       footer={<Button label={t('notify.next')} disabled={!!plans.problem} onPress={wizard.goOn} />}
