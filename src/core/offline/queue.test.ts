@@ -156,6 +156,16 @@ test('an edit gives a refused new client another chance; deleting a refused new 
   ]);
 });
 
+test('a new price is sent with the booking of a series only if that was refused, perhaps for its price', async () => {
+  const booking = { op: 'CREATE', payload: { price: 60, frequency: 'Weekly' } } as const;
+  for (const refused of [{ status: 'error', attempts: 3 }, { attempts: 1 }, {}] as const) {
+    await store([change({ ...booking, ...refused })]);
+    await updateJobOffline('mowing', { price: 70 });
+    const prices = (await getQueue()).map(({ payload }) => payload.price);
+    expect(prices).toEqual('attempts' in refused ? [70] : [60, 70]);
+  }
+});
+
 test('a full queue gives up what failed, and refuses more when nothing did', async () => {
   const waiting = (count: number) =>
     Array.from({ length: count }, (_, index) => change({ entityId: `${index}` }));

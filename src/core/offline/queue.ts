@@ -201,7 +201,9 @@ function joinQueue(queue: QueuedAction[], action: QueuedAction): QueuedAction[] 
   const overtakesSeries = queue
     .slice(queue.indexOf(last) + 1)
     .some(({ reanchor }) => reanchor || action.reanchor);
-  if (action.op === 'UPDATE' && !overtakesSeries && canMerge(last, action))
+  const mayCorrect = last === refusedCreate || last.attempts > 0;
+  const staysApart = !mayCorrect && isForOneVisit(last, action);
+  if (action.op === 'UPDATE' && !overtakesSeries && !staysApart && canMerge(last, action))
     return replace(last, merge(last, action));
   if (action.op === 'SEASONAL_COMPLETE' && last.op === action.op) return queue;
   return [...queue, action];
@@ -232,6 +234,24 @@ function canMerge(last: QueuedAction, update: QueuedAction): boolean {
   const isOnSameVersion = !update.baseUpdatedAt || update.baseUpdatedAt === last.baseUpdatedAt;
   return last.op === 'UPDATE' && !last.timerGuard && !update.timerGuard && isOnSameVersion;
 }
+
+const WORK_OF_SERIES = [
+  'price',
+  'duration_minutes',
+  'service_type',
+  'unit_line_items',
+  'extra_items',
+  'property_id',
+  'assigned_to',
+  'helper_id',
+];
+
+/**
+ * Whether the update changes the work of one visit, while the booking of its series still waits. The server makes the
+ * later visits like the booking, so the two are sent apart.
+ */
+const isForOneVisit = ({ op, payload: booked }: QueuedAction, { payload, reanchor }: QueuedAction): boolean =>
+  op === 'CREATE' && !!booked.frequency && !reanchor && WORK_OF_SERIES.some((column) => column in payload);
 
 /**
  * Whether `last` must be sent on its own, before the next change. A change of a series is saved for one visit, and then

@@ -28,14 +28,11 @@ export async function renewSeries(save: Save): Promise<void> {
   if (renewed === 'queued') longToast(t('quickAdd.seriesMovePending'));
 }
 
-/**
- * `renewSeries` for a change that waits on the phone. Doesn't ask if the booking itself still waits: the server then
- * makes the later visits like it.
- */
+/** `renewSeries` for a change that waits on the phone. */
 export async function queueForSeries(save: Save): Promise<void> {
   const { editing, changes, update, isForAll } = save;
   const { job, edit } = editing;
-  if (!canEditDayAndPlace(editing) || !clientIdOf(job) || job.status === 'pending_sync') return;
+  if (!canEditDayAndPlace(editing) || !clientIdOf(job)) return;
   if (!edit.frequency || job.seasonal_plan_id) return;
   if (changes.frequency || changes.fixedTime || isForAll) return;
   if (hasChangesToCopy(update, changes) && (await askForFutureVisits())) await queueForAll(save);

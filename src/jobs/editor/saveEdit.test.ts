@@ -4,6 +4,7 @@ import { fetchClientProperties } from '@/clients/properties/properties';
 import { setCachedBusinessId, setCachedTzid } from '@/core/identity';
 import { mergeServerJobs } from '@/core/offline/caches';
 import { syncOfflineActions } from '@/core/offline/replay';
+import { createJobOffline } from '@/core/offline/writers';
 import type { TeamMember } from '@/core/teamDirectory';
 import { t } from '@/i18n/messages';
 import { jobToLineItems } from '@/invoicing/lines/jobLines';
@@ -765,6 +766,25 @@ test.each<[string, Partial<JobEdit>, unknown[], number[][]]>([
   await syncOfflineActions();
   await vi.waitFor(async () => expect((await storage.get('@pending_reanchors')) ?? '[]').toBe('[]'), 10_000);
   expect((await series(job)).slice(0, 3)).toEqual(expected);
+});
+
+test.each([
+  ['this visit alone', false, [...at(140, 0), ...at(60, 7, 14)]],
+  ['all visits', true, at(140, 0, 7, 14)],
+])('a new price for %s of a series that was booked without a network', async (_which, answer, expected) => {
+  const client = aClient();
+  await backend.insert('clients', [client]);
+  const offline = goOffline();
+  const job = await createJobOffline(aJob({ ...weekly, client_id: client.id, scheduled_date: day(0) }));
+  answers = [answer];
+  expect(await save(job as JobToEdit, priced(140))).toBe('saved');
+  expect(asked).toEqual([forFuture]);
+  await writeJob({ id: job.id, patch: { status: 'completed' } });
+  offline.release();
+  await syncOfflineActions();
+  await vi.waitFor(async () => expect((await storage.get('@pending_reanchors')) ?? '[]').toBe('[]'), 10_000);
+  expect((await series(await phone.read(job.id))).slice(0, 3)).toEqual(expected);
+  expect(await phone.read(job.id)).toMatchObject({ status: 'completed' });
 });
 
 test.each<[string, Partial<JobEdit>, Partial<JobEdit>, Partial<Row<'jobs'>>[]]>([
