@@ -3,6 +3,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { freshPhone } from '../../../tests/support/freshPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { getCachedClients, getCachedJobs, mergeServerClients, mergeServerJobs } from '@/core/offline/caches';
 import { handleClientDelete } from './archiveClient';
@@ -76,6 +77,20 @@ test('the question says that a season goes on billing, once its first visit is b
   );
   await handleClientDelete(id);
   expect(ask.mock.lastCall?.[0].message).toMatch(/^Their season goes on billing until you end it\./);
+});
+
+test('the question names earlier visits that are not marked done, as their work would never be invoiced', async () => {
+  const client = aClient();
+  const client_id = client.id;
+  const today = getBusinessToday();
+  await backend.insert('clients', [client]);
+  await backend.insert('jobs', [
+    aJob({ client_id, scheduled_date: getBusinessDateOffset(today, -2) }),
+    aJob({ client_id, scheduled_date: getBusinessDateOffset(today, -2), status: 'completed' }),
+    aJob({ client_id, scheduled_date: today }),
+  ]);
+  await handleClientDelete(client_id);
+  expect(ask.mock.lastCall?.[0].message).toMatch(/\n1 earlier visit isn't marked done/);
 });
 
 test('declining changes nothing', async () => {

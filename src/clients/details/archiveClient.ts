@@ -1,5 +1,6 @@
 import { confirmDialog, toastError } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
+import { getBusinessToday } from '@/core/businessDay';
 import { humanizeDbError } from '@/core/dbErrors';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { dataAndCountOf } from '@/core/net';
@@ -23,11 +24,12 @@ export async function handleClientDelete(clientId: string): Promise<boolean> {
   try {
     const businessId = await fetchBusinessId();
     if (!businessId) return false;
-    const [openInvoices, seasons] = await Promise.all([
+    const [openInvoices, seasons, notDone] = await Promise.all([
       countOpenInvoices(businessId, clientId),
       countBillingSeasons(businessId, clientId),
+      countVisitsNotDone(businessId, clientId),
     ]);
-    if (!(await confirmArchiving(openInvoices, seasons))) return false;
+    if (!(await confirmArchiving(openInvoices, seasons, notDone))) return false;
     if (!(await setClientArchived(businessId, clientId, true))) {
       toastError(t('client.archiveFailed'));
       return false;
@@ -68,13 +70,27 @@ async function countBillingSeasons(businessId: string, clientId: string): Promis
   return count;
 }
 
-const confirmArchiving = (openInvoices: number, seasons: number): Promise<boolean> =>
+/** Visits before today that nobody marked done, though the work may be. They go with the other bookings. */
+async function countVisitsNotDone(businessId: string, clientId: string): Promise<number> {
+  const { count } = await dataAndCountOf(
+    getClient()
+      .from('jobs')
+      .select('id', { count: 'exact', head: true })
+      .match({ client_id: clientId, user_id: businessId, status: 'pending', archived: false })
+      .is('seasonal_plan_id', null)
+      .lt('scheduled_date', getBusinessToday()),
+  );
+  return count;
+}
+
+const confirmArchiving = (openInvoices: number, seasons: number, notDone: number): Promise<boolean> =>
   confirmDialog({
     title: t('client.archiveClient'),
     message: [
       ...(seasons ? [tPlural('client.archiveWarningSeason', seasons)] : []),
       openInvoices ? tPlural('client.archiveWarningUnpaid', openInvoices) : t('client.archiveWarningClean'),
       t('client.archiveWarningBookings'),
+      ...(notDone ? [tPlural('client.archiveWarningNotDone', notDone)] : []),
     ].join('\n\n'),
     confirmText: t('client.archiveConfirm'),
     destructive: true,

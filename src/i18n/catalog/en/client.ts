@@ -9,6 +9,11 @@ export const client = {
   archiveWarningBookings:
     "Their bookings are removed, except a season's, and AutoPay is paused. Restoring the client doesn't bring the bookings back.",
   archiveWarningClean: "Archive this client? They'll be hidden but all history is preserved.",
+  archiveWarningNotDone: {
+    one: "{count} earlier visit isn't marked done. If the work was done, cancel and mark it first, or it won't be invoiced.",
+    other:
+      "{count} earlier visits aren't marked done. If the work was done, cancel and mark them first, or they won't be invoiced.",
+  },
   archiveWarningSeason: {
     one: 'Their season goes on billing until you end it.',
     other: 'Their {count} seasons go on billing until you end them.',
