@@ -242,13 +242,14 @@ test('a shift without a clock-out must be checked before its week is paid, once 
 });
 
 test.each([
-  ['a shift that ends with a job marked done on a later day must be checked', true, '17:00', null],
-  ['a shift that ends with a timed job is paid', true, '16:00', 240],
-  ['who never clocks on is paid by job times, also until 17:00', false, '17:00', 270],
-])('%s', (_case, isClocked, end, pay) => {
+  ['a shift that ends with a job marked done on a later day must be checked', true, '17:00', 480, null],
+  ['a shift that ends with a timed job is paid', true, '16:00', 480, 240],
+  ['who never clocks on is paid by job times, also until 17:00', false, '17:00', 480, 270],
+  ['… but not if a short job was left running until the next day', false, '17:00', 45, null],
+])('%s', (_case, isClocked, end, duration_minutes, pay) => {
   setCachedTzid('Europe/London');
   const paid = members.map((member) => ({ ...member, hourly_rate: 30 }));
-  const jobs = [job('a', `08:00-${end}`)];
+  const jobs = [job('a', `08:00-${end}`, { duration_minutes })];
   const clock = { scheduled_date: MONDAY, clock_in: at('08:00'), clock_out: null };
   const entry = { ...clock, id: 'entry', user_id: 'tom', source: 'crew' as const, auto_clock_out: false };
   const sections = buildSections(paid, jobs, isClocked ? [entry] : []);

@@ -1,6 +1,7 @@
 import { minutesOrUsual } from '../../supabase/functions/_shared/minutesOrUsual';
 import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import { type AcceptedBreak, breakMatchesSpan } from '@/timer/breaks';
+import { runningTimerNeedsCheck } from '@/jobs/job';
 import { sameInstant } from '@/jobs/times/timerRules';
 import { isFilingStamp, isGuessed, isHistoryTime, type JobTimeVisit } from '@/jobs/times/recordedVisits';
 import { createPairMap } from '../../supabase/functions/_shared/hours/createPairMap';
@@ -30,6 +31,8 @@ interface DayWork {
   bookedMinutes: number;
   bookedTimedMinutes: number;
   jobsCompleted: number;
+  /** A job was timed for so long that its end was probably forgotten. */
+  isTooLong: boolean;
 }
 
 const noWork = (): DayWork => ({
@@ -41,6 +44,7 @@ const noWork = (): DayWork => ({
   bookedMinutes: 0,
   bookedTimedMinutes: 0,
   jobsCompleted: 0,
+  isTooLong: false,
 });
 
 /**
@@ -91,6 +95,8 @@ export function withTimesheetReportStats(
       const breakMinutes = (ofTimer ?? ofVisits) && Math.min(ofTimer ?? ofVisits, unionMinutes(spans));
 
       const ofWorker = work.at(worker, day);
+      if (timer)
+        ofWorker.isTooLong ||= runningTimerNeedsCheck(job.started_at, job.duration_minutes, timer.end);
       if (worker === lead) {
         ofWorker.own.push(...spans);
         ofWorker.ownBreakMinutes += breakMinutes;
@@ -199,12 +205,11 @@ function withWork(
     }))
     .map((day): ReportDay => {
       const isLeftOpen = day.entryId !== null && !day.shiftEnd && day.date < getBusinessToday();
-      // Who clocked on forgot to clock off, and the last job was marked done on a later day, so nobody said when it
-      // ended. Members who never clock on are paid by job times all the same.
+      // The last job was marked done on a later day, so nobody said when it ended. Members who never clock on are paid
+      // by job times all the same, if these are likely.
+      const isDoubtful = day.entryId !== null || (day.pay !== null && day.isTooLong);
       const hasGuessedEnd =
-        day.entryId !== null &&
-        day.shiftDerived &&
-        isFilingStamp(day.shiftEnd, day.date, resolveBusinessTz());
+        isDoubtful && day.shiftDerived && isFilingStamp(day.shiftEnd, day.date, resolveBusinessTz());
       const hasWork = isLeftOpen || day.onSiteMinutes > 0 || day.helpedJobs > 0 || day.jobsCompleted > 0;
       return {
         ...day,
