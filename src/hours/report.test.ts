@@ -257,3 +257,13 @@ test.each([
     { userId: 'tom', reportNeedsPayReview: pay === null, days: [{ pay }] },
   ]);
 });
+
+test('who never clocks on is paid until 17:00 though an earlier job overran, or the last one went on the next day', () => {
+  setCachedTzid('Europe/London');
+  const paid = members.map((member) => ({ ...member, hourly_rate: 30 }));
+  const overrun = job('a', '08:00-12:00', { duration_minutes: 45 });
+  const formerStay = job('b', '13:00-17:00', { duration_minutes: null, status: 'pending' });
+  const jobs = [overrun, formerStay];
+  const [tom] = withTimesheetReportStats(buildSections(paid, jobs, []), jobs, [], 'sam', paid);
+  expect(tom).toMatchObject({ reportNeedsPayReview: false, days: [{ pay: 270 }] });
+});

@@ -31,7 +31,7 @@ interface DayWork {
   bookedMinutes: number;
   bookedTimedMinutes: number;
   jobsCompleted: number;
-  /** A job was timed for so long that its end was probably forgotten. */
+  /** A job whose end is a guess was timed for so long that its end was probably forgotten. */
   isTooLong: boolean;
 }
 
@@ -95,8 +95,13 @@ export function withTimesheetReportStats(
       const breakMinutes = (ofTimer ?? ofVisits) && Math.min(ofTimer ?? ofVisits, unionMinutes(spans));
 
       const ofWorker = work.at(worker, day);
-      if (timer)
-        ofWorker.isTooLong ||= runningTimerNeedsCheck(job.started_at, job.duration_minutes, timer.end);
+      // Former stays have no planned length: the job may have gone on the next day.
+      if (
+        timer &&
+        job.duration_minutes &&
+        runningTimerNeedsCheck(job.started_at, job.duration_minutes, timer.end)
+      )
+        ofWorker.isTooLong ||= isFilingStamp(job.completed_at, day, zone);
       if (worker === lead) {
         ofWorker.own.push(...spans);
         ofWorker.ownBreakMinutes += breakMinutes;
