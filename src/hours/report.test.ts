@@ -246,6 +246,7 @@ test.each([
   ['a shift that ends with a timed job is paid', true, '16:00', 480, 240],
   ['who never clocks on is paid by job times, also until 17:00', false, '17:00', 480, 270],
   ['… but not if a short job was left running until the next day', false, '17:00', 45, null],
+  ['… or a job without a planned length', false, '17:00', null, null],
 ])('%s', (_case, isClocked, end, duration_minutes, pay) => {
   setCachedTzid('Europe/London');
   const paid = members.map((member) => ({ ...member, hourly_rate: 30 }));
@@ -255,6 +256,17 @@ test.each([
   const sections = buildSections(paid, jobs, isClocked ? [entry] : []);
   expect(withTimesheetReportStats(sections, jobs, [], 'sam', paid)).toMatchObject([
     { userId: 'tom', reportNeedsPayReview: pay === null, days: [{ pay }] },
+  ]);
+});
+
+test('owners aren’t asked when their own shift ended, as nobody pays them by the hour', () => {
+  setCachedTzid('Europe/London');
+  const jobs = [job('a', '08:00-17:00', { assigned_to: 'sam' })];
+  const clock = { scheduled_date: MONDAY, clock_in: at('08:00'), clock_out: null };
+  const entry = { ...clock, id: 'entry', user_id: 'sam', source: 'auto' as const, auto_clock_out: false };
+  const sections = buildSections(members, jobs, [entry]);
+  expect(withTimesheetReportStats(sections, jobs, [], 'sam', members)).toMatchObject([
+    { userId: 'sam', reportNeedsPayReview: false, totalPayHours: 9 },
   ]);
 });
 

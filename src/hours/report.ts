@@ -6,6 +6,7 @@ import { sameInstant } from '@/jobs/times/timerRules';
 import { isFilingStamp, isGuessed, isHistoryTime, type JobTimeVisit } from '@/jobs/times/recordedVisits';
 import { createPairMap } from '../../supabase/functions/_shared/hours/createPairMap';
 import {
+  isOnPayroll,
   plausibleSpan,
   rateOn,
   sectionOf,
@@ -31,8 +32,8 @@ interface DayWork {
   bookedMinutes: number;
   bookedTimedMinutes: number;
   jobsCompleted: number;
-  /** A job whose end is a guess was timed for so long that its end was probably forgotten. */
-  isTooLong: boolean;
+  /** See `isEndForgotten`. */
+  hasForgottenEnd: boolean;
 }
 
 const noWork = (): DayWork => ({
@@ -44,7 +45,7 @@ const noWork = (): DayWork => ({
   bookedMinutes: 0,
   bookedTimedMinutes: 0,
   jobsCompleted: 0,
-  isTooLong: false,
+  hasForgottenEnd: false,
 });
 
 /**
@@ -95,13 +96,7 @@ export function withTimesheetReportStats(
       const breakMinutes = (ofTimer ?? ofVisits) && Math.min(ofTimer ?? ofVisits, unionMinutes(spans));
 
       const ofWorker = work.at(worker, day);
-      // Former stays have no planned length: the job may have gone on the next day.
-      if (
-        timer &&
-        job.duration_minutes &&
-        runningTimerNeedsCheck(job.started_at, job.duration_minutes, timer.end)
-      )
-        ofWorker.isTooLong ||= isFilingStamp(job.completed_at, day, zone);
+      ofWorker.hasForgottenEnd ||= isEndForgotten(job, day, zone);
       if (worker === lead) {
         ofWorker.own.push(...spans);
         ofWorker.ownBreakMinutes += breakMinutes;
@@ -119,6 +114,19 @@ export function withTimesheetReportStats(
     return withWork(section, work.of(section.userId), arrivals, member);
   });
 }
+
+/**
+ * Whether a job was marked done on a later day, and its timer ran for so long that its end was probably forgotten. Former
+ * stays don't count, as the job may have gone on the next day.
+ */
+const isEndForgotten = (
+  { status, started_at, completed_at, duration_minutes }: TimesheetJob,
+  day: string,
+  zone: string,
+): boolean =>
+  status === 'completed' &&
+  runningTimerNeedsCheck(started_at, duration_minutes, Date.parse(completed_at ?? '')) &&
+  isFilingStamp(completed_at, day, zone);
 
 /** Empty sections for members who did something, but have no section yet. */
 function furtherSections(
@@ -211,8 +219,8 @@ function withWork(
     .map((day): ReportDay => {
       const isLeftOpen = day.entryId !== null && !day.shiftEnd && day.date < getBusinessToday();
       // The last job was marked done on a later day, so nobody said when it ended. Members who never clock on are paid
-      // by job times all the same, if these are likely.
-      const isDoubtful = day.entryId !== null || (day.pay !== null && day.isTooLong);
+      // by job times all the same, unless a job's end was probably forgotten.
+      const isDoubtful = isOnPayroll(section) && (day.entryId !== null || day.hasForgottenEnd);
       const hasGuessedEnd =
         isDoubtful && day.shiftDerived && isFilingStamp(day.shiftEnd, day.date, resolveBusinessTz());
       const hasWork = isLeftOpen || day.onSiteMinutes > 0 || day.helpedJobs > 0 || day.jobsCompleted > 0;
