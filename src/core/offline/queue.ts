@@ -235,7 +235,8 @@ function canMerge(last: QueuedAction, update: QueuedAction): boolean {
   return last.op === 'UPDATE' && !last.timerGuard && !update.timerGuard && isOnSameVersion;
 }
 
-const WORK_OF_SERIES = [
+/** The columns of a visit's work, place and crew. The user decides whether later visits get a change of these too. */
+export const WORK_OF_SERIES = [
   'price',
   'duration_minutes',
   'service_type',

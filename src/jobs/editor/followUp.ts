@@ -41,7 +41,7 @@ export async function queueForSeries(save: Save): Promise<void> {
 /** In a season, the crew is copied to later visits, but not the work: that was agreed with the client. */
 const withCrewAlone = ({ update, ...save }: Save): Save => ({
   ...save,
-  changes: { ...save.changes, template: false, place: false },
+  changes: { ...save.changes, template: false },
   update: Object.fromEntries(
     Object.entries(update).filter(([column]) => ['assigned_to', 'helper_id', 'sort_order'].includes(column)),
   ),
