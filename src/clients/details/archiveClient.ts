@@ -70,7 +70,7 @@ async function countBillingSeasons(businessId: string, clientId: string): Promis
   return count;
 }
 
-/** Visits before today that nobody marked done, though the work may be. They go with the other bookings. */
+/** Visits before today that aren't marked done, though the work may have been done. Archiving removes them too. */
 async function countVisitsNotDone(businessId: string, clientId: string): Promise<number> {
   const { count } = await dataAndCountOf(
     getClient()

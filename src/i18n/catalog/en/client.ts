@@ -10,9 +10,9 @@ export const client = {
     "Their bookings are removed, except a season's, and AutoPay is paused. Restoring the client doesn't bring the bookings back.",
   archiveWarningClean: "Archive this client? They'll be hidden but all history is preserved.",
   archiveWarningNotDone: {
-    one: "{count} earlier visit isn't marked done. If the work was done, cancel and mark it first, or it won't be invoiced.",
+    one: "{count} earlier visit isn't marked done. If the work was done, mark it done before you archive, or it won't be invoiced.",
     other:
-      "{count} earlier visits aren't marked done. If the work was done, cancel and mark them first, or they won't be invoiced.",
+      "{count} earlier visits aren't marked done. If the work was done, mark them done before you archive, or they won't be invoiced.",
   },
   archiveWarningSeason: {
     one: 'Their season goes on billing until you end it.',

@@ -13,9 +13,9 @@ export const client: Translation<typeof english> = {
     'Sus visitas pendientes se quitan, salvo las de una temporada, y AutoPay queda en pausa. Si restauras el cliente, esas visitas no vuelven.',
   archiveWarningClean: '¿Archivar este cliente? Quedará oculto, pero se conserva todo su historial.',
   archiveWarningNotDone: {
-    one: '{count} visita anterior no está marcada como hecha. Si hiciste el trabajo, cancela y márcala primero, o no se facturará.',
+    one: '{count} visita anterior sigue sin marcar lista. Si se hizo el trabajo, márcala lista antes de archivar, o no se facturará.',
     other:
-      '{count} visitas anteriores no están marcadas como hechas. Si hiciste el trabajo, cancela y márcalas primero, o no se facturarán.',
+      '{count} visitas anteriores siguen sin marcar listas. Si se hizo el trabajo, márcalas listas antes de archivar, o no se facturarán.',
   },
   archiveWarningSeason: {
     one: 'Su temporada se sigue cobrando hasta que la termines.',
