@@ -59,8 +59,7 @@ function TaxReport() {
   const [sheet, setSheet] = useState<'export' | 'accountant' | null>(null);
   const [exportError, setExportError] = useState('');
   const [isExporting, whileExporting] = useBusy();
-  const report = useTaxReport(period, first, last);
-  const { shown, days, profile, isLoading, failure, reload, refresh, revision } = report;
+  const { shown, days, profile, isLoading, failure, retry, revision } = useTaxReport(period, first, last);
   const pnl = useMemo(() => shown && profitAndLossOf(shown.report, shown.profile, true), [shown]);
   const Failed = shown ? RetryRow : LoadFailed;
   const businessId = getCachedBusinessId();
@@ -88,7 +87,7 @@ function TaxReport() {
       ) : null}
       <Text style={texts.hint}>{t('phase7.taxReadOnly')}</Text>
       {isLoading ? <ActivityIndicator aria-label={t('common.loading')} /> : null}
-      {failure ? <Failed message={failure} onRetry={shown ? refresh : reload} /> : null}
+      {failure ? <Failed message={failure} onRetry={retry} /> : null}
       {shown && pnl ? (
         <ReportFigures
           loaded={shown}

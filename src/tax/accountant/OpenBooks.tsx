@@ -53,7 +53,7 @@ function Pages({ books, session, onLeave }: Props) {
   const [crewOf] = useState(() => crewPayReader(books.region.url, session));
   const [first, setFirst] = useState('');
   const [last, setLast] = useState('');
-  const { shown, isLoading, failure, reload, refresh, revision } = usePeriodReport(
+  const { shown, isLoading, failure, retry, refresh, revision } = usePeriodReport(
     period,
     first,
     last,
@@ -95,7 +95,7 @@ function Pages({ books, session, onLeave }: Props) {
       <Tabs tabs={TABS} selected={tab} onSelect={setTab} />
       {isLoading ? <Loading /> : null}
       {failure || shown?.report.crewUnavailable ? (
-        <Failed message={failure || t('phase7.taxLoadFailed')} onRetry={shown ? refresh : reload} />
+        <Failed message={failure || t('phase7.taxLoadFailed')} onRetry={retry} />
       ) : null}
       {shown && tab === 'report' ? (
         <ReportPart

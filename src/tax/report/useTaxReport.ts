@@ -97,9 +97,10 @@ export function usePeriodReport(
   const { profile, loaded } = data ?? latest ?? {};
   const range = profile && rangeOf(profile, period, first, last);
   const isOfPeriod = loaded?.range.startKey === range?.startKey && loaded?.range.endKey === range?.endKey;
+  const shown = (data && range && isOfPeriod && loaded) || null;
   return {
     /** Null until the period's report has loaded. */
-    shown: (data && range && isOfPeriod && loaded) || null,
+    shown,
     /** The period's days. While no two dates are typed for "custom", those of the last report. */
     days: range ?? loaded?.range,
     profile,
@@ -109,6 +110,8 @@ export function usePeriodReport(
     reload,
     /** Reloads, but keeps the figures until the new ones are there. */
     refresh,
+    /** After a failure. Figures that are shown stay. */
+    retry: shown ? refresh : reload,
     /** Changes whenever what is loaded beside the report must load again too. */
     revision: revision + refreshes,
   };
